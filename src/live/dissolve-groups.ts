@@ -1,8 +1,8 @@
 import type { App } from '../shell/app/app';
 
 /**
- * Puts what `dissolve` answers in the place of groups, as one step, and selects it. Whoever is isolated in one of them
- * leaves it first.
+ * Replaces groups with the objects that `dissolve` returns, as one undo step, and selects these. Leaves
+ * isolation mode first if one of the groups is isolated.
  */
 export async function dissolveGroups(
   app: App,

@@ -20,7 +20,7 @@ const dot = (cx: number, cy: number): Part => ring(cx, cy, 1.5, FILLED);
 const WAVE = 'M3 17C6 9 9 10 12 13S18 16 21 9';
 const GRID = box(4, 5, 16, 14);
 
-/** What stands for repeats, objects on paths and their settings, and for the tools of live regions and interlacing. */
+/** The icons for repeats, objects on paths, Paint Regions and interlacing. */
 export const LIVE_ICONS: Readonly<Record<string, IconDrawing>> = {
   'repeat-radial': [
     ring(12, 4.5),

@@ -1,7 +1,7 @@
 import type { Node } from '../core/document/node';
 import type { ObjectKind } from '../shell/panels/object-kinds';
 
-/** What people do most with a live group; `release` is the command that gives them its sources back. */
+/** Defines the context bar of live groups. `release` is the command that restores the sources. */
 export function liveObjects(is: (node: Node) => boolean, release: string): ObjectKind {
   return {
     is,

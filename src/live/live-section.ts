@@ -2,10 +2,7 @@ import type { App } from '../shell/app/app';
 import { buildElement } from '../shell/ui/build-element';
 import './live-controls.css';
 
-/**
- * Buttons for commands, each enabled with its own; `refresh` brings them up to the selection. Those in `rare` are only
- * there while they can be used.
- */
+/** Creates buttons for commands. Those in `rare` are hidden while they are disabled. */
 export function commandButtons(
   app: App,
   commands: Readonly<Record<string, string>>,

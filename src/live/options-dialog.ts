@@ -8,27 +8,27 @@ import './live-controls.css';
 export interface OptionsDialog<V extends object> extends Pick<DialogOptions, 'fields' | 'describes'> {
   title: string;
   okLabel?: string;
-  /** The undo text of what is previewed. */
+  /** The undo label of the preview. */
   step: string;
   controls: HTMLElement;
-  /** What the controls say. */
+  /** Returns the current values of the controls. */
   answer(): V;
-  /** Keeps for the next time what a person has entered. */
+  /** Saves the entered values for the next time. */
   remember?(answer: V): void;
-  /** Shows on the artwork what the controls say; absent when they stand for nothing yet, which `note` explains. */
+  /** Applies the current values to the artwork. Without it, `note` says what the values are for. */
   preview?(): unknown;
   note?: string;
-  /** Shows it from the start. */
+  /** Shows the preview as soon as the dialog opens. */
   previewsAtOnce?: boolean;
-  /** Whether it is shown even while the box isn't checked. */
+  /** Whether to show the preview even if its checkbox is off. */
   previewsAnyway?(): boolean;
-  /** Further buttons, which leave the dialog open. What is being typed counts for them. */
+  /** Additional buttons, which don't close the dialog. Text that is being typed is committed first. */
   actions?: Readonly<Record<string, () => void>>;
 }
 
 /**
- * Shows controls in a dialog and, while its box is checked, what they do on the artwork. `changed` is to be called
- * whenever they say something else; `answered` is what OK answered, the preview taken back, or nothing.
+ * Shows controls in a dialog with a preview on the artwork. Call `changed` whenever a control changes.
+ * `answered` resolves after the preview was reverted, with the values or, if the user cancels, undefined.
  */
 export function openOptionsDialog<V extends object>(
   app: App,

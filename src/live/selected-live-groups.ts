@@ -2,8 +2,8 @@ import type { Node } from '../core/document/node';
 import type { Editor } from '../core/editor/editor';
 
 /**
- * The live groups of a kind that selected nodes are, or stand in: of each the nearest, each once. When there is none
- * it is the isolated group, if that is one.
+ * Returns the nearest live groups of a kind that are or contain selected nodes. If there are none, returns
+ * the isolated group if it is of this kind.
  */
 export function selectedLiveGroups<G extends Node>(
   editor: Editor | null,
@@ -12,7 +12,7 @@ export function selectedLiveGroups<G extends Node>(
   if (!editor) return [];
   const { doc, isolation } = editor;
   const found = new Set<G>();
-  // Thousands of objects stand in a few containers.
+  // Caches the result for each parent, because thousands of objects may share a few.
   const around = new Map<string, G | undefined>();
   for (const id of editor.topSelection()) {
     const node = doc.get(id)!;
@@ -26,7 +26,7 @@ export function selectedLiveGroups<G extends Node>(
   return [...found];
 }
 
-/** The only selected object when it is of a kind. */
+/** Returns the selected object if it is the only one and of the given kind. */
 export function singleLiveGroup<G extends Node>(
   editor: Editor | null,
   isKind: (node: Node | null | undefined) => node is G,

@@ -23,7 +23,7 @@ const artwork = artworkModule(async () => ({
 }));
 const actions = loadOnce(() => import('./on-path-actions'));
 
-/** Installs what places objects along a path. */
+/** Installs groups whose objects are placed along a path. */
 export function installObjectsOnPath(app: App): void {
   registerLiveKind('onPath', {
     label: '<Objects on Path>',
@@ -57,7 +57,7 @@ export function installObjectsOnPath(app: App): void {
   );
 }
 
-/** The objects of a copied group follow the copy of their path. */
+/** Makes a copied group use the copy of its path. */
 function relinkGuide(copy: Node, copyOf: (id: string) => string | undefined): Node {
   if (!isOnPath(copy)) return copy;
   return { ...copy, live: { ...copy.live, path: copyOf(copy.live.path) ?? copy.live.path } };

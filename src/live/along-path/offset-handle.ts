@@ -12,7 +12,7 @@ import { isOnPath, type OnPathNode } from './on-path-options';
 
 const ID = 'onPath:offset';
 
-/** The handle that moves where the objects begin, for the selected group or the one that is being edited. */
+/** Returns the handle for the start offset of the selected or isolated group if the pointer is on it. */
 export function offsetHandleAt(app: App, editor: Editor, event: ToolEvent): WidgetHandle | null {
   const handle = offsetHandle(app, editor);
   if (!handle || Math.hypot(event.sx - handle.x, event.sy - handle.y) > reachOf(event, 8)) return null;

@@ -12,7 +12,9 @@ import { attachToPath } from './on-path-operations';
 import { isOnPath, MIN_DISTANCE, type OnPathOptions, onPathOptionsOf, onPathPrefs } from './on-path-options';
 import { pickAttachPath } from './pick-attach-path';
 
-/** Asks how the selected objects on a path stand there, or those that come; answers whether OK was pressed. */
+/**
+ * Opens the options of the selected groups, or the defaults for new ones. Returns false if the user cancels.
+ */
 export async function onPathOptionsDialog(app: App): Promise<boolean> {
   const { editor } = app;
   const targets = selectedLiveGroups(editor, isOnPath);
@@ -34,7 +36,7 @@ export async function onPathOptionsDialog(app: App): Promise<boolean> {
   return true;
 }
 
-/** Has the selected objects stand along the path among them, as the person says in a dialog. */
+/** Asks for options and places the selected objects along the selected path. */
 export async function attachDialog(app: App): Promise<boolean> {
   const editor = app.editor!;
   const ids = [...editor.topSelection()];
@@ -87,7 +89,7 @@ interface Question extends Pick<DialogOptions, 'describes'> {
   previewsAtOnce?: boolean;
 }
 
-/** The options that are answered; null when the person cancels. */
+/** Shows the options dialog. Returns null if the user cancels. */
 async function askOptions(
   app: App,
   before: OnPathOptions,

@@ -23,7 +23,7 @@ import {
   onPathOptionsOf,
 } from './on-path-options';
 
-/** An object with what brings it to its place; without a usable path it stays where it is. */
+/** An object and the matrix that moves it to its place. Null if the group has no usable path. */
 export interface Placement {
   node: Node;
   matrix: Matrix | null;
@@ -31,9 +31,9 @@ export interface Placement {
 
 const samplers = new WeakMap<PathNode, ArcLengthSampler>();
 
-/** The path that leads a group's objects, which must be one of its children. */
+/** Returns the path of a group, which must be one of its children. */
 export function guideOf(doc: DocumentView, { live, children }: OnPathNode): PathNode | null {
-  // In generated copies it may be known only by what it was copied from.
+  // In generated copies, the path has a new id and is found by its source.
   const id = children.find(child => child === live.path || doc.get(child)?.source === live.path);
   const path = id ? doc.get(id) : null;
   return isGuide(path) ? path : null;
@@ -47,7 +47,7 @@ export function onPathSampler(doc: DocumentView, group: OnPathNode): ArcLengthSa
   return sampler;
 }
 
-/** How far along the path so many objects stand; where there is no room there are fewer places. */
+/** Returns the positions of objects as distances along the path. Omits those that don't fit. */
 export function onPathPositions(
   options: Partial<OnPathOptions>,
   length: number,
@@ -74,7 +74,7 @@ export function onPathPositions(
   return Array.from({ length: count }, (_, k) => start + (k * rest) / (count - 1));
 }
 
-/** Where the visible objects of a group stand, in the order of its children. */
+/** Returns the placements of the visible objects, in the order of the children. */
 export function onPathPlacements(doc: DocumentView, group: OnPathNode): Placement[] {
   const guide = guideOf(doc, group);
   const objects = childRecords(doc, group).filter(node => node !== guide && !node.hidden);
@@ -89,7 +89,7 @@ export function onPathPlacements(doc: DocumentView, group: OnPathNode): Placemen
   });
 }
 
-/** The path below, and above it the objects in their places. */
+/** Generates the path with the objects in front of it. */
 export function generateOnPath(doc: DocumentView, group: Node): GeneratedArtwork {
   if (!isOnPath(group)) return { items: [] };
   const extra = new Map<string, Node>();
@@ -108,8 +108,8 @@ export function generateOnPath(doc: DocumentView, group: Node): GeneratedArtwork
 }
 
 /**
- * Objects that turn with their path would turn twice if they went through the same matrix as the path. They only take
- * what remains of it without its rotation; mirrored ones stand on the other side from then on.
+ * Transforms the path and the objects. Objects that rotate with the path get the matrix without its rotation;
+ * otherwise they would rotate twice. Reflections move them to the other side of the path.
  */
 export function transformOnPath(
   doc: DocumentView,

@@ -11,7 +11,7 @@ export interface OnPathControls {
   setUnit(unit: string): void;
 }
 
-/** All that can be said about objects on a path. `live` tells of values that are being dragged. */
+/** Creates the controls for all options. `live` is true while a value is being dragged. */
 export function onPathControls(
   unit: string | undefined,
   onChange: (change: Partial<OnPathOptions>, live: boolean) => void,

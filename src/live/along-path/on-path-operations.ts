@@ -16,9 +16,9 @@ import {
   onPathOptionsOf,
 } from './on-path-options';
 
-/** These change the document inside a transaction that the caller has opened. */
+/** The functions that change the document must run inside a transaction. */
 
-/** Has objects stand along one of them, a path; answers the new group, or null where there is nothing to place. */
+/** Places objects along one of them, a path. Returns the new group's id; null if there are no others. */
 export function attachToPath(
   editor: Editor,
   ids: readonly string[],
@@ -33,7 +33,7 @@ export function attachToPath(
   return gatherInto(editor, createGroup([], { live }), objects, inOrder);
 }
 
-/** Has the objects of a group stay where they are shown when it is no more. */
+/** Moves the objects to their visible positions before the group is dissolved. */
 export function keepPlaces(doc: Document, group: Node): void {
   if (!isOnPath(group)) return;
   for (const { node, matrix } of onPathPlacements(doc, group))
@@ -41,8 +41,8 @@ export function keepPlaces(doc: Document, group: Node): void {
 }
 
 /**
- * At the end of a step, moves the objects of changed groups themselves to where they show: whoever edits them then finds
- * their frames and anchors there.
+ * At the end of a transaction, moves the stored objects of changed groups to their visible positions, so that
+ * their bounding boxes and anchors appear there during editing.
  */
 export function bringToPlaces(doc: Document, before: NodeStates): void {
   const seen = new Set<string>();

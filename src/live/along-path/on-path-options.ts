@@ -1,24 +1,24 @@
 import type { GroupNode, LiveObject, Node, PathNode } from '../../core/document/node';
 import { declarePreferences, type Preferences } from '../../core/document/preferences';
 
-/** How objects stand along a path. */
+/** How objects are placed along a path. */
 export interface OnPathOptions {
-  /** Spread over the path, or a fixed distance apart. */
+  /** Spreads the objects evenly over the path, or places them at a fixed distance. */
   spacing: 'even' | 'distance';
   /** In points. */
   distance: number;
   align: 'center' | 'above' | 'below';
-  /** They turn with the path. */
+  /** Rotates the objects with the path. */
   rotate: boolean;
-  /** By how many degrees each is turned further, counter-clockwise on screen. */
+  /** The additional rotation of each object, in degrees counterclockwise. */
   angle: number;
-  /** Where the first one stands, as a fraction of the path. */
+  /** The position of the first object, as a fraction of the path's length. */
   offset: number;
-  /** The topmost object comes first. */
+  /** Starts with the topmost object. */
   reverse: boolean;
 }
 
-/** The `live` record of a group of objects on a path; `path` is the child that leads them. */
+/** The `live` record of objects on a path. `path` is the id of the child that they follow. */
 export interface OnPathRecord extends LiveObject, Partial<OnPathOptions> {
   kind: 'onPath';
   path: string;
@@ -40,7 +40,7 @@ export const MIN_DISTANCE = 0.01;
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** What the dialog was closed with last, over the defaults. */
+    /** The options last entered, which override `ON_PATH_DEFAULTS`. */
     onPathOptions: Partial<OnPathOptions>;
   }
 }
@@ -50,7 +50,7 @@ export function isOnPath(node: Node | null | undefined): node is OnPathNode {
   return node?.type === 'group' && node.live?.kind === 'onPath';
 }
 
-/** Whether objects can stand along a node. */
+/** Whether objects can be placed along a node. */
 export function isGuide(node: Node | null | undefined): node is PathNode {
   return node?.type === 'path' && node.anchors.length >= 2;
 }
@@ -59,7 +59,7 @@ export function onPathPrefs({ prefs }: { prefs: Preferences }): OnPathOptions {
   return { ...ON_PATH_DEFAULTS, ...prefs.get('onPathOptions') };
 }
 
-/** The options alone of a record that may say more. */
+/** Returns only the options of a record, with defaults for missing ones. */
 export function onPathOptionsOf(record: Partial<OnPathOptions>): OnPathOptions {
   const options = { ...ON_PATH_DEFAULTS };
   for (const key of Object.keys(options) as (keyof OnPathOptions)[])

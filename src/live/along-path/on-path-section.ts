@@ -7,7 +7,7 @@ import { singleLiveGroup } from '../selected-live-groups';
 import { onPathControls } from './on-path-controls';
 import { isOnPath, onPathOptionsOf } from './on-path-options';
 
-/** What the Properties panel shows of selected objects on a path. */
+/** Creates the section of the Properties panel for selected objects on a path. */
 export function onPathSection(app: App): SectionContent {
   const controls = onPathControls(undefined, (change, isLive) => {
     const { editor } = app;

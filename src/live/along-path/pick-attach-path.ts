@@ -3,7 +3,10 @@ import type { PathNode } from '../../core/document/node';
 import { subpathLength } from '../../core/geometry/curves';
 import { isGuide } from './on-path-options';
 
-/** Which of some objects leads the others: the key object if it is a path, else the longest path, open ones first. */
+/**
+ * Returns the path that the other objects will follow: the key object if it is a path, otherwise the longest
+ * open path, otherwise the longest closed one.
+ */
 export function pickAttachPath(
   doc: DocumentView,
   ids: readonly string[],

@@ -14,7 +14,7 @@ import {
 import { type BlendOptions, blendOptionsOf, currentBlendOptions } from './blend-options';
 import { blendAndSpineSelection, selectedBlendGroups } from './selected-blends';
 
-/** What the blend commands do, each as one undo step. */
+/** The blend commands. Each one is a single undo step. */
 
 export function makeBlend(app: App, ids = selectedObjects(app.editor!)): void {
   const editor = app.editor!;
@@ -63,7 +63,7 @@ export function reverseBlendStacks({ doc }: Editor, ids: readonly string[]): voi
   });
 }
 
-/** Changes options of blends inside an open transaction. */
+/** Changes the options of blends. Must run inside a transaction. */
 export function changeBlends({ doc }: Editor, ids: readonly string[], change: Partial<BlendOptions>): void {
   for (const id of ids) doc.update(id, { blend: { ...blendOptionsOf(doc.get(id)), ...change } });
 }

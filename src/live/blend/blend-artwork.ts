@@ -1,3 +1,3 @@
-/** What documents with blends are drawn and expanded with. */
+/** The functions needed to draw and expand blends. */
 export { expandBlendGroup, repaintLoneSpines, repaintSpines } from './blend-operations';
 export { generateBlend } from './blend-steps';

@@ -15,7 +15,7 @@ import { selectedBlendGroups } from './selected-blends';
 
 type Answer = Pick<BlendOptions, 'spacing' | 'steps' | 'distance' | 'orientation'>;
 
-/** Asks how the selected blends make their steps, or those that come. */
+/** Opens the options of the selected blends, or the defaults for new ones. */
 export async function openBlendOptionsDialog(app: App): Promise<void> {
   const { editor } = app;
   const targets = selectedBlendGroups(editor);

@@ -16,9 +16,9 @@ import { blendKeyObjects, blendSpinePath, centerOf, isSpine, stationOf } from '.
 
 const PLAIN_SPINE = { fill: null, stroke: { type: 'solid', color: '#000000' }, strokeWidth: 1 } as const;
 
-/** All of these change the document inside a transaction that the caller has opened. */
+/** The functions that change the document must run inside a transaction. */
 
-/** Joins objects by steps; answers the new group, which stands where the topmost stood. */
+/** Creates a blend from objects, at the position of the topmost one, and returns its id. */
 export function makeBlendGroup(
   editor: Editor,
   ids: readonly string[],
@@ -28,12 +28,12 @@ export function makeBlendGroup(
   return gatherInto(editor, blend, editor.doc.sortByPaintOrder(ids));
 }
 
-/** Paints the spine of a blend that is no more as it was before. */
+/** Restores the original paint of a blend's spine when the blend is released. */
 export function repaintSpines(doc: Document, blend: Node): void {
   for (const node of doc.children(blend.id)) if (isSpine(node)) repaintSpine(doc, node);
 }
 
-/** At the end of a step, does the same for spines that were taken out of their blend, or copied alone. */
+/** At the end of a transaction, restores the paint of spines that were moved or copied out of their blend. */
 export function repaintLoneSpines(doc: Document, before: NodeStates): void {
   for (const id of before.keys()) {
     const node = doc.get(id);
@@ -46,7 +46,7 @@ function repaintSpine(doc: Document, { id, spineStyle }: PathNode): void {
   doc.update(id, { fill, stroke, strokeWidth, blendSpine: undefined, spineStyle: undefined });
 }
 
-/** Has the steps follow a path, onto which the objects move. It shows no longer, and an earlier spine goes. */
+/** Makes a path the invisible spine of a blend and moves the objects onto it. Deletes the previous spine. */
 export function replaceSpine(doc: Document, id: string, pathId: string): boolean {
   const blend = doc.get(id);
   const path = doc.get(pathId);
@@ -71,7 +71,7 @@ export function replaceSpine(doc: Document, id: string, pathId: string): boolean
   return true;
 }
 
-/** Has the first object change places with the last, the second with the last but one, and so on. */
+/** Reverses the order of the objects along the spine: the first one swaps places with the last, and so on. */
 export function reverseSpine(doc: Document, id: string): boolean {
   const blend = doc.get(id);
   const keys = blend ? blendKeyObjects(doc, blend) : [];
@@ -95,19 +95,19 @@ export function reverseSpine(doc: Document, id: string): boolean {
   return true;
 }
 
-/** Turns the stacking order round; objects and steps stay where they are. */
+/** Reverses the stacking order without moving objects or steps. */
 export function reverseBlendStack(doc: Document, id: string): void {
   const children = doc.children(id);
   const others = children.filter(node => !isSpine(node)).reverse();
   doc.update(id, { children: [...children.filter(isSpine), ...others].map(node => node.id) });
 }
 
-/** Makes the steps objects of their own between those that they join, and the blend an ordinary group. */
+/** Converts a blend to a plain group, with the steps as separate objects. */
 export function expandBlendGroup(doc: Document, id: string): Node | null {
   const blend = doc.get(id);
   if (blend?.type !== 'group') return null;
   const spine = blendSpinePath(doc, blend);
-  // Its effects and its lines stay those of the group, which shows the same objects.
+  // Generate the steps only: the effects and appearance stay with the group.
   const bare = { ...blend, appearance: undefined, effects: [] } as GroupNode;
   const { items, extra } = generateLiveStrictly(doc, bare);
   const subtree = (root: Node): Node[] => [
@@ -118,7 +118,7 @@ export function expandBlendGroup(doc: Document, id: string): Node | null {
   let index = 0;
   for (const item of items) {
     if (item.id === spine?.id) continue;
-    // The objects themselves are there already.
+    // The original objects are already in the group.
     if (extra.has(item.id)) doc.importSubtree({ root: item.id, nodes: subtree(item) }, id, index);
     index++;
   }

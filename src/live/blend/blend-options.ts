@@ -2,39 +2,41 @@ import { clamp } from '../../base/numbers';
 import type { Node } from '../../core/document/node';
 import { declarePreferences, type Preferences } from '../../core/document/preferences';
 
-/** How steps are made between the objects of a blend. */
+/** How the steps between the objects of a blend are created. */
 export interface BlendOptions {
-  /** How their number is found: by colour, as given, or by the way between them. */
+  /** Determines the number of steps: by color difference, as a fixed number, or by distance. */
   spacing: 'smooth' | 'steps' | 'distance';
   steps: number;
   /** In points. */
   distance: number;
-  /** `path` turns the steps with the spine. */
+  /** `path` rotates the steps with the spine. */
   orientation: 'page' | 'path';
   easing: 'linear' | 'in' | 'out' | 'inOut';
-  /** 0 to 1. */
+  /** From 0 to 1. */
   easeAmount: number;
-  /** Whether colours follow the easing too. */
+  /** Applies the easing to colors, too. */
   easeColor: boolean;
   colorMode: 'rgb' | 'hue' | 'hueLong';
 }
 
 declare module '../../core/document/node' {
   interface GroupNode {
-    /** Makes the group a blend: its visible children are joined by steps. Missing options have their defaults. */
+    /**
+     * Makes the group a blend, with steps between its visible children. Missing options have their defaults.
+     */
     blend?: Partial<BlendOptions>;
   }
   interface PathNode {
-    /** The steps of the blend around it follow this path. */
+    /** The path is the spine of the blend that contains it. */
     blendSpine?: boolean;
-    /** How the spine was painted before it became one. */
+    /** The original paint of a spine, which is restored when it leaves the blend. */
     spineStyle?: Partial<Pick<StyleFields, 'fill' | 'stroke' | 'strokeWidth'>>;
   }
 }
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** What new blends begin with, over the defaults. */
+    /** The default options of new blends, which override `BLEND_DEFAULTS`. */
     blendOptions: Partial<BlendOptions>;
   }
 }
@@ -86,12 +88,12 @@ export function blendOptionsOf(node: Node | null | undefined): BlendOptions {
   return { ...BLEND_DEFAULTS, ...(node?.type === 'group' && node.blend) };
 }
 
-/** What new blends are made with. */
+/** Returns the options for new blends. */
 export function currentBlendOptions({ prefs }: { prefs: Preferences }): BlendOptions {
   return { ...BLEND_DEFAULTS, ...prefs.get('blendOptions') };
 }
 
-/** Where a step goes that would be at the fraction `t` of the way. */
+/** Returns the eased position of a step. `t` is its position with even spacing, from 0 to 1. */
 export function applyEasing(t: number, easing: BlendOptions['easing'], amount = 0.5): number {
   const power = 1 + 3 * clamp(amount, 0, 1);
   if (easing === 'in') return t ** power;

@@ -27,12 +27,12 @@ import { blendMixColors } from './mix-style';
 import { selectedBlendGroups } from './selected-blends';
 import './blend-panel.css';
 
-/** The colours of the preview while no blend tells its own. */
+/** The preview colors if no blend with solid colors is selected. */
 const SAMPLE_COLORS = ['#e5484d', '#3e7bfa'] as const;
 const MOST_DOTS = 14;
 const DOTS = 9;
 
-/** Edits how the steps of the selected blends are made, or those of new ones. */
+/** Edits the options of the selected blends, or the defaults for new ones. */
 export class BlendPanel extends Panel {
   private readonly note = buildElement('p.panel-note', { role: 'status' });
   private readonly spacing = this.choice('spacing', 'Spacing', BLEND_SPACINGS);
@@ -156,7 +156,7 @@ export class BlendPanel extends Panel {
     ];
   }
 
-  /** What the controls show: the first selected blend, or what new ones begin with. */
+  /** Returns the options of the first selected blend, or the defaults for new ones. */
   private options(): BlendOptions {
     const [id] = selectedBlendGroups(this.editor);
     return id ? blendOptionsOf(this.editor!.doc.get(id)) : currentBlendOptions(this.app);
@@ -213,7 +213,7 @@ export class BlendPanel extends Panel {
   }
 }
 
-/** The solid colours with which a blend begins and ends, if both have one. */
+/** Returns the solid colors of the first and last object of a blend, or null if one of them has none. */
 function blendEndColors(doc: DocumentView, blend: Node): [string, string] | null {
   const keys = blendKeyObjects(doc, blend);
   const [from, to] = [keys[0], keys.at(-1)].map(key => key && solidFill(doc, key));

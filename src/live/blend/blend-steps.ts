@@ -20,10 +20,10 @@ import {
 } from './blend-options';
 import { nodeInterpolator } from './interpolate-node';
 
-/** More colours than these can't be told apart between two. */
+/** More steps wouldn't add visible colors between two colors. */
 const MAX_SMOOTH_STEPS = 256;
 
-/** The path that a blend's steps follow. */
+/** Returns the spine of a blend. */
 export function blendSpinePath(doc: DocumentView, blend: Node): PathNode | null {
   return (
     childRecords(doc, blend)
@@ -36,18 +36,18 @@ export function isSpine(node: Node): node is PathNode {
   return node.type === 'path' && !!node.blendSpine;
 }
 
-/** The objects that are joined, bottom to top. */
+/** Returns the objects that are blended, from bottom to top. */
 export function blendKeyObjects(doc: DocumentView, blend: Node): Node[] {
   return childRecords(doc, blend).filter(node => !node.hidden && !isSpine(node));
 }
 
-/** The children of a blend, each followed by the steps that lead to the next one. */
+/** Generates the children of a blend, each followed by the steps to the next one. */
 export function generateBlend(doc: DocumentView, blend: Node): GeneratedArtwork {
   const { runs, extra } = blendSteps(doc, blend);
   return { items: blend.children!.flatMap(id => [id, ...(runs.get(id) ?? [])]), extra };
 }
 
-/** The steps by the id of the object that they start from, and all that they hold. */
+/** Returns the steps by the id of the object before them, and all generated nodes. */
 function blendSteps(doc: DocumentView, blend: Node): { runs: Map<string, Node[]>; extra: Map<string, Node> } {
   const options = blendOptionsOf(blend);
   const keys = blendKeyObjects(doc, blend);
@@ -75,7 +75,7 @@ function blendSteps(doc: DocumentView, blend: Node): { runs: Map<string, Node[]>
   return { runs, extra };
 }
 
-/** How many steps lead from one object to the next, whose way along a spine may be known. */
+/** Returns the number of steps between two objects. `spineDistance` is their distance along the spine. */
 export function blendStepCount(
   doc: DocumentView,
   blend: Partial<BlendOptions>,
@@ -102,7 +102,7 @@ export function blendStepCount(
   return wholeBetween(Math.max(...moves.map(Math.abs)) / 2, MAX_SMOOTH_STEPS);
 }
 
-/** Where a key belongs on the spine, counted from its start. */
+/** Returns the position of an object on the spine, as a distance from its start. */
 export function stationOf(index: number, count: number, length: number): number {
   return count > 1 ? (index / (count - 1)) * length : 0;
 }
@@ -111,7 +111,10 @@ export function centerOf({ x, y, w, h }: Rect): Point {
   return { x: x + w / 2, y: y + h / 2 };
 }
 
-/** The way between two keys along the spine, with what brings a step that lies straight between them there. */
+/**
+ * Returns the length of the spine between two objects, and the matrix that moves a step from the straight
+ * line between them to the spine.
+ */
 function spineWay(
   doc: DocumentView,
   spine: ArcLengthSampler,
@@ -131,7 +134,7 @@ function spineWay(
     length: end - start,
     matrixAt(t) {
       const place = spine.at(lerp(start, end, t));
-      // The keys keep their own distances from the spine, and so do the steps between them.
+      // The objects keep their distance from the spine, so interpolate it for the steps.
       const x = place.x + lerp(p.x - u.x, q.x - v.x, t);
       const y = place.y + lerp(p.y - u.y, q.y - v.y, t);
       const move = translateMatrix(x - lerp(p.x, q.x, t), y - lerp(p.y, q.y, t));
@@ -153,7 +156,7 @@ function movedStep(view: DocumentView, step: Node, matrix: Matrix, extra: Map<st
   return moved;
 }
 
-/** The shorter way from one direction to another, in radians. */
+/** Returns the smaller angle between two directions, in radians. */
 function angleDelta(from: number, to: number): number {
   return Math.atan2(Math.sin(to - from), Math.cos(to - from));
 }
@@ -168,7 +171,7 @@ function firstLeaf(doc: DocumentView, node: Node): Node | undefined {
   return leaf;
 }
 
-/** How far apart two solid colours are, 0 to 255; -1 for paints that can't be compared. */
+/** Returns the difference between two solid colors, from 0 to 255, or -1 if the paints can't be compared. */
 function solidPaintDistance(a: Paint | null | undefined, b: Paint | null | undefined): number {
   if (a?.type === 'solid' && b?.type === 'solid') {
     const [p, q] = [hexToRgb(a.color), hexToRgb(b.color)];

@@ -11,7 +11,7 @@ const NEXT_HINT = 'Click another object to blend with it';
 export class BlendTool extends Tool {
   private first: string | null = null;
 
-  /** Also after a key had brought another tool, as every shortcut does for a moment: the first object stays chosen. */
+  /** Keeps the first object, because shortcuts may switch to another tool for a moment. */
   override activate(): void {
     this.setCursor('crosshair');
     this.status(this.first ? NEXT_HINT : undefined);
@@ -73,7 +73,7 @@ export class BlendTool extends Tool {
   }
 }
 
-/** After isolation was left or entered, one of both may stand in the other. */
+/** Whether one object contains the other, which is possible after isolation mode was entered or left. */
 function areNested(doc: NonNullable<Tool['doc']>, a: string, b: string): boolean {
   return doc.isAncestor(a, b) || doc.isAncestor(b, a);
 }

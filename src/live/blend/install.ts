@@ -25,7 +25,7 @@ const artwork = artworkModule(() => import('./blend-artwork'));
 const actions = loadOnce(() => import('./blend-actions'));
 const dialog = loadOnce(() => import('./blend-dialog'));
 
-/** Installs what joins objects by steps in between. */
+/** Installs blends, which create steps between objects. */
 export function installBlends(app: App): void {
   addIcons(ICONS);
   registerLiveKind('blend', {
@@ -73,7 +73,7 @@ const BLENDS: ObjectKind = {
   ],
 };
 
-/** The paint that a spine gets back follows it. */
+/** Transforms the stored paint of a spine together with the spine. */
 function moveSpineStyle(node: Node, matrix: Matrix, options: TransformOptions): NodePatch | null {
   if (node.type !== 'path' || !node.spineStyle) return null;
   const { fill, stroke, ...kept } = node.spineStyle;
@@ -83,7 +83,7 @@ function moveSpineStyle(node: Node, matrix: Matrix, options: TransformOptions): 
 
 const blendIsSelected = ({ editor }: App) => selectedBlendGroups(editor).length > 0;
 
-/** Runs an action on the blends that are selected when the command is given. */
+/** Returns a command that runs on the selected blends. */
 const onBlends = (run: (editor: Editor, ids: string[]) => unknown) =>
   onEditor(editor => run(editor, selectedBlendGroups(editor)));
 

@@ -17,14 +17,14 @@ import { isBlend } from './blend-options';
 import { lerpAnchors, matchAnchors } from './match-anchors';
 import { type ColorMode, interpolateStyle } from './mix-style';
 
-/** Makes the node at a fraction of the way, its colours at another one. What it holds is put into `extra`. */
+/** Creates the node at `t` between two objects, with the colors at `colorT`. Adds descendants to `extra`. */
 export type NodeInterpolator = (t: number, colorT: number, extra: Map<string, Node>) => Node;
 
 const BASE = 'blend';
 
 /**
- * What lies between two objects. All that is the same for every step, above all which anchor becomes which, is found
- * out here, once.
+ * Returns the interpolator between two objects. Everything that is the same for all steps, such as matching
+ * anchors, is computed here once.
  */
 export function nodeInterpolator(
   doc: DocumentView,
@@ -43,7 +43,7 @@ export function nodeInterpolator(
   return nearerCopy(doc, a, b, mode);
 }
 
-/** What else stands in the records of live groups, such as a centre, can't be found half-way. */
+/** Other live groups have fields, such as a center, that can't be interpolated. */
 function haveLikeContents(a: GroupNode, b: GroupNode): boolean {
   const isOpen = (group: GroupNode) => !group.live && (isBlend(group) || isPlainGroup(group));
   return isOpen(a) && isOpen(b) && a.clip === b.clip;
@@ -97,7 +97,7 @@ function betweenContainers(
   };
 }
 
-/** Of objects that have nothing in common, the nearer one is drawn with the place and size in between. */
+/** Creates steps as copies of the nearer object, for objects without a common structure. */
 function nearerCopy(doc: DocumentView, a: Node, b: Node, mode: ColorMode): NodeInterpolator {
   const boxes = [geometricBounds(doc, a), geometricBounds(doc, b)] as const;
   const isStyled = (node: Node) => node.type === 'path' || node.type === 'compound' || node.type === 'text';
@@ -113,7 +113,7 @@ function nearerCopy(doc: DocumentView, a: Node, b: Node, mode: ColorMode): NodeI
   };
 }
 
-/** A step is masked where it stands, not where the object was that it is made from. */
+/** Moves the opacity mask of the first object to the position of the step. */
 function withMaskAt(doc: DocumentView, a: Node, step: Node, b: Node, t: number): Node {
   if (!a.opacityMask) return step;
   const [from, to] = [geometricBounds(doc, a), geometricBounds(doc, b)];
@@ -123,8 +123,8 @@ function withMaskAt(doc: DocumentView, a: Node, step: Node, b: Node, t: number):
 }
 
 /**
- * Has gradients that can't be mixed, and are taken from one of both nodes as they are, lie on each step as they do on
- * that one.
+ * Gradients that can't be mixed are copied from one of the objects. Returns a function that places them on a
+ * step as they were on that object.
  */
 function paintsAlong(doc: DocumentView, a: Node, b: Node): (step: Node, t: number) => Node {
   const boxes = [geometricBounds(doc, a), geometricBounds(doc, b)] as const;
@@ -146,7 +146,7 @@ function paintsAlong(doc: DocumentView, a: Node, b: Node): (step: Node, t: numbe
 const liesSomewhere = (paint: Paint) =>
   hasVector(paint) || (paint.type === 'freeform' && paint.frame !== undefined);
 
-/** Both nodes with gradients that say where they run: where these are mixed, the steps can be flipped like all else. */
+/** Gives gradients explicit positions, so that they can be interpolated even if an object is flipped. */
 function withLikeGradients(doc: DocumentView, a: Node, b: Node): [Node, Node] {
   const styles = [{ ...a }, { ...b }] as [Node, Node];
   for (const key of ['fill', 'stroke'] as const) {
@@ -169,7 +169,7 @@ function rectBetween(a: Rect, b: Rect, t: number): Rect {
   return { x: lerp(a.x, b.x, t), y: lerp(a.y, b.y, t), w: lerp(a.w, b.w, t), h: lerp(a.h, b.h, t) };
 }
 
-/** Scales about the middle and moves one box onto another; a side without length stays so. */
+/** Returns the matrix that moves and scales one box to another. Sides without length aren't scaled. */
 function fitMatrix(from: Rect, to: Rect): Matrix {
   const [cx, cy] = [from.x + from.w / 2, from.y + from.h / 2];
   const scale = (own: number, wanted: number) => (own <= 1e-9 ? 1 : wanted / own);

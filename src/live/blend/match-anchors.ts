@@ -9,14 +9,14 @@ import {
 } from '../../core/geometry/curves';
 import type { Anchor, Point, Subpath } from '../../core/geometry/types';
 
-/** How exactly segments are measured to find the longest. */
+/** The tolerance for measuring segment lengths. */
 const TOLERANCE = 0.5;
-/** Of equally good anchors the first one counts: the last digits of coordinates differ wherever the objects stand. */
+/** Almost equal candidates count as equal, so that rounding errors don't decide between them. */
 const EQUAL = 1 - 1e-6;
 
 /**
- * Two outlines with equally many anchors, paired so that closed ones neither turn nor cross themselves on the way from one
- * to the other.
+ * Gives two outlines the same number of anchors. Closed ones are matched so that they don't rotate or cross
+ * themselves during the blend.
  */
 export function matchAnchors(a: Subpath, b: Subpath): [Anchor[], Anchor[]] {
   const count = Math.max(a.anchors.length, b.anchors.length);
@@ -25,7 +25,7 @@ export function matchAnchors(a: Subpath, b: Subpath): [Anchor[], Anchor[]] {
   return [from, turnedLike(from, signedArea(from) * signedArea(to) < 0 ? reverseAnchors(to) : to)];
 }
 
-/** Anchors between two matched lists. */
+/** Interpolates between two matched lists of anchors. */
 export function lerpAnchors(a: readonly Anchor[], b: readonly Anchor[], t: number): Anchor[] {
   const between = new Array<Anchor>(a.length);
   for (let i = 0; i < a.length; i++) {
@@ -42,7 +42,7 @@ export function lerpAnchors(a: readonly Anchor[], b: readonly Anchor[], t: numbe
   return between;
 }
 
-/** The outline with so many anchors: always the longest segment gets another one in its middle. */
+/** Adds anchors to an outline by splitting its longest segment until it has `count` of them. */
 function padAnchors({ anchors, closed }: Subpath, count: number): Anchor[] {
   let padded = anchors as Anchor[];
   const length = (i: number) => segmentLength(segmentAt(padded, i), TOLERANCE);
@@ -58,7 +58,7 @@ function padAnchors({ anchors, closed }: Subpath, count: number): Anchor[] {
   return [...padded, ...new Array<Anchor>(count - padded.length).fill(padded[padded.length - 1])];
 }
 
-/** A closed list begun at the anchor with which it lies most like another one around its middle. */
+/** Rotates a closed list of anchors, so that it best matches another one when both are centered. */
 function turnedLike(model: readonly Anchor[], anchors: readonly Anchor[]): Anchor[] {
   const count = anchors.length;
   const [m, c] = [anchorCentroid(model), anchorCentroid(anchors)];

@@ -14,11 +14,11 @@ import type { BlendOptions } from './blend-options';
 
 export type ColorMode = BlendOptions['colorMode'];
 
-/** The colour between two, straight through the colour cube or along the hue wheel. */
+/** Mixes two colors in RGB or along the hue wheel. */
 export function blendMixColors(a: string, b: string, t: number, mode: ColorMode = 'rgb'): string {
   if (mode === 'rgb') return mixColors(a, b, t);
   const [from, to] = [hexToHsv(a), hexToHsv(b)];
-  // A gray has no hue of its own: it takes the other one's.
+  // Grays have no hue and use the one of the other color.
   const start = from.s < 1e-6 ? to.h : from.h;
   const end = to.s < 1e-6 ? from.h : to.h;
   let turn = ((((end - start) % 360) + 540) % 360) - 180;
@@ -26,7 +26,7 @@ export function blendMixColors(a: string, b: string, t: number, mode: ColorMode 
   return hsvToHex(start + turn * t, lerp(from.s, to.s, t), lerp(from.v, to.v, t));
 }
 
-/** The paint between two. Such as can't be mixed change places half-way. */
+/** Interpolates between two paints. Paints that can't be mixed switch halfway. */
 export function interpolatePaint(
   a: Paint | null | undefined,
   b: Paint | null | undefined,
@@ -48,7 +48,7 @@ function mixSolids(a: SolidPaint, b: SolidPaint, t: number, mode: ColorMode): So
   return from === 1 && to === 1 ? mixed : { ...mixed, opacity: lerp(from, to, t) };
 }
 
-/** The colour between two where it doesn't lie straight between them. */
+/** Returns the mixed color for the hue modes, or undefined for RGB. */
 function hueColor(a: ColorFields, b: ColorFields, t: number, mode: ColorMode): string | undefined {
   return mode === 'rgb' ? undefined : blendMixColors(a.color, b.color, t, mode);
 }
@@ -74,7 +74,7 @@ function mixGradients(a: GradientPaint, b: GradientPaint, t: number, mode: Color
   };
 }
 
-/** What changes half-way, since there is nothing in between. */
+/** Fields that can't be interpolated and switch halfway. */
 const BLEND_SWITCH_KEYS = [
   'strokeCap',
   'strokeJoin',
@@ -86,10 +86,10 @@ const BLEND_SWITCH_KEYS = [
   'arrowEnd',
 ] as const;
 
-/** The same of what else draws a stroke; the nearer one's is taken even where it has none. */
+/** Like `BLEND_SWITCH_KEYS`, but also taken from the nearer object if they are missing there. */
 const STROKE_DRAWING_KEYS = ['brush', 'brushPressure', 'widthProfile'] as const;
 
-/** The style between those of two nodes; colours may be further on than all else. */
+/** Interpolates the style of two nodes. Colors have their own position `colorT`. */
 export function interpolateStyle(
   a: Node,
   b: Node,
@@ -119,7 +119,7 @@ function mixPaints(a: Painted, b: Painted, t: number, colorT: number, mode: Colo
   return style;
 }
 
-/** Stacks of the same fills and strokes are mixed item by item, others change places half-way. */
+/** Interpolates two appearance stacks if they have the same types of items; otherwise they switch halfway. */
 function mixStacks(
   a: AppearanceItem[] | undefined,
   b: AppearanceItem[] | undefined,
@@ -131,7 +131,7 @@ function mixStacks(
   const isAlike = (item: AppearanceItem, i: number) => item.type === b![i].type && !item.base === !b![i].base;
   if (a?.length !== b?.length || !a?.every(isAlike)) return nearer;
   return a.map((item, i) => {
-    // Only what one of both says: the item of a fill has no stroke.
+    // Keep only fields that one of the items has: a fill item has no stroke.
     const mixed = Object.entries(mixPaints(item, b![i], t, colorT, mode)).filter(
       ([key]) => key in item || key in b![i],
     );

@@ -3,14 +3,14 @@ import type { Node, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { isBlend } from './blend-options';
 
-/** The blends that selected nodes are, or stand in: of each the nearest. */
+/** Returns the ids of the blends that are selected or contain selected objects. */
 export function selectedBlendGroups(editor: Editor | null): string[] {
   if (!editor) return [];
   const found = editor.topSelection().flatMap(id => nearestBlend(editor.doc, id)?.id ?? []);
   return [...new Set(found)];
 }
 
-/** A blend and a path that could lead its steps, when exactly these two are selected. */
+/** Returns the blend and the path for a new spine if exactly these two are selected. */
 export function blendAndSpineSelection(editor: Editor | null): { blend: Node; path: PathNode } | null {
   const nodes = editor?.topSelection().map(id => editor.doc.get(id)!) ?? [];
   if (nodes.length !== 2) return null;

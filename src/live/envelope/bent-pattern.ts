@@ -10,10 +10,10 @@ import type { ContentsDistortion } from './distort-contents';
 
 const TOO_MANY_TILES =
   'A pattern shows so many tiles that it stays flat. Make its tiles larger, or the object smaller.';
-/** How deep a pattern may lie in the tiles of others to be bent. */
+/** Patterns nested more deeply than this stay flat. */
 const MOST_NESTED = 2;
 
-/** The tiles of a pattern that a shape shows, bent one by one; null where the pattern has to stay straight. */
+/** Returns the distorted tiles of a pattern fill, or null if the pattern has to stay flat. */
 export function bentTiles(
   distortion: ContentsDistortion,
   fill: PatternPaint,

@@ -3,7 +3,7 @@ import { isNumberList, isRecord, type Raw } from '../../files/format/check-value
 
 const PLACES = ['x', 'y', 'lx', 'ly', 'rx', 'ry', 'ux', 'uy', 'dx', 'dy'];
 
-/** An envelope from outside without a sound grid or frame becomes a plain group of its contents. */
+/** Turns envelopes with an invalid mesh or frame into plain groups of their contents. */
 export function withSoundEnvelope(node: Raw): Raw {
   const live = node.live as Raw | undefined;
   if (live?.kind !== 'envelope') return node;

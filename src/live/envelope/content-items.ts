@@ -18,7 +18,7 @@ import { textEffectItems } from '../../effects/text-effects';
 import { type MeshNode, meshOutline } from '../../engines/mesh/mesh-node';
 import type { WarpedImageNode } from './warped-image';
 
-/** What an envelope holds, as far as it can be bent. */
+/** A part of an envelope's contents in a form that can be distorted. */
 export type ContentItem =
   | ContentShape
   | ContentGroup
@@ -29,7 +29,7 @@ export type ContentItem =
 
 export interface ContentShape {
   kind: 'shape';
-  /** The look; its own outline doesn't count. */
+  /** Provides the style only; the outline is in `subpaths`. */
   node: PathNode | CompoundNode;
   subpaths: Subpath[];
   source: string;
@@ -43,15 +43,15 @@ export interface ContentGroup {
 }
 
 export interface CollectOptions {
-  /** Paths are taken after their effects. */
+  /** Collects paths with their effects applied. */
   distortAppearance: boolean;
-  /** The node that a click on all of it means; without one, each node stands for itself. */
+  /** The id of the node that a click on the result selects. If missing, each node stands for itself. */
   source?: string;
-  /** What clips stays one outline, whatever its effects paint. */
+  /** The item is a clipping path, which has to stay a single outline. */
   clips?: boolean;
 }
 
-/** A node ready to be bent with all that is in it; null for one that shows nothing. */
+/** Converts a node and its contents to an item. Returns null if nothing is visible. */
 export function collectContentItem(
   doc: DocumentView,
   node: Node | undefined,
@@ -119,13 +119,13 @@ function collectShape(
   return { kind: 'group', node: standInGroup(node), children, source };
 }
 
-/** The outlines without effects. Round corners belong to the shape. */
+/** Returns the outlines without effects, but with live corners, which are part of the shape. */
 function plainSubpaths(doc: DocumentView, node: PathNode | CompoundNode): Subpath[] {
   if (node.type === 'compound') return rawSubpaths(doc, node);
   return [{ anchors: applyLiveCorners(node.anchors, node.closed), closed: node.closed }];
 }
 
-/** The box around an item, in a space that `toSpace` leads into. */
+/** Returns the bounds of an item after applying a matrix. */
 export function contentItemBounds(item: ContentItem, toSpace: Readonly<Matrix>): Rect | null {
   const cornersOf = (rect: Rect, transform: Readonly<Matrix>) =>
     pointsBounds(transformedRectCorners(rect, transform).map(({ x, y }) => applyMatrix(toSpace, x, y)));

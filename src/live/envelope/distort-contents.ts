@@ -34,34 +34,34 @@ import { distortMask } from './distort-mask';
 import type { EnvelopeOptions } from './envelope-records';
 import type { WarpedImageNode } from './warped-image';
 
-/** An envelope can hold far more than one path, and is bent anew in every frame of a drag. */
+/** Higher than for one path, but limited, because drags distort the whole envelope in each frame. */
 const ENVELOPE_BUDGET = 10 * DISTORT_SEGMENT_BUDGET;
 
 const MOST_TILES = 400;
 
 export interface Bend {
   mapping: PointMapping;
-  /** Bends outlines in the mapping's own way. */
+  /** Distorts outlines in a special way instead of through `mapping`. */
   outlines?(subpaths: readonly Subpath[]): Subpath[];
   tolerance: number;
-  /** How far around a point the mapping is asked for its slopes. */
+  /** The distance for measuring the derivatives of the mapping. */
   step: number;
   /** The size of the smallest bend. */
   detail?: number;
-  /** How much wider strokes get that don't follow the mapping. */
+  /** The scale of strokes that don't follow the mapping. */
   strokeScale?: number;
-  /** How many copies of a pattern's tile a shape may show to have them bent; absent means as few as a drag can bend. */
+  /** The maximum number of pattern tiles in a shape. Patterns with more stay flat. */
   mostTiles?: number;
 }
 
-/** Makes the bent artwork of one envelope. */
+/** Generates the distorted artwork of an envelope. */
 export class ContentsDistortion {
   readonly doc: DocumentView;
   readonly options: EnvelopeOptions;
-  /** Every node that was made, by id. */
+  /** All generated nodes by id. */
   extra = new Map<string, Node>();
   readonly mostTiles: number;
-  /** How many patterns lie around what is being bent just now. */
+  /** The number of patterns around the current artwork. */
   patternDepth = 0;
   private readonly base: string;
   private bend: Bend & { budget: { left: number } };
@@ -74,13 +74,13 @@ export class ContentsDistortion {
     this.bend = { ...bend, budget: { left: ENVELOPE_BUDGET } };
   }
 
-  /** Tells people why a part of the object stays as it was: it would come to too much. */
+  /** Tells the user why a part of the artwork isn't distorted: it would exceed a limit. */
   tellOfLimit(message: string): void {
     const node = this.doc.get(this.base);
     if (node) generationHooks.exceeded?.(node, new GenerationLimitError(message));
   }
 
-  /** The id of the node that an item becomes, or null when nothing is left of it. */
+  /** Distorts an item. Returns the id of the new node, or null if nothing is left. */
   distort(item: ContentItem): string | null {
     switch (item.kind) {
       case 'shape':
@@ -99,7 +99,7 @@ export class ContentsDistortion {
     }
   }
 
-  /** Bends artwork where a matrix puts it. */
+  /** Runs `distort` with a matrix applied to the artwork first. */
   placed<T>(matrix: Readonly<Matrix>, distort: () => T): T {
     const { bend } = this;
     const { mapping, outlines, step, detail, strokeScale = 1 } = bend;
@@ -123,7 +123,7 @@ export class ContentsDistortion {
     }
   }
 
-  /** The nodes that an item becomes, as artwork of its own. */
+  /** Distorts an item into separate artwork, not into `extra`. */
   apart(item: ContentItem): Subtree | null {
     const { extra } = this;
     this.extra = new Map();
@@ -133,7 +133,7 @@ export class ContentsDistortion {
     return root === null ? null : { root, nodes };
   }
 
-  /** Keeps a node as a part of the artwork; a click on it means `source`. */
+  /** Adds a generated node and returns its id. A click on it selects `source`. */
   add(node: Node, source: string): string {
     const id = newVirtualId(this.base);
     const mask = node.opacityMask && { opacityMask: distortMask(this, node.opacityMask) };
@@ -151,7 +151,7 @@ export class ContentsDistortion {
     return point;
   }
 
-  /** Bent outlines with a look: one path where there was one, else a compound path. */
+  /** Adds distorted outlines with a style, as a path if possible and otherwise as a compound path. */
   addOutlines(look: Node, subpaths: readonly Subpath[], source: string): string {
     if (look.type === 'path' && subpaths.length === 1) {
       const [{ anchors, closed }] = subpaths;
@@ -175,7 +175,7 @@ export class ContentsDistortion {
     );
   }
 
-  /** The style of a shape, which follows the mapping as far as a style can. */
+  /** Returns the style of a shape after the distortion. Strokes are scaled; gradients are moved. */
   private look({ node, subpaths }: ContentShape, bounds: Rect): Node {
     const { distortAppearance } = this.options;
     const { shape: _, live: __, frameAngle: ___, ...plain } = node as PathNode;
@@ -194,7 +194,9 @@ export class ContentsDistortion {
     return look;
   }
 
-  /** A gradient runs straight between the places to which its ends are moved; of a freeform one all points move. */
+  /**
+   * Moves the ends of a gradient, which stays straight between them, or all points of a freeform gradient.
+   */
   private paint(paint: Paint | null, bounds: Rect | null, frame = (): Matrix | null => null): Paint | null {
     if (paint?.type === 'freeform') return this.freeform(paint, paint.frame ?? frame());
     if (!isGradientPaint(paint)) return paint;
@@ -238,7 +240,7 @@ export class ContentsDistortion {
     return this.add({ ...without(node, 'live', 'frameAngle'), clip: clips, children: artwork }, source);
   }
 
-  /** What clips a group has to stay one outline. */
+  /** Adds the clipping path of a group, which has to be a single outline. */
   private clippingPath(item: ContentItem): string {
     const outlines = outlinesIn(item);
     const look =
@@ -277,7 +279,7 @@ export class ContentsDistortion {
     };
   }
 
-  /** An image that another envelope has bent already. */
+  /** Distorts an image that an inner envelope has already distorted. */
   private warpedImage(node: WarpedImageNode): WarpedImageNode {
     const grid: number[] = [];
     for (let k = 0; k < node.grid.length; k += 2) {
@@ -303,7 +305,7 @@ export class ContentsDistortion {
     return { ...node, points, effects: withoutPathEffects(node) };
   }
 
-  /** Text whose outlines aren't known keeps its glyphs, and goes along as a whole. */
+  /** Text without available outlines keeps its glyphs and is transformed as a whole. */
   private text(item: ContentItem & { node: TextNode }): TextNode {
     const { node } = item;
     const { x, y, w, h } = contentItemBounds(item, [1, 0, 0, 1, 0, 0])!;
@@ -330,21 +332,21 @@ function withoutPathEffects({ effects = [] }: Node): Effect[] {
 }
 
 function without<N extends Node>(node: N, ...fields: string[]): N {
-  // Records that lost a field are slow to read ever after.
+  // Copy the fields, because deleting one would make the object slow to read.
   const rest: Record<string, unknown> = {};
   for (const field of Object.keys(node))
     if (!fields.includes(field)) rest[field] = (node as unknown as Record<string, unknown>)[field];
   return rest as unknown as N;
 }
 
-/** A path effect that measures the bent outline. */
+/** Removes the frame of a path effect, so that the effect measures the distorted outline. */
 function unframed(effect: Effect): Effect {
   if (!effect.frame || !hasPathEffectType(effect.type)) return effect;
   const { frame: _, ...rest } = effect;
   return rest as Effect;
 }
 
-/** All outlines of shapes in an item. */
+/** Returns the outlines of all shapes in an item. */
 function outlinesIn(item: ContentItem): Subpath[] {
   if (item.kind === 'group') return item.children.flatMap(outlinesIn);
   return item.kind === 'shape' ? item.subpaths : [];

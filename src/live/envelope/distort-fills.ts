@@ -13,26 +13,26 @@ import { bentTiles } from './bent-pattern';
 import type { ContentShape } from './content-items';
 import type { ContentsDistortion } from './distort-contents';
 
-/** A shape that is being bent. */
+/** A distorted shape. */
 export interface BentShape {
-  /** The bent outlines. */
+  /** The distorted outlines. */
   subpaths: Subpath[];
-  /** Style and effects of the result. */
+  /** The style and effects of the result. */
   look: Node;
-  /** The box around the shape before it was bent. */
+  /** The bounds before the distortion. */
   bounds: Rect;
 }
 
 export const NO_PAINT = { fill: null, stroke: null, strokeWidth: 0 };
 
-/** A shape whose fill is bent with it; null for a fill that stays as it is. */
+/** Adds a shape whose fill is distorted with it. Returns null if the fill stays as it is. */
 export function distortFill(
   distortion: ContentsDistortion,
   item: ContentShape,
   bent: BentShape,
 ): string | null {
   const { fill } = item.node;
-  // An effect that reshapes the bent outline leaves none by which pieces could be clipped here.
+  // Path effects change the outline later, so it can't clip the fill here.
   if (bent.look.effects?.some(({ type, hidden }) => !hidden && hasPathEffectType(type))) return null;
   const { distortGradients, distortPatterns } = distortion.options;
   let pieces: string[] | null = null;
@@ -45,8 +45,8 @@ export function distortFill(
 }
 
 /**
- * A gradient as bands of one colour each, which reach under all later ones, so that nothing shows between them; null for one
- * without a direction.
+ * Splits a gradient into bands of a single color. Each band extends below all later ones, so that there are
+ * no gaps. Returns null if the gradient has no length.
  */
 function gradientBands(
   distortion: ContentsDistortion,
@@ -94,7 +94,10 @@ function gradientBands(
   });
 }
 
-/** What fills a shape, clipped by its outline, under its stroke. As a whole it lies on the page as the shape did. */
+/**
+ * Adds a group with the pieces of a fill, clipped by the outline, and the stroke in front. The group has the
+ * opacity, blend mode and effects of the shape.
+ */
 function clippedFillGroup(
   distortion: ContentsDistortion,
   { node, source }: ContentShape,

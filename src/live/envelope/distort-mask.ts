@@ -7,7 +7,7 @@ import { VirtualDocument } from '../../core/live/virtual-document';
 import { collectContentItem } from './content-items';
 import type { ContentsDistortion } from './distort-contents';
 
-/** The opacity mask of an object that is being bent, bent with it. */
+/** Distorts the opacity mask of an object together with the object. */
 export function distortMask(distortion: ContentsDistortion, mask: OpacityMask): OpacityMask {
   const art = isMasked({ opacityMask: mask }) && maskArtOf(distortion.doc, mask);
   if (!art) return mask;

@@ -7,24 +7,24 @@ import { tracedPath } from '../../core/render/trace-path';
 import { isWarpedImage, type WarpedImageNode, warpedImageBounds } from './warped-image';
 import { paintWarpedImage } from './warped-raster';
 
-/** What was last drawn of an image at one scale. */
+/** The last rendering of an image at one scale. */
 interface DrawnPicture {
   matrix: Matrix;
-  /** The pixels of the bitmap that it covers. */
+  /** The covered rectangle, in pixels of the target canvas. */
   rect: Rect;
   canvas: HTMLCanvasElement;
 }
 
-/** What was drawn of each image. Nothing else keeps that, so that it goes when the document is closed. */
+/** The renderings of images. Weak, so that they are freed when the document is closed. */
 const drawn = new WeakMap<WarpedImageNode, DrawnPicture>();
-/** The images drawn last, the latest one at the end. */
+/** The recently drawn images, from oldest to newest. */
 let latest: WeakRef<WarpedImageNode>[] = [];
-/** Pixels that they may have together. */
+/** The maximum total number of pixels of all renderings. */
 const MOST_PIXELS = 16_000_000;
 
 const borders = new WeakMap<WarpedImageNode, Path2D>();
 
-/** Draws a bent image, or its border in outline view; nothing until it is decoded. */
+/** Draws a distorted image, or its border in outline view. Draws nothing until the image is decoded. */
 export function drawWarpedImage(
   context: CanvasRenderingContext2D,
   doc: DocumentView,
@@ -59,8 +59,9 @@ function borderOf(node: WarpedImageNode): Path2D {
 }
 
 /**
- * The pixels of an image in a rectangle of the bitmap. Those drawn before move along with the view, by whole pixels: that
- * they are up to half a pixel off can't be seen, unlike the border, which is drawn anew.
+ * Returns the pixels of an image for a rectangle of the canvas. While the view is scrolled, it reuses the
+ * last rendering, moved by whole pixels. The error of up to half a pixel is invisible, because the border is
+ * clipped exactly.
  */
 function pictureOf(
   doc: DocumentView,
@@ -89,11 +90,11 @@ function pictureOf(
   return picture;
 }
 
-/** Forgets the oldest pictures while there are too many pixels, and answers a canvas to draw on. */
+/** Drops the oldest renderings if there are too many pixels, and returns a canvas to draw on. */
 function makeRoom(pixels: number): HTMLCanvasElement {
   let canvas: HTMLCanvasElement | undefined;
   let total = pixels;
-  // From the latest one on, so that the oldest ones are those too many.
+  // Start with the newest, so that the oldest ones exceed the limit.
   latest = latest.toReversed().filter(each => {
     const node = each.deref();
     const oldest = node && drawn.get(node)?.canvas;

@@ -14,7 +14,9 @@ import {
   singleSelectedEnvelope,
 } from './selected-envelopes';
 
-/** Bends the selected objects into the shape of the topmost one; answers whether that could be done. */
+/**
+ * Distorts the selected objects to fit the shape of the topmost one. Returns false if that isn't possible.
+ */
 export function makeWithTopObject(app: App): boolean {
   const { editor } = app;
   if (!editor) return false;
@@ -43,7 +45,10 @@ export async function expandEnvelopes(app: App): Promise<void> {
   await dissolveGroups(app, 'Expand Envelope', ids, id => expandEnvelope(doc, id) ?? []);
 }
 
-/** Makes the contents of the selected envelopes reachable, or the envelopes again; answers whether there were any. */
+/**
+ * Switches the selected envelopes between editing their contents and their shape. Returns false if no
+ * envelope is selected.
+ */
 export function toggleEditContents(app: App, on?: boolean): boolean {
   const { editor } = app;
   const envelopes = selectedEnvelopes(editor);
@@ -58,7 +63,7 @@ export function toggleEditContents(app: App, on?: boolean): boolean {
   return true;
 }
 
-/** Changes the one selected envelope; `live` while a control is being dragged, which is one step. */
+/** Changes the selected envelope. With `live`, repeated changes are combined into one undo step. */
 export function editSingleEnvelope(
   app: App,
   label: string,

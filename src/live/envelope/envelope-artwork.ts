@@ -17,10 +17,10 @@ export { drawWarpedImage } from './draw-warped-image';
 export { transformEnvelopeLive } from './envelope-mapping';
 export { warpedImageArtwork, warpedImageOutline } from './expand-warped-image';
 
-/** The box of the contents by which each result was bent. */
+/** The contents' bounds used for each generated artwork, keyed by its `extra` map. */
 const boundsOfResults = new WeakMap<object, Rect>();
 
-/** The contents of an envelope as it bends them. */
+/** Generates the distorted contents of an envelope. */
 export function generateEnvelope(doc: DocumentView, node: Node): GeneratedArtwork {
   if (!isEnvelope(node)) return { items: [] };
   const { live } = node;
@@ -41,29 +41,29 @@ export function generateEnvelope(doc: DocumentView, node: Node): GeneratedArtwor
   return { items: artwork, extra: distortion.extra };
 }
 
-/** The box that the contents fill, without the turns that the envelope has made; null for contents that show nothing. */
+/** Returns the bounds of the contents in the envelope's frame, or null if nothing is visible. */
 export function envelopeContentsBounds(doc: DocumentView, envelope: EnvelopeNode): Rect | null {
   const items = collectContents(doc, envelope);
   return widened(contentsBounds(items, invertMatrix(envelopeFrame(envelope))));
 }
 
-/** The same, at no cost, for an envelope that is drawn already. */
+/** Like `envelopeContentsBounds`, but reuses the bounds of the generated artwork. */
 export function lastContentsBounds(doc: DocumentView, envelope: EnvelopeNode): Rect | null {
   return boundsOfResults.get(generateLive(doc, envelope).extra) ?? envelopeContentsBounds(doc, envelope);
 }
 
-/** Resolves when the contents of envelopes can be measured: before their font is there, texts have no outlines. */
+/** Resolves when the contents can be measured: texts have no outlines until their fonts are loaded. */
 export async function contentsMeasurable(doc: DocumentView, ids: readonly string[]): Promise<void> {
   for (const id of ids) collectContentItem(doc, doc.get(id), { distortAppearance: true });
   await artworkSettled(doc, ids);
 }
 
-/** The artwork with plain nodes in the place of bent images. */
+/** Generates the artwork with plain nodes instead of distorted images. */
 export function expandEnvelopeArtwork(doc: DocumentView, node: Node): GeneratedArtwork {
   return withPlainImages(doc, generateEnvelope(doc, node));
 }
 
-/** Bent artwork with plain nodes in the place of bent images. */
+/** Replaces distorted images in generated artwork with plain nodes. */
 export function withPlainImages(doc: DocumentView, { items, extra }: GeneratedArtwork): GeneratedArtwork {
   for (const each of [...(extra?.values() ?? [])]) {
     if (!isWarpedImage(each)) continue;
@@ -82,7 +82,9 @@ function collectContents(doc: DocumentView, envelope: EnvelopeNode): ContentItem
   );
 }
 
-/** Contents without width or height, such as a line, count as a little wider, so that they can be bent. */
+/**
+ * Gives bounds without width or height, such as those of a line, a small size, so that they can be distorted.
+ */
 function widened(bounds: Rect | null): Rect | null {
   if (!bounds) return null;
   let { x, y, w, h } = bounds;

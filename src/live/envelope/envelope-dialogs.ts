@@ -34,19 +34,19 @@ import {
 
 interface EnvelopeDialog<V> extends Pick<DialogOptions, 'describes'> {
   title: string;
-  /** Calls `changed` whenever the controls say something else. */
+  /** Creates the controls, which call `changed` on each change. */
   build(changed: () => void): {
     elements: readonly HTMLElement[];
     read(): V;
     focus(): HTMLElement | undefined;
   };
-  /** Carries the values out and answers what is selected then; absent when they stand for nothing yet. */
+  /** Applies the values and returns the ids to select. Missing if there is nothing to apply them to. */
   apply?(editor: Editor, values: V): readonly string[];
-  /** Keeps for the next time what a person has entered. */
+  /** Saves the entered values for the next time. */
   remember?(values: V): void;
 }
 
-/** Bends the selected objects by a warp, or the selected envelopes by another one. Answers whether OK was pressed. */
+/** Distorts the selected objects with a warp, or changes the warp of selected envelopes. */
 export async function makeWithWarp(app: App): Promise<boolean> {
   const targets = await targetsOf(app);
   if (!targets) return false;
@@ -65,7 +65,7 @@ export async function makeWithWarp(app: App): Promise<boolean> {
   return !!warp;
 }
 
-/** The same with a grid of rows and columns. */
+/** Like `makeWithWarp`, but with a mesh of rows and columns. */
 export async function makeWithMesh(app: App): Promise<boolean> {
   const targets = await targetsOf(app);
   if (!targets) return false;
@@ -95,7 +95,7 @@ export async function makeWithMesh(app: App): Promise<boolean> {
   return !!settings;
 }
 
-/** Asks how the selected envelopes bend their contents, or new ones will. */
+/** Opens the options of the selected envelopes, or the defaults for new ones. */
 export async function envelopeOptionsDialog(app: App): Promise<boolean> {
   const { editor } = app;
   if (!editor) return false;
@@ -143,7 +143,10 @@ export async function envelopeOptionsDialog(app: App): Promise<boolean> {
   return !!values;
 }
 
-/** What a command works on: envelopes that get another shape, or objects that come into a new one. */
+/**
+ * Returns the function that applies a dialog's values: to the selected envelopes or, if other objects are
+ * selected, by creating a new envelope.
+ */
 async function targetsOf(app: App) {
   const { editor } = app;
   const reset = allSelectedAreEnvelopes(editor);
@@ -167,7 +170,7 @@ async function targetsOf(app: App) {
   return { reset, apply };
 }
 
-/** Shows controls, and on the artwork what they do. Only OK leaves a step behind, which is named like the dialog. */
+/** Shows a dialog with a preview. OK applies the values as one undo step named like the dialog. */
 async function askEnvelope<V extends object>(
   app: App,
   { title, describes, build, apply, remember }: EnvelopeDialog<V>,

@@ -7,7 +7,7 @@ export { envelopes } from './envelope-grids';
 export { clearEnvelopePoints, envelopeDirectSelection, envelopeMeshTool } from './envelope-mesh-tool';
 export { drawEnvelopeOverlay } from './envelope-overlay';
 
-/** Makes the contents of an envelope reachable, unless they are already. */
+/** Starts editing the contents of an envelope, unless they are being edited already. */
 export function openContents(editor: Editor, id: string): void {
   const { doc } = editor;
   const envelope = doc.get(id);

@@ -5,26 +5,26 @@ import { envelopeEditMesh } from './envelope-meshes';
 import { resetWithMesh, setEnvelopeMesh } from './envelope-operations';
 import { type EnvelopeMesh, type EnvelopeNode, isEnvelope } from './envelope-records';
 
-/** Envelopes as objects whose points can be selected and moved. */
+/** Lets tools select and move the mesh points of envelopes. */
 export const envelopes = new GridObjects<EnvelopeNode>({
   name: 'Envelope',
   matches: (node): node is EnvelopeNode => isEnvelope(node) && node.live.editing !== 'contents',
   gridOf: envelopeEditMeshOf,
   prepare: ensureMeshEnvelope,
   setPoints(doc, id, points) {
-    // A key may have cut the envelope in the middle of a drag.
+    // A keyboard command may have deleted the envelope during the drag.
     const envelope = doc.get(id);
     if (isEnvelope(envelope) && envelope.live.mesh)
       setEnvelopeMesh(doc, id, { ...envelope.live.mesh, points });
   },
 });
 
-/** The grid that an envelope shows: that of a warp stands for it. */
+/** Returns the mesh of an envelope, or an equivalent one for a warp. */
 export function envelopeEditMeshOf(doc: Document, envelope: EnvelopeNode): EnvelopeMesh | null {
   return envelopeEditMesh(envelope.live, lastContentsBounds(doc, envelope));
 }
 
-/** Has a warp give way to the grid that stands for it, which looks the same. */
+/** Converts a warp to an equivalent mesh. */
 export function ensureMeshEnvelope(doc: Document, id: string): void {
   const envelope = doc.get(id);
   if (!isEnvelope(envelope) || (envelope.live.mode === 'mesh' && envelope.live.mesh)) return;

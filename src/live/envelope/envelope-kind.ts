@@ -9,7 +9,7 @@ import { isEditingEnvelopeContents, isEnvelope } from './envelope-records';
 export const artwork = artworkModule(() => import('./envelope-artwork'));
 const files = artworkModule(() => import('./write-warped-image'));
 
-/** Has envelopes, and the images in them, drawn, measured, moved, expanded, written to files and read from them. */
+/** Registers how envelopes and distorted images are generated, drawn, transformed and exported. */
 export function registerEnvelopes(): void {
   addIcons({
     envelope: [
@@ -21,7 +21,7 @@ export function registerEnvelopes(): void {
     label: '<Envelope>',
     icon: 'envelope',
     deps(doc, node) {
-      // The patterns of a document are kept in its root.
+      // Patterns are stored in the root.
       const patterns = isEnvelope(node) && node.live.options?.distortPatterns ? doc.root : null;
       return [pathEffectState(), patterns, ...framedTextLayouts(doc, node)];
     },

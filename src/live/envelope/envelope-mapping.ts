@@ -13,12 +13,12 @@ import { transformMeshPoints } from '../../engines/mesh/mesh-node';
 import type { EnvelopeNode, EnvelopeRecord } from './envelope-records';
 import { surfaceOf } from './mesh-surface';
 
-/** How the contents were turned and stretched since the envelope was made. They are measured without it. */
+/** Returns the rotation and scaling since the envelope was created. The contents are measured without it. */
 export function envelopeFrame({ live: { frame } }: Pick<EnvelopeNode, 'live'>): Matrix {
   return frame && frame.length >= 4 ? [frame[0], frame[1], frame[2], frame[3], 0, 0] : [...IDENTITY_MATRIX];
 }
 
-/** The record after a transform, which the contents follow by themselves. */
+/** Returns the record of an envelope after a transformation. The contents are transformed separately. */
 export function transformEnvelopeLive(live: EnvelopeRecord, matrix: Readonly<Matrix>): EnvelopeRecord {
   const [a, b, c, d] = multiplyMatrix(
     [matrix[0], matrix[1], matrix[2], matrix[3], 0, 0],
@@ -30,7 +30,10 @@ export function transformEnvelopeLive(live: EnvelopeRecord, matrix: Readonly<Mat
   return moved;
 }
 
-/** Where an envelope takes a point of its contents, which fill `bounds` in their own frame; null for empty contents. */
+/**
+ * Returns the function that distorts points of the contents, whose bounds are in the envelope's frame.
+ * Returns null for empty bounds.
+ */
 export function envelopeMapping(live: EnvelopeRecord, bounds: Rect | null): PointMapping | null {
   if (!bounds || !(bounds.w > 0 && bounds.h > 0)) return null;
   const frame = envelopeFrame({ live });
@@ -41,7 +44,7 @@ export function envelopeMapping(live: EnvelopeRecord, bounds: Rect | null): Poin
   const [ia, ib, ic, id] = invertMatrix(frame);
   return (x, y, to) => {
     bend(ia * x + ic * y, ib * x + id * y, to);
-    // The points of a mesh are where they belong already.
+    // Mesh points are already in document coordinates.
     if (live.mode === 'mesh') return;
     const { x: bentX, y: bentY } = to;
     to.x = a * bentX + c * bentY;
@@ -54,7 +57,7 @@ function meshMapping({ mesh }: EnvelopeRecord, { x: left, y: top, w, h }: Rect):
   return surface ? (x, y, to) => surface.place((x - left) / w, (y - top) / h, to) : null;
 }
 
-/** The size of the smallest cell of a mesh on the contents: it may be bent by itself. */
+/** Returns the size of the smallest mesh cell on the undistorted contents, or undefined for warps. */
 export function smallestBend(live: EnvelopeRecord, { w, h }: Rect): number | undefined {
   if (live.mode !== 'mesh' || !live.mesh) return undefined;
   const { cols, rows } = surfaceOf(live.mesh);
@@ -63,12 +66,12 @@ export function smallestBend(live: EnvelopeRecord, { w, h }: Rect): number | und
   return Math.min(narrowest(cols) * w, narrowest(rows) * h) * matrixScaleFactor(envelopeFrame({ live }));
 }
 
-/** How far bent outlines of artwork of a size may be off, in points. */
+/** Returns the maximum error of distorted outlines, in points. */
 export function envelopeTolerance(fidelity: number, size: number): number {
   return Math.max(0.004, clamp(size * 0.0005, 0.02, 0.25) * 4 ** ((50 - fidelity) / 50));
 }
 
-/** The corners of the contents' box where they lie in the document. */
+/** Returns the corners of the contents' bounds in document coordinates. */
 export function contentsCorners(live: EnvelopeRecord, { x, y, w, h }: Rect) {
   const frame = envelopeFrame({ live });
   return [

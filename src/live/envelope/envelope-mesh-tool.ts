@@ -19,12 +19,12 @@ import {
 import { setEnvelopeMesh } from './envelope-operations';
 import { type EnvelopeMesh, type EnvelopeNode, isEnvelope } from './envelope-records';
 
-/** How near a press has to be to a line, in screen pixels. */
+/** The maximum distance between a press and a mesh line, in screen pixels. */
 const LINE_REACH = 3;
 
 const gridSelection = directSelectionOf(envelopes);
 
-/** Lets the Direct Selection tool work on envelopes. Their contents are out of its reach. */
+/** Lets the Direct Selection tool edit envelope meshes. It can't reach the contents. */
 export const envelopeDirectSelection: Required<Pick<DirectSelectionPlugin, 'pointerDown' | 'marquee'>> = {
   pointerDown(tool, event) {
     const drag = gridSelection.pointerDown(tool, event);
@@ -37,7 +37,7 @@ export const envelopeDirectSelection: Required<Pick<DirectSelectionPlugin, 'poin
   marquee: gridSelection.marquee,
 };
 
-/** Lets the Mesh tool add, move and remove points of envelopes. */
+/** Lets the Mesh tool add, move and delete mesh points of envelopes. */
 export const envelopeMeshTool: Required<MeshToolPlugin> = {
   hover({ editor }, event) {
     const under = editor && envelopes.at(editor, event.x, event.y);
@@ -61,7 +61,7 @@ export const envelopeMeshTool: Required<MeshToolPlugin> = {
   },
 };
 
-/** Removes the lines through the selected points. Answers whether any points were selected. */
+/** Deletes the mesh lines through the selected points. Returns false if no points are selected. */
 export function clearEnvelopePoints(editor: Editor): boolean {
   const selected = envelopes.selected(editor);
   if (!selected.size) return false;
@@ -72,10 +72,10 @@ export function clearEnvelopePoints(editor: Editor): boolean {
   return true;
 }
 
-/** The grid without the inner lines through some of its points. */
+/** Returns a mesh without the inner lines through some points. */
 function withoutLines(mesh: EnvelopeMesh, indexes: Iterable<number>): EnvelopeMesh {
   const places = Array.from(indexes, k => meshRowCol(mesh, k));
-  // The last ones first, so that the others keep their numbers.
+  // In descending order, so that deleting a line doesn't change the index of the next one.
   const lines = (axis: 0 | 1) => [...new Set(places.map(place => place[axis]))].sort((a, b) => b - a);
   return lines(0).reduce(deleteEnvelopeRow, lines(1).reduce(deleteEnvelopeColumn, mesh));
 }
@@ -100,7 +100,7 @@ function pressPoint(
   return gridPointDrag(editor, envelopes, node, k, event, open);
 }
 
-/** A press on a line adds another one across it, or with Alt removes it. */
+/** Adds a line across the pressed one or, with Alt, deletes the pressed one. */
 function pressLine(
   editor: Editor,
   event: ToolEvent,
@@ -135,7 +135,9 @@ function pressPatch(editor: Editor, event: ToolEvent, node: EnvelopeNode, open: 
   return addPoint(editor, event, node, open, add, [i + 1, j + 1]);
 }
 
-/** Adds lines to a grid. The point where they cross follows the pointer until it is released, all in one step. */
+/**
+ * Adds mesh lines. Their intersection follows the pointer until it is released; everything is one undo step.
+ */
 function addPoint(
   editor: Editor,
   event: ToolEvent,
@@ -180,7 +182,7 @@ function changeMesh({ doc }: Editor, id: string, change: (mesh: EnvelopeMesh) =>
   if (changed && changed !== mesh) setEnvelopeMesh(doc, id, changed);
 }
 
-/** Keeps a new line off its neighbours. */
+/** Keeps a minimum distance between a new line and its neighbors. */
 function apart(t: number): number {
   return Math.min(0.999, Math.max(0.001, t));
 }

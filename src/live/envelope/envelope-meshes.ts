@@ -16,21 +16,21 @@ import { contentsCorners, envelopeFrame, envelopeMapping, envelopeTolerance } fr
 import type { EnvelopeMesh, EnvelopeRecord } from './envelope-records';
 import { envelopeGridStops, envelopeMeshPoint } from './mesh-surface';
 
-/** Rows or columns that can be asked for. */
+/** The maximum number of rows or columns. */
 export const MOST_LINES = 50;
 
 export function clampEnvelopeGrid(count: unknown): number {
   return clamp(Math.round(Number(count)) || 1, 1, MOST_LINES);
 }
 
-/** A grid on a surface that is told for the unit square. Its handles run along the surface. */
+/** Creates a mesh on a surface defined over the unit square. The handles are tangents of the surface. */
 export function meshFromMapping(
   surface: (u: number, v: number) => Point,
   rowCount: number,
   colCount: number,
 ): EnvelopeMesh {
   const [rows, cols] = [clampEnvelopeGrid(rowCount), clampEnvelopeGrid(colCount)];
-  /** How the surface runs along one axis, measured on the inner side at the border. */
+  /** Returns the derivative of the surface along one axis, one-sided at the border. */
   const slope = (place: number, at: (place: number) => Point): Point => {
     const [before, after] = [Math.max(0, place - 1e-4), Math.min(1, place + 1e-4)];
     const [from, to] = [at(before), at(after)];
@@ -60,7 +60,7 @@ export function meshFromMapping(
   return { rows, cols, points };
 }
 
-/** A grid that leaves the contents of a box as they are. */
+/** Creates a mesh that doesn't distort the contents of a box. */
 export function flatEnvelopeMesh(
   { x, y, w, h }: Rect,
   rows: number,
@@ -70,7 +70,7 @@ export function flatEnvelopeMesh(
   return meshFromMapping((u, v) => applyMatrix(frame, x + u * w, y + v * h), rows, cols);
 }
 
-/** A grid that bends the contents of a box as a warp does. */
+/** Creates a mesh with the same distortion as a warp. */
 export function meshFromWarp(
   warp: Partial<WarpOptions> | undefined,
   bounds: Rect,
@@ -87,7 +87,7 @@ export function meshFromWarp(
   return meshFromMapping(surface, rows, cols);
 }
 
-/** How many lines follow a warp closely. */
+/** Returns the number of rows and columns needed to approximate a warp. */
 function warpMeshGrid(warp: Partial<WarpOptions> | undefined): { rows: number; cols: number } {
   const { style, bend, vertical, distortH, distortV } = normalizeWarp(warp);
   if (!bend && !distortH && !distortV) return { rows: 1, cols: 1 };
@@ -95,7 +95,7 @@ function warpMeshGrid(warp: Partial<WarpOptions> | undefined): { rows: number; c
   return vertical ? { rows: along, cols: across } : { rows: across, cols: along };
 }
 
-/** Lines along the bend and across it, where four and two won't do. */
+/** The number of cells along and across the bend, for styles that need other values than 4 and 2. */
 const LINES_OF_WARPS: { readonly [S in WarpOptions['style']]?: readonly [number, number] } = {
   wave: [8, 2],
   flag: [6, 2],
@@ -108,7 +108,7 @@ const LINES_OF_WARPS: { readonly [S in WarpOptions['style']]?: readonly [number,
 
 const warpMeshes = new WeakMap<EnvelopeRecord, { bounds: Rect; mesh: EnvelopeMesh }>();
 
-/** The grid by which an envelope is edited: its own, or one that bends as its warp does. */
+/** Returns the mesh for editing an envelope: its own, or one equivalent to its warp. */
 export function envelopeEditMesh(live: EnvelopeRecord, bounds: Rect | null): EnvelopeMesh | null {
   if (live.mode === 'mesh' && live.mesh) return live.mesh;
   if (!bounds) return null;
@@ -120,20 +120,20 @@ export function envelopeEditMesh(live: EnvelopeRecord, bounds: Rect | null): Env
   return mesh;
 }
 
-/** The same surface with evenly spaced lines; the mesh itself when it has them already. */
+/** Returns the same surface with evenly spaced lines. Returns the same object if nothing changes. */
 export function regridEnvelopeMesh(mesh: EnvelopeMesh, rowCount: number, colCount: number): EnvelopeMesh {
   const [rows, cols] = [clampEnvelopeGrid(rowCount), clampEnvelopeGrid(colCount)];
   if (rows === mesh.rows && cols === mesh.cols && !mesh.colStops && !mesh.rowStops) return mesh;
   return meshFromMapping((u, v) => envelopeMeshPoint(mesh, u, v), rows, cols);
 }
 
-/** Puts a line between column `j` and the next. It takes the contents along that it runs through: nothing moves. */
+/** Inserts a line between column `j` and the next one without changing the surface. */
 export function insertEnvelopeColumn(mesh: EnvelopeMesh, j: number, t: number): EnvelopeMesh {
   const colStops = splitStop(envelopeGridStops(mesh).cols, j, t);
   return { ...withoutColors(insertMeshColumn(colored(mesh), j, t)), ...rowStopsOf(mesh), colStops };
 }
 
-/** Puts a line between row `i` and the next. It takes the contents along that it runs through: nothing moves. */
+/** Inserts a line between row `i` and the next one without changing the surface. */
 export function insertEnvelopeRow(mesh: EnvelopeMesh, i: number, t: number): EnvelopeMesh {
   const rowStops = splitStop(envelopeGridStops(mesh).rows, i, t);
   return { ...withoutColors(insertMeshRow(colored(mesh), i, t)), ...colStopsOf(mesh), rowStops };
@@ -151,7 +151,7 @@ export function deleteEnvelopeRow(mesh: EnvelopeMesh, i: number): EnvelopeMesh {
   return { ...deleteMeshRow(mesh, i), ...colStopsOf(mesh), rowStops };
 }
 
-/** The bent border of the contents' box. */
+/** Returns the distorted border of the contents' bounds. */
 export function envelopeOutline(live: EnvelopeRecord, bounds: Rect | null): Anchor[] | null {
   if (live.mode === 'mesh' && live.mesh) return meshOutline(live.mesh);
   const mapping = envelopeMapping(live, bounds);

@@ -25,13 +25,13 @@ import {
 import { isUsableTopObject } from './selected-envelopes';
 import { meshFromTopObject, topObjectAnchors } from './top-object';
 
-/** Whatever changes the document here runs inside a transaction that the caller has opened. */
+/** The functions that change the document must run inside a transaction. */
 
-/** The colour of the shape that a released envelope leaves behind. */
+/** The fill of the shape that is left when an envelope is released. */
 const ENVELOPE_RELEASE_COLOR = '#d4d4d4';
 
 export interface MakeEnvelopeOptions {
-  /** `top`: the topmost object gives the shape and is gone afterwards. */
+  /** With `top`, the topmost object defines the shape and is removed. */
   mode?: 'warp' | 'mesh' | 'top';
   warp?: Partial<WarpOptions>;
   rows?: number;
@@ -39,7 +39,9 @@ export interface MakeEnvelopeOptions {
   options?: Partial<EnvelopeOptions>;
 }
 
-/** Bends objects together, at the place of the topmost one. Answers the envelope, or null where that can't be. */
+/**
+ * Creates an envelope at the position of the topmost object. Returns its id, or null if it can't be created.
+ */
 export function makeEnvelope(
   editor: Editor,
   ids: readonly string[],
@@ -66,14 +68,14 @@ export function makeEnvelope(
   return id;
 }
 
-/** Envelopes bend what effects make of a path, on which its gradients would else be laid anew. */
+/** Fixes gradients in place on paths with path effects. Otherwise the effects would move them. */
 function keepPaintPlaces(doc: Document, ids: readonly string[]): void {
   for (const node of ids.flatMap(id => [doc.get(id)!, ...doc.descendants(id)]))
     if (isPathOrCompound(node) && node.effects.some(({ type, hidden }) => !hidden && hasPathEffectType(type)))
       doc.update(node.id, paintsInPlace(doc, node));
 }
 
-/** Has an envelope bend by a warp instead of what it was bent by. */
+/** Changes the distortion of an envelope to a warp. */
 export function resetWithWarp(doc: Document, id: string, warp: Partial<WarpOptions>): void {
   const envelope = doc.get(id);
   if (!isEnvelope(envelope)) return;
@@ -81,7 +83,10 @@ export function resetWithWarp(doc: Document, id: string, warp: Partial<WarpOptio
   updateEnvelope(doc, id, { ...live, mode: 'warp', warp: normalizeWarp(warp) });
 }
 
-/** Has an envelope bend by a grid, in the shape that it has, or with `maintain` false in none. */
+/**
+ * Changes the distortion of an envelope to a mesh. Keeps the current shape, or removes the distortion if
+ * `maintain` is false.
+ */
 export function resetWithMesh(
   doc: Document,
   id: string,
@@ -109,7 +114,7 @@ export function setEnvelopeOptions(doc: Document, id: string, change: Partial<En
   updateEnvelope(doc, id, { ...envelope.live, options });
 }
 
-/** Gives an envelope another grid. */
+/** Replaces the mesh of an envelope. */
 export function setEnvelopeMesh(doc: Document, id: string, mesh: EnvelopeMesh): void {
   const envelope = doc.get(id);
   if (isEnvelope(envelope)) updateEnvelope(doc, id, { ...envelope.live, mesh });
@@ -122,7 +127,7 @@ export function setEditingContents(doc: Document, id: string, on: boolean): void
   updateEnvelope(doc, id, on ? { ...live, editing: 'contents' } : live);
 }
 
-/** Puts the contents, as they are, in the place of the envelope, and its shape above them. Answers them all. */
+/** Replaces an envelope with its undistorted contents and its shape in front. Returns all ids. */
 export function releaseEnvelope(doc: Document, id: string): string[] {
   const envelope = doc.get(id);
   if (!isEnvelope(envelope)) return [];
@@ -144,7 +149,7 @@ export function releaseEnvelope(doc: Document, id: string): string[] {
   return [...freed, doc.insert(shape, place.parentId, place.index).id];
 }
 
-/** Puts the bent artwork in the place of an envelope; answers the group that holds it. */
+/** Replaces an envelope with its distorted artwork and returns the id of the group that contains it. */
 export function expandEnvelope(doc: Document, id: string): string | null {
   return expandLiveNode(doc, id)?.id ?? null;
 }
@@ -158,7 +163,7 @@ function topObjectMesh(doc: Document, id: string): EnvelopeMesh | null {
   return anchors && meshFromTopObject(anchors);
 }
 
-/** A grid around objects that are still where they were; null for some that show nothing. */
+/** Creates a flat mesh around objects. Returns null if they have no bounds. */
 function meshAround(doc: Document, envelope: EnvelopeNode, rows: number, cols: number): EnvelopeMesh | null {
   const bounds = envelopeContentsBounds(doc, envelope);
   return bounds && flatEnvelopeMesh(bounds, rows, cols);

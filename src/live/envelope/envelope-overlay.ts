@@ -15,7 +15,7 @@ import { envelopeEditMeshOf, envelopes } from './envelope-grids';
 import { envelopeOutline } from './envelope-meshes';
 import { type EnvelopeMesh, type EnvelopeNode, envelopeOf } from './envelope-records';
 
-/** Shows the grids of selected envelopes, the one under the pointer, and around which contents are being edited. */
+/** Draws the meshes of selected envelopes, and the borders of those that are hovered or open for editing. */
 export function drawEnvelopeOverlay(context: CanvasRenderingContext2D, editor: Editor): void {
   const { doc, selection, hover, viewOptions } = editor;
   if (!viewOptions.edges) return;

@@ -4,44 +4,46 @@ import type { GroupNode, LiveObject, Node } from '../../core/document/node';
 import type { WarpOptions } from '../../engines/distortion/effect-options';
 import type { GridPoint, MeshGrid } from '../../engines/mesh/mesh-node';
 
-/** The grid that contents are bent with. Its points are in the document. */
+/** The mesh that distorts the contents. Its points are in document coordinates. */
 export interface EnvelopeMesh extends MeshGrid<GridPoint> {
-  /** Which share of the contents' width each column line runs through, from 0 to 1; evenly spaced when absent. */
+  /**
+   * The positions of the column lines on the contents, as fractions of their width. Evenly spaced if missing.
+   */
   readonly colStops?: readonly number[];
-  /** The same of the height, for row lines. */
+  /** Like `colStops`, for row lines and the height. */
   readonly rowStops?: readonly number[];
 }
 
 export interface EnvelopeOptions {
-  /** From 0, faster and coarser, to 100. */
+  /** From 0 (fast and coarse) to 100 (exact). */
   fidelity: number;
-  /** Bends paths after their effects, and has strokes grow and shrink with the area around them. */
+  /** Distorts paths with their effects applied, and scales strokes with the area around them. */
   distortAppearance: boolean;
   distortGradients: boolean;
   distortPatterns: boolean;
-  /** Smooths the pixels of bent images. */
+  /** Smooths the pixels of distorted images. */
   antialias: boolean;
-  /** What gives a bent image its shape once it is a plain one: a clipping path, or transparent pixels. */
+  /** Whether an expanded image gets its shape from a clipping path or from transparent pixels. */
   preserve: 'clip' | 'transparency';
 }
 
 export interface EnvelopeRecord extends LiveObject {
   kind: 'envelope';
   mode: 'warp' | 'mesh';
-  /** In the mode `warp` only. */
+  /** Only if `mode` is `warp`. */
   warp?: WarpOptions;
-  /** In the mode `mesh` only. */
+  /** Only if `mode` is `mesh`. */
   mesh?: EnvelopeMesh;
-  /** The mesh has the shape of an object that lay on top. */
+  /** The mesh was created from a top object. */
   top?: true;
   options: EnvelopeOptions;
-  /** The linear part of all transforms since the envelope was made; absent for none. */
+  /** The linear part of all transformations since the envelope was created. Missing if there were none. */
   frame?: readonly number[];
-  /** The contents can be reached one by one. They are drawn bent nevertheless. */
+  /** The contents can be selected and edited. They are still drawn distorted. */
   editing?: 'contents';
 }
 
-/** A group whose children are drawn bent, though they stay as they are. */
+/** A group whose children are stored undistorted and drawn distorted. */
 export type EnvelopeNode = GroupNode & { live: EnvelopeRecord };
 
 export const ENVELOPE_OPTION_DEFAULTS: Readonly<EnvelopeOptions> = Object.freeze({
@@ -61,14 +63,14 @@ export function isEditingEnvelopeContents(node: Node | null | undefined): boolea
   return isEnvelope(node) && node.live.editing === 'contents';
 }
 
-/** The nearest envelope that a node is or stands in. */
+/** Returns the nearest envelope that is or contains a node. */
 export function envelopeOf(doc: DocumentView, id: string): EnvelopeNode | null {
   let node = doc.get(id);
   while (node && node.type !== 'layer' && !isEnvelope(node)) node = doc.get(node.parent ?? '');
   return isEnvelope(node) ? node : null;
 }
 
-/** Sound options, whatever a file or a preference says. */
+/** Replaces invalid options with defaults. */
 export function normalizeEnvelopeOptions(
   options: Partial<Record<keyof EnvelopeOptions, unknown>> = {},
 ): EnvelopeOptions {

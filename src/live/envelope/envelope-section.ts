@@ -17,7 +17,7 @@ import { MOST_LINES } from './envelope-meshes';
 import { resetWithMesh, resetWithWarp } from './envelope-operations';
 import { singleSelectedEnvelope } from './selected-envelopes';
 
-/** What the Properties panel shows of a selected envelope. */
+/** Creates the section of the Properties panel for a selected envelope. */
 export function envelopeSection(app: App): SectionContent {
   const edit = segmentedControl<'envelope' | 'contents'>(
     'Edit',

@@ -11,17 +11,17 @@ import { NO_PAINT } from './distort-fills';
 import { isWarpedImage, type WarpedImageNode } from './warped-image';
 import { rasterizeWarpedImage } from './warped-raster';
 
-/** The border of a bent image as a filled path. It is measured and clicked, but never drawn. */
+/** Generates the border of a distorted image as a path for bounds and hit tests. It is never drawn. */
 export function warpedImageOutline(doc: DocumentView, node: Node): GeneratedArtwork {
   if (!isWarpedImage(node)) return { items: [] };
-  // Whoever waits for the artwork waits for the pixels too.
+  // Code that waits for the artwork also has to wait for the pixels.
   const { loading } = imagesMissedBy(() => decodedImage(doc, node.asset));
   if (loading.length) awaitForArtwork(Promise.all(loading), () => {});
   const fill = { type: 'solid' as const, color: '#808080' };
   return { items: [createPath(node.outline, true, { ...NO_PAINT, fill }, { id: newVirtualId(node.id) })] };
 }
 
-/** What takes the place of one that is expanded by itself: the group around it has the look of the whole. */
+/** Generates the expanded image without opacity, effects and masks, which the group around it takes over. */
 export function warpedImageArtwork(doc: DocumentView, node: Node): GeneratedArtwork {
   if (!isWarpedImage(node)) return { items: [] };
   const { root, nodes } = expandWarpedImage(doc, { ...node, ...PLAIN });
@@ -36,8 +36,8 @@ const PLAIN: Partial<WarpedImageNode> = {
 };
 
 /**
- * A bent image as a plain one, clipped by its border. Its pixels become an asset of the document. An image that can't be
- * drawn keeps its own ones, and is only moved to where it belongs.
+ * Converts a distorted image to a plain one, clipped by its border. The distorted pixels become a new asset.
+ * If they aren't available, the original image is only moved into place.
  */
 export function expandWarpedImage(doc: DocumentView, node: WarpedImageNode): { root: Node; nodes: Node[] } {
   const { name, opacity, blendMode, effects, opacityMask, outline } = node;
@@ -63,7 +63,7 @@ export function expandWarpedImage(doc: DocumentView, node: WarpedImageNode): { r
   return { root, nodes: [image, border] };
 }
 
-/** The matrix that takes three corners of the image to those of the grid. */
+/** Returns the matrix that maps three corners of the image to those of the grid. */
 function placeOfGrid({ grid, nu, nv, width, height }: WarpedImageNode): Matrix {
   const right = 2 * nu;
   const below = 2 * nv * (nu + 1);

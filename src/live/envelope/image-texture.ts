@@ -1,24 +1,24 @@
 import type { DecodedImage } from '../../core/render/decoded-images';
 
-/** The pixels of a picture, ready to be looked up one by one. */
+/** The pixels of an image, prepared for fast reading. */
 export interface Texture {
   width: number;
   height: number;
-  /** One number a pixel; colours are multiplied by alpha, so that they can be mixed. */
+  /** One number for each pixel. Colors are premultiplied by alpha, so that they can be interpolated. */
   texels: Uint32Array;
-  /** Whether no pixel is transparent. */
+  /** Whether all pixels are opaque. */
   opaque: boolean;
 }
 
-/** Pixels of a texture at most; a picture that is shown larger gets soft. */
+/** The maximum number of pixels of a texture. Larger images are reduced and look soft when enlarged. */
 const MOST_PIXELS = 16_000_000;
 
-/** The last texture of each picture: it is asked for in every frame. */
+/** Caches the last texture of each image, because each frame needs it. */
 const textures = new WeakMap<DecodedImage, { halvings: number; texture: Texture }>();
 
 /**
- * A picture with about as many pixels as it is shown with: `scale` says how many of these there are for one of its own.
- * Null where pixels can't be read.
+ * Returns a texture with about the resolution at which the image is shown. `scale` is the number of shown
+ * pixels for each image pixel. Returns null if the pixels can't be read.
  */
 export function textureOf(
   image: DecodedImage,

@@ -27,11 +27,11 @@ const editing = artworkModule(() => import('./envelope-editing'));
 const actions = loadOnce(() => import('./envelope-actions'));
 const dialogs = loadOnce(() => import('./envelope-dialogs'));
 
-/** Installs envelopes: groups whose contents are bent by a warp, a grid or the shape of an object. */
+/** Installs envelopes, which distort their contents with a warp, a mesh or the shape of an object. */
 export function installEnvelopes(app: App): void {
   registerEnvelopes();
   app.commands.register(COMMANDS);
-  // Whoever goes into an envelope is after its contents, which can't be reached otherwise.
+  // Isolating an envelope opens its contents, because they couldn't be edited otherwise.
   app.commands.wrap('object.isolate', ({ run }) => ({
     run(app, argument) {
       const id = (argument as { id?: string } | undefined)?.id ?? isolationCandidate(app);
@@ -39,7 +39,7 @@ export function installEnvelopes(app: App): void {
       return run(app, argument);
     },
   }));
-  // The Selection tool is about whole objects and shows no selected points: what is deleted with it isn't a line.
+  // The Selection tool doesn't show selected points, so Delete must not remove mesh lines.
   app.on('tool', () => {
     if (app.toolId === 'selection' && app.editor) editing.value?.envelopes.forget(app.editor);
   });

@@ -2,7 +2,7 @@ import type { Point, Segment } from '../../core/geometry/types';
 import { meshPatch } from '../../engines/mesh/mesh-node';
 import type { EnvelopeMesh } from './envelope-records';
 
-/** Which shares of the contents' width and height the lines of a mesh run through. */
+/** Returns the positions of the mesh lines as fractions of the contents' width and height. */
 export function envelopeGridStops({ rows, cols, rowStops, colStops }: EnvelopeMesh): {
   cols: readonly number[];
   rows: readonly number[];
@@ -12,7 +12,7 @@ export function envelopeGridStops({ rows, cols, rowStops, colStops }: EnvelopeMe
   return { cols: stops(colStops, cols), rows: stops(rowStops, rows) };
 }
 
-/** Where the surface of a mesh has a place of the contents, given in shares of their width and height. */
+/** Returns the point of the surface for a position in the contents. `u` and `v` run from 0 to 1. */
 export function envelopeMeshPoint(mesh: EnvelopeMesh, u: number, v: number): Point {
   const point = { x: 0.5, y: 0.5 };
   surfaceOf(mesh).place(u, v, point);
@@ -27,12 +27,12 @@ export function surfaceOf(mesh: EnvelopeMesh): MeshSurface {
   return surface;
 }
 
-/** Numbers that say where one patch lies: twelve for each coordinate. */
+/** The number of factors for each patch: twelve for each coordinate. */
 const PATCH = 24;
 
 /**
- * The surface that all patches of a mesh make together. Artwork asks it for some hundred thousand places in every frame
- * of a drag: each patch is a polynomial of which only the factors are kept.
+ * The surface of a mesh. Drags evaluate it several hundred thousand times in each frame, so each patch is
+ * stored as the factors of a polynomial.
  */
 class MeshSurface {
   readonly cols: readonly number[];
@@ -54,7 +54,7 @@ class MeshSurface {
       }
   }
 
-  /** Beyond the borders the outermost patches go on. */
+  /** Writes the point of the surface to `to`. Outside the mesh, the outermost patches are extended. */
   place(u: number, v: number, to: Point): void {
     const { cols, rows, factors: f } = this;
     const j = cellAt(cols, u);
@@ -75,7 +75,7 @@ class MeshSurface {
   }
 }
 
-/** The last cell that begins before a place. */
+/** Returns the last cell that begins at or before a position. */
 function cellAt(stops: readonly number[], place: number): number {
   let low = 0;
   let high = stops.length - 2;
@@ -87,7 +87,7 @@ function cellAt(stops: readonly number[], place: number): number {
   return low;
 }
 
-/** The surface between four edges on one axis, multiplied out: the factors of 1, s, s², s³, t, ts, ts², ts³, t², t²s, t³, t³s. */
+/** Returns the factors of a Coons patch on one axis, for 1, s, s², s³, t, ts, ts², ts³, t², t²s, t³, t³s. */
 function patchFactors(
   topEdge: Segment,
   bottomEdge: Segment,

@@ -17,13 +17,13 @@ import {
 export interface MeshSettings {
   rows: number;
   cols: number;
-  /** Another grid keeps the shape of the envelope. */
+  /** Keeps the current shape of the envelope when the mesh changes. */
   maintain: boolean;
 }
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** What the dialogs were closed with last time. */
+    /** The values last entered in the dialogs. */
     envelopeWarp: Partial<WarpOptions>;
     envelopeMesh: Partial<MeshSettings>;
     /** The options of new envelopes. */
@@ -32,40 +32,44 @@ declare module '../../core/document/preferences' {
 }
 declarePreferences({ envelopeWarp: {}, envelopeMesh: {}, envelopeOptions: {} });
 
-/** The envelopes that selected objects are, or stand in, as far as they can be changed. */
+/** Returns the unlocked envelopes that are selected or contain selected objects. */
 export function selectedEnvelopes(editor: Editor | null): EnvelopeNode[] {
   return selectedLiveGroups(editor, isEnvelope).filter(({ id }) => !editor!.doc.isLocked(id));
 }
 
 const opened = new WeakMap<Editor, Set<string>>();
 
-/** The envelopes whose contents a window has opened. What colleagues have opened in a shared document is theirs to close. */
+/** The envelopes whose contents were opened in this window, not those opened by other users. */
 export function openedIn(editor: Editor): Set<string> {
   let ids = opened.get(editor);
   if (!ids) opened.set(editor, (ids = new Set()));
   return ids;
 }
 
-/** The envelope that the selection is about, if it is a single one: also while something in it is selected. */
+/**
+ * Returns the selected envelope, or the one that contains the selection. Returns null if there are several.
+ */
 export function singleSelectedEnvelope(editor: Editor | null): EnvelopeNode | null {
   const [envelope, ...others] = selectedEnvelopes(editor);
   return others.length ? null : (envelope ?? null);
 }
 
-/** Whether there is something selected and all of it are envelopes, which commands then change instead of making one. */
+/**
+ * Whether the selection consists of envelopes only. Commands then change them instead of creating a new one.
+ */
 export function allSelectedAreEnvelopes(editor: Editor | null): boolean {
   const top = editor?.topSelection() ?? [];
   return top.length > 0 && top.every(id => isEnvelope(editor!.doc.get(id)));
 }
 
-/** The selected objects that can be put into an envelope, bottom to top. */
+/** Returns the selected objects that can be put into an envelope, from bottom to top. */
 export function distortableSelection(editor: Editor | null): string[] {
   if (!editor) return [];
   const { doc } = editor;
   return selectedObjects(editor).filter(id => doc.get(id)!.type !== 'layer' && !doc.isLocked(id));
 }
 
-/** Whether the topmost of several selected objects has an outline that can give an envelope its shape. */
+/** Whether the topmost of several selected objects can define the shape of an envelope. */
 export function canMakeWithTopObject(editor: Editor | null): boolean {
   const ids = distortableSelection(editor);
   if (ids.length < 2) return false;
@@ -73,13 +77,13 @@ export function canMakeWithTopObject(editor: Editor | null): boolean {
   return isUsableTopObject(doc, doc.get(doc.sortByPaintOrder(ids).at(-1)!));
 }
 
-/** Whether the outline of an object can give an envelope its shape. */
+/** Whether the outline of an object can define the shape of an envelope. */
 export function isUsableTopObject(doc: DocumentView, node: Node | null | undefined): boolean {
   const members = node?.type === 'compound' ? node.children.map(id => doc.get(id)) : [node];
   return members.some(member => member?.type === 'path' && hasWidth(member.anchors));
 }
 
-/** Whether an outline is more than a straight line, on which whatever is bent into its shape would vanish. */
+/** Whether an outline is more than a straight line, which would flatten the contents to nothing. */
 function hasWidth(anchors: readonly Anchor[]): boolean {
   const places = anchors.flatMap(({ x, y, ix, iy, ox, oy }): [number, number][] => [
     [x - anchors[0].x, y - anchors[0].y],

@@ -1,18 +1,18 @@
 import type { Texture } from './image-texture';
 
-/** Pixels under construction, one number each in the byte order of `ImageData`. */
+/** The target pixels, one number for each, in the byte order of `ImageData`. */
 export interface PixelTarget {
   width: number;
   height: number;
   pixels: Uint32Array;
 }
 
-/** A corner: its place in the target and the place in the texture that belongs there, both in pixels. */
+/** A corner with its position in the target and in the texture, both in pixels. */
 export type TexturedCorner = readonly [x: number, y: number, u: number, v: number];
 
 /**
- * Fills a triangle with a part of a picture. Triangles with a common edge share no pixel and leave none out, so that
- * transparent pictures show no seams. Places beyond the picture have the colour of its border.
+ * Fills a triangle with a part of a texture. Adjacent triangles neither overlap nor leave gaps, so that
+ * transparent images have no seams. Outside the texture, the color of its border is used.
  */
 export function fillTexturedTriangle(
   { width, height, pixels }: PixelTarget,
@@ -26,19 +26,19 @@ export function fillTexturedTriangle(
   const [acx, acy, acu, acv] = [c[0] - a[0], c[1] - a[1], c[2] - a[2], c[3] - a[3]];
   const area = abx * acy - acx * aby;
   if (!(Math.abs(area) > 1e-12)) return;
-  // By how much the place in the texture changes from one column, and one row, to the next.
+  // The change of the texture position from one column, and one row, to the next.
   const ux = (abu * acy - acu * aby) / area;
   const vx = (abv * acy - acv * aby) / area;
   const uy = (acu * abx - abu * acx) / area;
   const vy = (acv * abx - abv * acx) / area;
   const top = Math.max(0, Math.ceil(Math.min(a[1], b[1], c[1]) - 0.5));
   const bottom = Math.min(height, Math.ceil(Math.max(a[1], b[1], c[1]) - 0.5));
-  // A pixel is looked up by its centre, and lies between the centres of four pixels of the picture.
+  // Interpolation works between the centers of four texture pixels, which are offset by half a pixel.
   const shift = smooth ? 0.5 : 0;
 
   for (let row = top; row < bottom; row++) {
     const y = row + 0.5;
-    // Two of the edges are crossed, and the third one is not.
+    // Each row crosses two of the three edges.
     const [ab, bc, ca] = [crossing(a, b, y), crossing(b, c, y), crossing(c, a, y)];
     const first = Number.isNaN(ab) ? ca : ab;
     const second = Number.isNaN(bc) ? ca : bc;
@@ -51,7 +51,7 @@ export function fillTexturedTriangle(
   }
 }
 
-/** Every second byte of a pixel: two channels are mixed at once. */
+/** Masks every second byte of a pixel, so that two channels are interpolated at once. */
 const PAIR = 0xff00ff;
 
 function fillSmooth(
@@ -67,7 +67,7 @@ function fillSmooth(
   const [lastU, lastV] = [width - 1, height - 1];
   let [u, v] = [firstU, firstV];
   for (let at = start; at < start + count; at++, u += stepU, v += stepV) {
-    // Places in the picture as whole numbers, in parts of 256.
+    // Texture positions as integers in units of 1/256 pixel.
     const inU = u > 0 ? (u < lastU ? (u * 256) | 0 : lastU << 8) : 0;
     const inV = v > 0 ? (v < lastV ? (v * 256) | 0 : lastV << 8) : 0;
     const s = inU & 255;
@@ -113,7 +113,7 @@ function fillHard(
   }
 }
 
-/** A colour that is no longer multiplied by its alpha. */
+/** Converts a premultiplied color back to a plain one. */
 function undivided(color: number): number {
   const alpha = color >>> 24;
   if (alpha === 0 || alpha === 255) return color;
@@ -122,7 +122,10 @@ function undivided(color: number): number {
   return (alpha << 24) | (channel(color >> 16) << 16) | (channel(color >> 8) << 8) | channel(color);
 }
 
-/** Where an edge crosses a line of pixels; NaN where it doesn't. From both ends the answer is the very same. */
+/**
+ * Returns the x coordinate where an edge crosses a pixel row, or NaN. The result is exactly the same for both
+ * directions of the edge, which avoids seams.
+ */
 function crossing(p: TexturedCorner, q: TexturedCorner, y: number): number {
   if (p[1] > q[1]) return crossing(q, p, y);
   return p[1] <= y && y < q[1] ? p[0] + ((y - p[1]) * (q[0] - p[0])) / (q[1] - p[1]) : Number.NaN;

@@ -13,7 +13,7 @@ import {
 import { clampEnvelopeGrid } from './envelope-meshes';
 import type { EnvelopeMesh } from './envelope-records';
 
-/** The outline of a path, or the largest one of a compound path. */
+/** Returns the outline of a path, or the largest one of a compound path. */
 export function topObjectAnchors(doc: DocumentView, node: Node | null | undefined): Anchor[] | null {
   if (node?.type === 'path') return node.anchors.length >= 2 ? drawnAnchors(node) : null;
   if (node?.type !== 'compound') return null;
@@ -32,7 +32,10 @@ export function topObjectAnchors(doc: DocumentView, node: Node | null | undefine
 
 const drawnAnchors = ({ anchors, closed }: PathNode) => applyLiveCorners(anchors, closed);
 
-/** The grid whose border is an outline. Its corners are where the outline comes nearest to those of its box. */
+/**
+ * Creates a mesh with an outline as its border. The corners of the mesh are the points of the outline nearest
+ * to the corners of its bounding box.
+ */
 export function meshFromTopObject(outline: readonly Anchor[]): EnvelopeMesh {
   const { anchors, corners } = topObjectCorners(prepareMeshOutline(outline));
   const sides = corners ? sidesBetween(anchors, corners) : meshSidesOfPath(anchors);
@@ -42,10 +45,13 @@ export function meshFromTopObject(outline: readonly Anchor[]): EnvelopeMesh {
   return { rows, cols, points };
 }
 
-/** A place on an outline that becomes a corner. */
+/** A position on the outline that becomes a corner of the mesh. */
 type Corner = { anchor: number } | { segment: number; t: number };
 
-/** The outline with an anchor at each of its corners, and their indexes; null where they aren't four in order. */
+/**
+ * Returns the outline with an anchor at each corner, and the indices of these anchors. `corners` is null if
+ * they aren't in order.
+ */
 function topObjectCorners(outline: readonly Anchor[]): {
   anchors: readonly Anchor[];
   corners: [number, number, number, number] | null;
@@ -85,12 +91,12 @@ function topObjectCorners(outline: readonly Anchor[]): {
   return { anchors, corners: inOrder ? corners : null };
 }
 
-/** A closed outline with further anchors, which don't change its shape. */
+/** Adds anchors to a closed outline without changing its shape. */
 function splitOutlineAt(
   outline: readonly Anchor[],
   splits: readonly { segment: number; t: number }[],
 ): readonly Anchor[] {
-  // The last ones first, so that the places of the others stay true.
+  // In descending order, so that earlier positions stay valid.
   const sorted = splits.toSorted((a, b) => b.segment - a.segment || b.t - a.t);
   let anchors = outline;
   let [segment, rest] = [-1, 1];

@@ -10,15 +10,15 @@ import { textureOf } from './image-texture';
 import { fillTexturedTriangle, type TexturedCorner } from './textured-triangle';
 import { type WarpedImageNode, warpedImageBounds } from './warped-image';
 
-/** A bent image as a picture, with the rectangle of the document that it covers. */
+/** The pixels of a distorted image and the rectangle that they cover in the document. */
 export interface WarpedPicture {
   image: RasterImage;
   rect: Rect;
 }
 
 /**
- * The pixels of a bent image; `matrix` leads from the document to them. They go on beyond its border, which is for the
- * caller to clip. Null while the picture can't be drawn.
+ * Renders a distorted image. `matrix` converts document coordinates to pixels. The pixels extend beyond the
+ * border, so the caller has to clip them. Returns null if the image isn't available.
  */
 export function paintWarpedImage(
   doc: DocumentView,
@@ -38,7 +38,9 @@ export function paintWarpedImage(
     const k = 2 * (j * (nu + 1) + i);
     return { x: grid[k], y: grid[k + 1] };
   };
-  /** One more ring of cells around the grid takes in what the curved border has beyond its straight edges. */
+  /**
+   * An extra ring of cells around the grid covers the area between its straight edges and the curved border.
+   */
   const cornerAt = (i: number, j: number): TexturedCorner => {
     const [column, line] = [Math.min(nu, Math.max(0, i)), Math.min(nv, Math.max(0, j))];
     const at = pointAt(column, line);
@@ -63,8 +65,8 @@ export function paintWarpedImage(
 }
 
 /**
- * A picture of the whole image for files, with about as many pixels as the image has: one to four a point, and no side
- * longer than `largest`. Null when the image can't be drawn.
+ * Renders a distorted image for files, at about its original resolution: one to four pixels for each point,
+ * and no side longer than `largest`. Returns null if the image isn't available.
  */
 export function rasterizeWarpedImage(
   doc: DocumentView,
@@ -85,7 +87,7 @@ export function rasterizeWarpedImage(
   return picture && { image: picture, rect };
 }
 
-/** Makes all transparent that lies beyond the border. */
+/** Makes all pixels outside the border transparent. */
 function cutOut(image: RasterImage, { outline }: WarpedImageNode, matrix: Matrix): RasterImage | null {
   const { width, height } = image;
   const picture = rasterToCanvas(image);

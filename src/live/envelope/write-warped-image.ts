@@ -6,7 +6,9 @@ import { writeClippedPicture } from '../mesh-tools/write-mesh-svg';
 import type { WarpedImageNode } from './warped-image';
 import { rasterizeWarpedImage } from './warped-raster';
 
-/** Writes a bent image as a straight one with the same pixels; nothing for one that can't be drawn. */
+/**
+ * Writes a distorted image as a plain image with the distorted pixels. Returns nothing if it isn't available.
+ */
 export function writeWarpedImageSvg(writer: SvgWriter, node: WarpedImageNode, depth: number): Markup {
   const picture = rasterizeWarpedImage(writer.doc, node);
   if (!picture) return '';

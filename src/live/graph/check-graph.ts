@@ -12,7 +12,7 @@ import { readArt } from '../../files/format/read-pattern';
 import { MOST_CELLS } from './graph-data';
 import { GRAPH_TYPES } from './graph-record';
 
-/** Numbers out of range stay: `graphOptions` limits them where they are read. */
+/** Numbers out of range are kept: `graphOptions` clamps them when they are read. */
 const FIELDS: readonly Field[] = [
   ['type', value => (GRAPH_TYPES as unknown[]).includes(value), undefined],
   ['decimal', value => value === '.' || value === ',', undefined],
@@ -22,7 +22,7 @@ const FIELDS: readonly Field[] = [
   ['lineScale', value => isFiniteNumber(value) && value > 0, undefined],
 ];
 
-/** Makes sure that each field of a graph is what it should be. */
+/** Replaces invalid fields of a graph record. */
 export function withSoundGraph(node: Raw): Raw {
   const live = node.live as Raw | undefined;
   if (live?.kind !== 'graph') return node;
@@ -47,11 +47,11 @@ function soundTable(data: unknown): unknown {
   );
 }
 
-/** As many as the table has when all its rows are as long as the longest. */
+/** The number of cells after all rows are padded to the length of the longest. */
 const cellsOf = (rows: readonly unknown[]): number =>
   rows.length * rows.reduce<number>((most, row) => Math.max(most, Array.isArray(row) ? row.length : 0), 0);
 
-/** The designs of a document, each with a sound tree of artwork; those without are left out. */
+/** Returns the valid graph designs of a document; drops those without artwork or bounds. */
 export function soundGraphDesigns(value: unknown): unknown {
   if (!Array.isArray(value)) return undefined;
   return value.flatMap(design => {

@@ -4,7 +4,7 @@ import { isTouchScreen } from '../../shell/ui/touch-screen';
 import type { GraphTable } from './graph-record';
 import type { DecimalSign } from './read-numbers';
 
-/** The style sheet has the same widths. */
+/** In pixels. Must match the style sheet. */
 const CELL = { w: 76, h: isTouchScreen() ? 36 : 24 };
 const HEAD = { w: 48, h: CELL.h };
 /** Empty cells beyond the data. */
@@ -13,17 +13,17 @@ const LEAST = { rows: 14, columns: 7 };
 
 export interface DataGridEvents {
   changed(): void;
-  /** Rows were pasted into a cell; without a delimiter they may have any. */
+  /** Called when several cells are pasted. Without a delimiter, the caller has to detect it. */
   pasted(text: string, row: number, column: number, delimiter: string | undefined): void;
 }
 
-/** A spreadsheet. Only the cells in sight are there, so that it takes tables of any length. */
+/** A spreadsheet. Only visible cells are in the page, so tables can have any length. */
 export class DataGrid {
   readonly el: HTMLElement;
   table: string[][] = [];
-  /** Nobody has entered any of this: a table that is pasted at its beginning takes its place, and no row of it stays. */
+  /** The table holds untouched sample data, which a paste into the first cell replaces completely. */
   isSample = false;
-  /** What parts whole numbers from fractions where no cell tells. */
+  /** The decimal sign to use when the cells don't reveal it. */
   decimal: DecimalSign = '.';
   private readonly events: DataGridEvents;
   private readonly sheet = buildElement('div.data-grid-sheet');
@@ -48,20 +48,20 @@ export class DataGrid {
     new ResizeObserver(() => this.layOut()).observe(this.el);
   }
 
-  /** Begins anew with a table. */
+  /** Loads a table. */
   show(table: GraphTable): void {
     this.table = table.map(row => [...row]);
     this.isSample = false;
     this.redraw();
   }
 
-  /** Puts another table in the place of this one. */
+  /** Loads a table and focuses its first cell. */
   replace(table: GraphTable): void {
     this.show(table);
     this.focus(0, 0);
   }
 
-  /** Writes rows from one cell on and leads there. */
+  /** Writes rows starting at a cell, and focuses that cell. */
   write(rows: GraphTable, row: number, column: number): void {
     if (this.isSample && row === 0 && column === 0) this.table = [];
     this.isSample = false;
@@ -74,7 +74,7 @@ export class DataGrid {
     this.focus(row, column);
   }
 
-  /** Has the cell that is worked in keep the focus while its table is replaced. */
+  /** Runs `replace`, which loads another table, and restores the focus to the same cell. */
   keepFocus(replace: () => void): void {
     const [place] = [...this.cells].find(([, input]) => input === document.activeElement) ?? [];
     replace();
@@ -99,7 +99,7 @@ export class DataGrid {
     input?.select();
   }
 
-  /** Adds the cells that have come into sight and removes those that have left it. */
+  /** Adds cells that scrolled into view and removes those that scrolled out. */
   layOut(): void {
     const { scrollLeft, scrollTop, clientWidth, clientHeight } = this.el;
     const top = Math.floor(scrollTop / CELL.h);
@@ -109,7 +109,7 @@ export class DataGrid {
     for (const [key, input] of this.cells) {
       const [row, column] = key.split(' ').map(Number);
       const isSeen = row >= top && row < bottom && column >= left && column < right;
-      // What is being typed goes on out of sight.
+      // Keep the focused cell: the user may be typing in it.
       if (isSeen || input === document.activeElement) continue;
       input.remove();
       this.cells.delete(key);
@@ -191,7 +191,7 @@ export class DataGrid {
       ArrowUp: [-1, 0],
       ArrowRight: isAtEnd && [0, 1],
       ArrowLeft: isAtStart && [0, -1],
-      // Beyond the first and the last cell of a row, Tab leaves the grid.
+      // At the ends of a row, Tab leaves the grid.
       Tab: column + back >= 0 && column + back < this.columns && [0, back],
     };
     const by = Object.hasOwn(step, key) && step[key];
@@ -202,8 +202,8 @@ export class DataGrid {
   }
 
   /**
-   * Spreadsheets give their cells apart by tabs, and an HTML form beside; other rows may have any delimiter. A single line
-   * is one text, whatever stands in it.
+   * Spreadsheets copy tab-separated cells and usually HTML; other sources may use any delimiter. A single
+   * line without tabs is pasted into the cell as plain text.
    */
   private paste(event: ClipboardEvent, row: number, column: number): void {
     const text = event.clipboardData?.getData('text/plain') ?? '';
@@ -215,7 +215,7 @@ export class DataGrid {
   }
 }
 
-/** A to Z, then AA, AB and so on. */
+/** Returns A to Z, then AA, AB and so on. */
 function spreadsheetColumnName(index: number): string {
   const letter = String.fromCharCode(65 + (index % 26));
   return index < 26 ? letter : spreadsheetColumnName(Math.floor(index / 26) - 1) + letter;

@@ -13,10 +13,10 @@ import { virtualDocument } from '../../core/live/virtual-document';
 import { type GraphDesign, graphDesigns } from './graph-designs';
 
 const PLAIN_TYPES = new Set(['path', 'compound', 'text', 'image']);
-/** Live objects within live objects, of which each is expanded by itself. */
+/** Live objects may be nested; each level is expanded separately. */
 const MOST_EXPANSIONS = 16;
 
-/** Keeps copies of objects as a design; null where they cover nothing. Inside a transaction. */
+/** Saves copies of objects as a design; null if they have no bounds. Must run inside a transaction. */
 export function defineGraphDesign(doc: Document, ids: readonly string[], name: string): GraphDesign | null {
   const objects = doc.sortByPaintOrder(ids).map(id => doc.get(id)!);
   const bounds = objects.reduce<Rect | null>((all, node) => unionRect(all, geometricBounds(doc, node)), null);
@@ -30,7 +30,7 @@ export function defineGraphDesign(doc: Document, ids: readonly string[], name: s
   return design;
 }
 
-/** Adds a node and all below it; live objects as the artwork that they show, since designs are bent and stretched. */
+/** Adds a node and its descendants to `nodes`. Expands live objects, because designs get distorted. */
 function collect(view: DocumentView, node: Node, parent: string, nodes: Node[], depth = 0): string | null {
   if (!PLAIN_TYPES.has(node.type) && !isPlainGroup(node)) {
     if (depth > MOST_EXPANSIONS) return null;

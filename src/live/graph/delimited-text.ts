@@ -4,16 +4,16 @@ import { type DecimalSign, parseGraphNumber } from './read-numbers';
 
 export interface DelimitedField {
   text: string;
-  /** It stood in quotes, which are gone. */
+  /** The field was quoted; `text` has no quotes. */
   quoted: boolean;
 }
 
-/** What has to stand in quotes in one table or another. */
+/** Characters that have to be quoted with at least one of the delimiters. */
 const NEEDS_QUOTES = /[,;\t"\r\n]/;
 
 /**
- * The table that a text with delimiters holds. Where a file quotes only some fields, quotes around a number that needed
- * none say that it is a label, such as a year; the quotes then stay in the cell.
+ * Parses delimited text into a table. If a file quotes only some fields, a quoted number is a label, such as
+ * a year, and keeps its quotes in the cell.
  */
 export function parseDelimitedText(given: string, delimiter?: string): string[][] {
   const { text, delimiter: named } = namedDelimiter(given);
@@ -25,14 +25,16 @@ export function parseDelimitedText(given: string, delimiter?: string): string[][
   return trimGraphTable(rows.map(row => row.map(cellOf)));
 }
 
-/** The text of a table without its byte-order mark, and what parts its cells if a first line like `sep=;` says so. */
+/**
+ * Removes the byte-order mark and a first line like `sep=;`, and returns the delimiter that this line names.
+ */
 export function namedDelimiter(given: string): { text: string; delimiter?: string } {
   const text = given.replace(/^\uFEFF/, '');
   const [line, delimiter] = /^"?sep=([^\r\n])"?(?:\r\n?|\n)/i.exec(text) ?? [];
   return line ? { text: text.slice(line.length), delimiter } : { text };
 }
 
-/** The cells of all lines, blank ones included. A quote within a cell is a letter like others, as of inches. */
+/** Splits text into rows of fields, including blank rows. Quotes inside an unquoted field are literal. */
 export function delimitedFields(text: string, delimiter: string): DelimitedField[][] {
   const rows: DelimitedField[][] = [];
   let row: DelimitedField[] = [];
@@ -66,7 +68,7 @@ export function delimitedFields(text: string, delimiter: string): DelimitedField
   return rows;
 }
 
-/** The first line that is more than a title. */
+/** Returns the first line that contains a delimiter, which skips titles. */
 const firstRow = (text: string): string => /^.*[\t;,].*$/m.exec(text)?.[0] ?? '';
 
 function delimiterOf(text: string): string {
@@ -76,8 +78,8 @@ function delimiterOf(text: string): string {
 }
 
 /**
- * The sign before decimals that goes with what parts the cells of a text: semicolons do where the comma is that sign. Null
- * where neither parts them.
+ * Returns the decimal sign that goes with the delimiter of a text: a comma with semicolons, a point with
+ * commas. Null if the delimiter doesn't tell.
  */
 export function decimalSignBeside(given: string, known?: string): DecimalSign | null {
   const { text, delimiter = delimiterOf(text) } = namedDelimiter(given);
@@ -85,16 +87,16 @@ export function decimalSignBeside(given: string, known?: string): DecimalSign | 
   return (known ?? delimiter) === ',' && firstRow(text).includes(',') ? '.' : null;
 }
 
-/** What spreadsheets save tables as, for file choosers. */
+/** The table formats that file choosers accept. */
 export const TABLE_FILES = '.csv,.tsv,.txt,text/csv,text/tab-separated-values,text/plain';
 
-/** How files begin that hold a whole workbook, as that of a ZIP and that of older programs. */
+/** First bytes of workbook files: ZIP and the older binary format. */
 const WORKBOOKS = [
   [0x50, 0x4b, 3, 4],
   [0xd0, 0xcf, 0x11, 0xe0],
 ];
 
-/** The text of a file. Spreadsheets write UTF-16 with a mark in front, UTF-8, or the old code page of Windows. */
+/** Decodes a table file: UTF-16 with a byte-order mark, UTF-8 or Windows-1252. */
 export function decodeTableText(bytes: Uint8Array): string {
   if (WORKBOOKS.some(start => start.every((byte, i) => bytes[i] === byte)))
     throw new UserError('This file is a workbook. Save its table as CSV in the spreadsheet program first.');

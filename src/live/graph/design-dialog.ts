@@ -6,7 +6,7 @@ import './graph-data.css';
 import { type GraphDesign, graphDesigns, nextGraphDesignName, unusedGraphDesigns } from './graph-designs';
 import { isGraph } from './graph-record';
 
-/** Shows the designs of the document, to be made of the selection, named, placed and deleted; each is a step of its own. */
+/** Opens the dialog that manages graph designs. Each of its actions is a separate undo step. */
 export async function openGraphDesignDialog(app: App): Promise<boolean> {
   const { editor } = app;
   if (!editor) return false;

@@ -33,7 +33,7 @@ export function generateGraph(doc: DocumentView, graph: Node): GeneratedArtwork 
   const layout = graphLayout(graph.live);
   const keys = legendKeys(doc, graph);
   const items: Node[] = [];
-  // A press prints thin lines and small type with black ink alone, or their colors part.
+  // In CMYK, thin lines and small type use black ink only, so that misregistration can't blur them.
   const isForPress = doc.root.colorMode === 'CMYK';
   const black: SolidPaint = { type: 'solid', ...(isForPress ? colorOfBlack(100) : { color: '#000000' }) };
   const gray: SolidPaint = { type: 'solid', ...(isForPress ? colorOfBlack(35) : { color: '#a6a6a6' }) };
@@ -96,7 +96,7 @@ export function generateGraph(doc: DocumentView, graph: Node): GeneratedArtwork 
   return { items, extra };
 }
 
-/** Markers that were drawn stand out a little more than plain squares. */
+/** Makes marker designs 1.5 times as large as plain markers. */
 function grown({ x, y, w, h }: Rect): Rect {
   return { x: x - w / 4, y: y - h / 4, w: 1.5 * w, h: 1.5 * h };
 }
@@ -105,7 +105,7 @@ function moved(anchors: readonly Anchor[]): Anchor[] {
   return transformAnchors(anchors, [1, 0, 0, 1, SHADOW_OFFSET, SHADOW_OFFSET]);
 }
 
-/** What each mark of a series has of the legend key beside its style: a click on it means the key, and does the same. */
+/** Fields that marks take from their legend key. `source` makes a click on a mark select the key. */
 function seriesFields(key: PathNode | undefined): SeriesFields {
   return key ? { ...lastingFieldsOf(key), source: key.id } : {};
 }
@@ -114,7 +114,7 @@ function paletteFill(series: number): SolidPaint {
   return { type: 'solid', color: GRAPH_PALETTE[series % GRAPH_PALETTE.length] };
 }
 
-/** The style of the legend key, as each mark of the series wears it. */
+/** Returns the style of the legend key, adapted for the marks of its series. */
 function seriesStyle(key: PathNode | undefined, series: number): Style {
   if (!key) return { fill: paletteFill(series), stroke: null, strokeWidth: 0 };
   const { appearance, ...style } = styleOf(key);
@@ -131,7 +131,9 @@ function seriesStyle(key: PathNode | undefined, series: number): Style {
   };
 }
 
-/** A gradient that was placed on the small key fits itself to each mark, and keeps its direction. */
+/**
+ * Removes the position of a gradient and keeps its angle, so that it fits each mark instead of the small key.
+ */
 function fitting<P extends Paint | null>(paint: P): P {
   if (!paint || (paint.type !== 'linear' && paint.type !== 'radial') || paint.x1 === undefined) return paint;
   const { x1, y1, x2, y2, ...gradient } = paint;

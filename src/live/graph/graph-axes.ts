@@ -4,16 +4,16 @@ import { formatAxisValue, type GraphScale } from './graph-scale';
 import { lineFrom } from './graph-shapes';
 
 type Side = 'left' | 'right' | 'top' | 'bottom';
-/** A line for each side, from point to point. */
+/** The two end points of a line for each side of the plot. */
 type Lines = Record<Side, [x1: number, y1: number, x2: number, y2: number]>;
 
-/** Room between neighbouring names, and the height of a line, in parts of the font size. */
+/** The gap between neighboring labels and the line height, as multiples of the font size. */
 const GAP = 0.5;
 const LINE = 1.15;
-/** In points. */
+/** Minimum distance between ticks, in points. */
 const CLOSEST_TICKS = 2;
 
-/** Where a value stands along the value axis of a plot. */
+/** Returns a function that converts a value to its position on the value axis. */
 export function valuePosition({ type, w, h }: Plot, { min, max }: GraphScale): (value: number) => number {
   const horizontal = isHorizontal(type);
   return value => {
@@ -22,7 +22,7 @@ export function valuePosition({ type, w, h }: Plot, { min, max }: GraphScale): (
   };
 }
 
-/** How a value is written beside the value axis. */
+/** Formats a value as a label of the value axis. */
 export function valueLabel({ options, decimal }: Plot, { step }: GraphScale, value: number): string {
   const { prefix, suffix } = options.value;
   return `${prefix}${formatAxisValue(value, step, decimal)}${suffix}`;
@@ -78,7 +78,7 @@ function sidesOf({ type, options }: Plot): Side[] {
   return [sides[options.valueAxis === 'right' ? 1 : 0]];
 }
 
-/** Adds the axis of the categories, which stand at `positions` in bands of the same width. */
+/** Adds the category axis. Categories are centered at `positions`, in bands of equal width. */
 export function addCategoryAxis(plot: Plot, positions: readonly number[], band: number): void {
   const { out, w, h, data, options } = plot;
   const { fontSize: size, category: axis } = options;
@@ -104,7 +104,9 @@ export function addCategoryAxis(plot: Plot, positions: readonly number[], band: 
   }
 }
 
-/** Ticks that would run into one black line are left out evenly. */
+/**
+ * Returns the positions of the ticks. Skips ticks at regular intervals if they would be too close together.
+ */
 function tickPositions({ options }: Plot, positions: readonly number[], band: number): readonly number[] {
   if (!positions.length) return [];
   const { between, tickCount } = options.category;
@@ -116,13 +118,13 @@ function tickPositions({ options }: Plot, positions: readonly number[], band: nu
   return Array.from({ length: count + 1 }, (_, k) => k * every * spacing);
 }
 
-/** The categories whose names are written: all, or every second, third and so on, so that no name touches the next. */
+/** Returns the categories to label: all, or every nth if labels would overlap. */
 function labeledCategories({ type, data, options, measure }: Plot, band: number): number[] {
   const { categories } = data;
   const size = options.fontSize;
   const named = [...categories.keys()].filter(i => categories[i]);
   const lengths = new Map<number, number>();
-  /** How far the name of a category reaches along the axis. */
+  /** Returns the length of a label along the axis. */
   const lengthOf = (i: number) => {
     let length = lengths.get(i);
     if (length === undefined)
@@ -137,7 +139,7 @@ function labeledCategories({ type, data, options, measure }: Plot, band: number)
     return false;
   };
   let step = 1;
-  // Of thousands of names, not each has to be measured to find out.
+  // Grow the step by 10%, so that thousands of names need few passes.
   while (step < named.length && touches(step)) step = Math.ceil(step * 1.1);
   return named.filter((_, k) => k % step === 0);
 }

@@ -5,7 +5,7 @@ import { isHorizontal } from './graph-record';
 import { valueAxisScale } from './graph-scale';
 import { emissionOrder, rectAnchors } from './graph-shapes';
 
-/** Lays out upright and lying bars, side by side or stacked. */
+/** Lays out vertical and horizontal bars, grouped or stacked. */
 export function layoutBars(plot: Plot): void {
   const { type, w, h, data, options, out } = plot;
   const { categories, series } = data;

@@ -18,42 +18,42 @@ import { selectedGraphs } from './selected-graphs';
 
 declare module '../../shell/app/app' {
   interface AppExtras {
-    /** The window with the table of a graph, once one has been wanted. */
+    /** The graph data window, created on first use. */
     graphData?: GraphDataEditor;
   }
 }
 
 const GONE = 'The graph is gone.';
-/** Between the window and the panels, in pixels. */
+/** The distance between the window and the panels, in pixels. */
 const AWAY = 24;
 
-/** A graph in its document: copies of that have graphs of the same ids. */
+/** The graph shown in the window. Copies of a document contain the same ids, so both fields identify it. */
 interface Shown {
   doc: Document;
   id: string;
-  /** What the graph said when it was last looked at. */
+  /** The table and type that the window last saw, to detect outside changes. */
   data: GraphTable | undefined;
   type: GraphType | undefined;
 }
 
 const ownDecimalSign = () => decimalSignIn(navigator.language);
 
-/** Shows the table of a graph in the one window that there is for all. */
+/** Opens the graph data window for a graph. All graphs share one window. */
 export async function showGraphData(app: App, id: string): Promise<void> {
   app.graphData ??= new GraphDataEditor(app);
   await app.graphData.show(id);
 }
 
 /**
- * The window in which the table of a graph is typed, pasted or imported. It floats beside the artwork, which can be
- * worked on meanwhile, and follows the graph and the selection as long as nothing in it waits to be applied.
+ * The floating window that edits the table of a graph. The document stays editable meanwhile. Without
+ * unapplied edits, the window follows the selection and changes to the graph.
  */
 class GraphDataEditor {
   private readonly app: App;
   private el: HTMLElement | null = null;
   private shown: Shown | null = null;
   private dirty = false;
-  /** Where the user has put the window, and how wide the page was. */
+  /** The last window position, and the width of the page at that time. */
   private place = { page: Number.POSITIVE_INFINITY, style: '' };
   private readonly grid: DataGrid;
   private readonly title = buildElement('h2', { id: 'graph-data-title' });
@@ -78,12 +78,12 @@ class GraphDataEditor {
     return !!this.el;
   }
 
-  /** The table as it stands in the window. */
+  /** The table currently in the window. */
   get data(): string[][] {
     return trimGraphTable(this.grid.table);
   }
 
-  /** Shows the table of a graph of the active document, once it is settled what becomes of edits to another one. */
+  /** Shows the table of a graph in the active document. Asks first about unapplied edits to another graph. */
   async show(id: string): Promise<void> {
     const doc = this.app.editor?.doc;
     const isOther = this.shown?.id !== id || this.shown.doc !== doc;
@@ -92,11 +92,11 @@ class GraphDataEditor {
     if (!doc || !isGraph(graph)) return;
     if (!this.el) this.build();
     if (isOther || !this.dirty) this.load(doc, graph);
-    // The keyboard of a touch screen would cover what is to be read first.
+    // On touch screens, focus would open the keyboard over the table.
     if (!isTouchScreen()) this.grid.focus(0, 0);
   }
 
-  /** Has edits applied or dropped, as the user says; false when he wants neither yet. */
+  /** Asks whether to apply or discard pending edits. Returns false if the user cancels. */
   async settle(): Promise<boolean> {
     if (!this.dirty) return true;
     const answer = await this.app.dialogs.confirm({
@@ -113,12 +113,12 @@ class GraphDataEditor {
     return true;
   }
 
-  /** The same before a document is saved or closed, whose graph would else miss what was typed. */
+  /** Settles pending edits of a document before it is saved or closed. */
   async settleFor({ doc }: Editor): Promise<boolean> {
     return this.shown?.doc !== doc || !this.graph() || this.settle();
   }
 
-  /** Takes the window away without asking. */
+  /** Closes the window without asking. */
   close(): void {
     const hadFocus = this.el?.contains(document.activeElement);
     for (const end of [this.unfollowDocument, this.unfollowSelection, ...this.unfollowApp]) end?.();
@@ -130,14 +130,14 @@ class GraphDataEditor {
     if (hadFocus) this.app.canvasHost.focus({ preventScroll: true });
   }
 
-  /** Gives the graph this table. Fails while another document is active, which may have a graph of the same id. */
+  /** Applies the table to its graph. Fails if another document is active. */
   apply(): boolean {
     if (this.shown?.doc !== this.app.editor?.doc) {
       this.say(GONE);
       return false;
     }
     if (!this.write()) return false;
-    // What is typed next is meant for the graph that was selected meanwhile.
+    // The selection may have changed during editing: show the selected graph now.
     const { shown } = this;
     const news = this.status.textContent;
     this.grid.keepFocus(() => this.followSelection());
@@ -145,7 +145,7 @@ class GraphDataEditor {
     return true;
   }
 
-  /** Writes rows over the table from one cell on. */
+  /** Pastes rows starting at a cell. */
   pasteAt(text: string, row: number, column: number, delimiter?: string): void {
     const rows = parseDelimitedText(text, delimiter);
     const { data, grid } = this;
@@ -156,7 +156,7 @@ class GraphDataEditor {
     this.edited(rows.length === 1 ? 'Pasted 1 row.' : `Pasted ${rows.length} rows.`);
   }
 
-  /** Puts the content of a file in the place of the table. */
+  /** Replaces the table with the content of a file. */
   importText(text: string, name = 'data'): void {
     const delimiter = /\.tsv$/i.test(name) ? '\t' : undefined;
     const rows = parseDelimitedText(text, delimiter);
@@ -196,7 +196,7 @@ class GraphDataEditor {
     const table = trimGraphTable(data ?? []);
     this.grid.show(table);
     this.grid.isSample = isEqual(table, trimGraphTable(sampleGraphData(type)));
-    // What is added to numbers means what these do, whoever adds it.
+    // New numbers use the decimal sign of the existing ones, whatever the user's language.
     const isDecided = !this.grid.isSample && table.some(row => row.some(cell => /\d[.,]\d/.test(cell)));
     this.grid.decimal = isDecided ? decimalSignOf(table, graph.live.decimal) : ownDecimalSign();
     this.say('');
@@ -207,7 +207,7 @@ class GraphDataEditor {
     this.switchXY.disabled = type !== 'scatter';
   }
 
-  /** Puts another table in the place of this one. */
+  /** Replaces the whole table and marks it as edited. */
   private replace(table: string[][], news?: string): void {
     this.grid.replace(table);
     this.edited(news);
@@ -235,7 +235,7 @@ class GraphDataEditor {
       this.say(GONE);
       return false;
     }
-    // What follows the document then finds the table that it knows.
+    // Set this first, so that `followGraph` doesn't treat the update as an outside change.
     shown.data = data;
     const decimal = decimalSignOf(data, this.grid.decimal);
     shown.doc.transact('Graph Data', () => updateGraph(shown.doc, shown.id, { data, decimal }));
@@ -245,7 +245,7 @@ class GraphDataEditor {
     return true;
   }
 
-  /** Undo, data sets and collaborators change the graph, too. */
+  /** Updates the window after outside changes, such as undo, data sets or collaborators. */
   private followGraph(): void {
     const { shown } = this;
     const graph = this.graph();
@@ -301,7 +301,7 @@ class GraphDataEditor {
         role: 'dialog',
         'aria-labelledby': this.title.id,
         style: this.place.page <= window.innerWidth ? this.place.style : `--panels: ${panels}px`,
-        // Its keys are its own, and no shortcuts of the program.
+        // Keep keys in the window: they must not trigger shortcuts.
         onkeydown: event => {
           event.stopPropagation();
           const applies = event.key === 'Enter' && (event.ctrlKey || event.metaKey);

@@ -4,22 +4,22 @@ import { type DecimalSign, decimalSignOf, isQuotedCell, parseGraphNumber } from 
 
 export interface GraphSeries {
   name: string;
-  /** Null where a cell holds no number. */
+  /** Null for cells without a number. */
   values: (number | null)[];
-  /** Of scatter graphs, how far to the right the values stand. */
+  /** The x values of a scatter graph; `values` are its y values. */
   xs?: (number | null)[];
 }
 
-/** What a table says. */
+/** The parsed table of a graph. */
 export interface GraphData {
-  /** A label for each row of data. */
+  /** One label for each row of data. */
   categories: string[];
   series: GraphSeries[];
   headerRow: boolean;
   headerCol: boolean;
 }
 
-/** The tables that new graphs begin with. */
+/** Returns the sample table of a new graph. */
 export function sampleGraphData(type: GraphType): string[][] {
   if (type === 'pie')
     return [
@@ -43,10 +43,10 @@ export function sampleGraphData(type: GraphType): string[][] {
   ];
 }
 
-/** One long row has all others filled up to its length: a small file could take all memory. */
+/** All rows are padded to the longest one, so a small file with one long row could exhaust memory. */
 export const MOST_CELLS = 1_000_000;
 
-/** The table without blank rows at its end and blank columns on its right, all rows equally long. */
+/** Removes blank rows at the end and blank columns on the right, and pads all rows to the same length. */
 export function trimGraphTable(rows: GraphTable): string[][] {
   let height = 0;
   let width = 0;
@@ -63,7 +63,7 @@ export function trimGraphTable(rows: GraphTable): string[][] {
   return rows.slice(0, height).map(row => (row.length === width ? row.slice() : full(row)));
 }
 
-/** What a label says, without the quotes that make one of a number. */
+/** Returns the text of a cell without the quotes that turn a number into a label. */
 export function graphCellLabel(cell: string): string {
   const text = cell.trim();
   return isQuotedCell(text) ? text.slice(1, -1) : text;
@@ -73,7 +73,7 @@ export function isGraphLabelCell(cell: string, decimal?: DecimalSign): boolean {
   return cell.trim() !== '' && parseGraphNumber(cell, decimal) === null;
 }
 
-/** Reads headings, labels and numbers of a table. A scatter graph takes its columns in pairs of y and x. */
+/** Parses headings, labels and numbers. Scatter graphs use pairs of columns: y, then x. */
 export function parseGraphData(
   rows: GraphTable,
   type: GraphType = 'column',
@@ -112,15 +112,15 @@ function headersOf(
   return { headerRow, headerCol: (headerRow ? table.slice(1) : table).some(row => isLabel(row[0])) };
 }
 
-/** The table with rows and columns exchanged. */
+/** Swaps rows and columns. */
 export function transposeGraphTable(rows: GraphTable): string[][] {
   const table = trimGraphTable(rows);
   return (table[0] ?? []).map((_, c) => table.map(row => row[c]));
 }
 
 /**
- * The table with the two cells of each pair of columns exchanged. Where each column has its own heading it goes along,
- * since the first one names the values; a single heading names the pair and stays.
+ * Swaps the two columns of each pair. If both columns have headings, these move too; a single heading names
+ * the whole pair and stays.
  */
 export function swapGraphXY(rows: GraphTable): string[][] {
   const table = trimGraphTable(rows);

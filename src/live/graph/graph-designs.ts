@@ -6,14 +6,14 @@ import type { Rect } from '../../core/geometry/types';
 import { editedArt, type PatternSwatch } from '../../engines/paint/pattern-definitions';
 import { isGraph } from './graph-record';
 
-/** Artwork that graphs draw in place of bars and markers. It has copies of its own: what it was made from can go. */
+/** Artwork that replaces the bars or markers of a graph. It is a copy of the original objects. */
 export interface GraphDesign {
   id: string;
   name: string;
-  /** The group that holds all of it, the first of the nodes. */
+  /** The id of the group that contains the artwork; always the first of `nodes`. */
   root: string;
   nodes: Node[];
-  /** What it covers, strokes not counted. */
+  /** The bounding box without strokes. */
   bounds: Rect;
 }
 
@@ -31,7 +31,7 @@ declare module '../../core/document/definitions' {
 
 export const graphDesigns = (doc: DocumentView): readonly GraphDesign[] => doc.root.graphDesigns ?? [];
 
-/** Designs go along with the graphs that use them. */
+/** Copies designs to other documents together with the graphs that use them. */
 export const GRAPH_DESIGN_KIND = defineKind<GraphDesign>({
   key: 'graphDesigns',
   list: graphDesigns,
@@ -44,7 +44,7 @@ export const GRAPH_DESIGN_KIND = defineKind<GraphDesign>({
 
 export const artOfDesign = ({ root, nodes }: GraphDesign): PatternSwatch['art'] => ({ roots: [root], nodes });
 
-/** Changes the artwork of all designs, inside a transaction. */
+/** Applies a change to the artwork of all designs. Must run inside a transaction. */
 export function editDesigns(doc: Document, change: (piece: Document) => void): void {
   const before = graphDesigns(doc);
   const after = before.map(design => {
@@ -62,7 +62,7 @@ export function nextGraphDesignName(doc: DocumentView): string {
   return `Design ${number}`;
 }
 
-/** The designs that no graph of the document draws, be it on a layer, in a symbol or in a pattern. */
+/** Returns the designs that no graph uses, including graphs in symbols and patterns. */
 export function unusedGraphDesigns(doc: DocumentView): GraphDesign[] {
   const used = new Set<string | undefined>();
   const collect = (node: Node) => {

@@ -11,7 +11,7 @@ const shade = (d: string, opacity: string): Part =>
   line(d, { fill: 'currentColor', 'fill-opacity': opacity });
 const AXES = line('M3.5 3.5v17h17');
 
-/** What stands for the graph tools and for what is done to their tables. */
+/** Icons of the graph tools and the graph data window. */
 export const GRAPH_ICONS: Readonly<Record<string, IconDrawing>> = {
   'tool-graph-column': [AXES, line('M7 20.5v-7h3v7M11.5 20.5v-13h3v13M16 20.5v-10h3v10')],
   'tool-graph-stacked-column': [AXES, line('M7 20.5v-10h4v10M7 16h4M14 20.5v-14h4v14M14 13h4')],

@@ -4,15 +4,15 @@ import type { GraphOptions, GraphType } from './graph-record';
 import type { GraphScale } from './graph-scale';
 import type { DecimalSign } from './read-numbers';
 
-/** A shape that stands for data. */
+/** A shape that represents data. */
 export interface GraphMark {
   series: number;
-  /** -1 for what spans the whole series. */
+  /** -1 if the mark spans the whole series. */
   category: number;
   anchors: Anchor[];
   closed: boolean;
   role: 'fill' | 'line' | 'marker';
-  /** Of bars and markers. */
+  /** Only for bars and markers. */
   rect?: Rect;
 }
 
@@ -22,7 +22,7 @@ export interface GraphLine {
   closed?: boolean;
 }
 
-/** A label; x and y are a point of its baseline, to the right of which, around or to the left of which it stands. */
+/** A text label. `x` and `y` are on the baseline; `align` says which part of the text is at `x`. */
 export interface GraphLabel {
   text: string;
   x: number;
@@ -41,13 +41,13 @@ export interface GraphBar {
   series: number;
   category: number;
   rect: Rect;
-  /** What it stands for: its end minus its start. */
+  /** The end value minus the start value. */
   value: number;
   horizontal: boolean;
   negative: boolean;
 }
 
-/** A graph as plain geometry in its own space, later marks in front. */
+/** The geometry of a graph in its own coordinates. Later marks are in front. */
 export interface GraphLayout {
   type: GraphType;
   data: GraphData;
@@ -55,17 +55,17 @@ export interface GraphLayout {
   lines: GraphLine[];
   texts: GraphLabel[];
   legend: LegendEntry[];
-  /** Where the legend key of each series lies. */
+  /** The rectangles of the legend keys, one for each series. */
   keys: Rect[];
   bars: GraphBar[];
-  /** Pies have none. */
+  /** Null for pie graphs. */
   scale: GraphScale | null;
 }
 
-/** The width of a text in a font size. */
+/** Returns the width of a text at a font size. */
 export type MeasureLabel = (text: string, size: number) => number;
 
-/** What the layouts of all types work with; they add to `out`. */
+/** The input of all layout functions, which add their results to `out`. */
 export interface Plot {
   type: GraphType;
   w: number;
@@ -73,7 +73,7 @@ export interface Plot {
   data: GraphData;
   options: GraphOptions;
   measure: MeasureLabel;
-  /** The sign before decimals on the axes. */
+  /** The decimal sign for axis labels. */
   decimal: DecimalSign;
   out: GraphLayout;
 }

@@ -27,14 +27,14 @@ const LAYOUTS: Readonly<Record<GraphType, (plot: Plot) => void>> = {
 
 const STACKED = new Set<GraphType>(['stacked-column', 'stacked-bar', 'area', 'pie']);
 
-/** Rows that stand closer together than this, in points of the document, are drawn together. */
+/** Minimum distance between rows, in document points. Closer rows are merged. */
 const FINEST_ROW = 0.5;
-/** So are bars that are narrower, which no press could print. */
+/** Minimum width of a bar, in document points. Narrower bars can't be printed, so their rows are merged. */
 const FINEST_BAR = 0.25;
 
 const layouts = new WeakMap<GraphRecord, { fonts: object; layout: GraphLayout }>();
 
-/** The layout of a graph, made anew when its record is replaced or a font has come. */
+/** Returns the layout of a graph, cached until its record or the loaded fonts change. */
 export function graphLayout(live: GraphRecord): GraphLayout {
   const fonts = pathEffectState();
   const known = layouts.get(live);
@@ -44,7 +44,7 @@ export function graphLayout(live: GraphRecord): GraphLayout {
   return layout;
 }
 
-/** Turns a record into geometry in the graph's own space. */
+/** Computes the layout of a graph in its own coordinates. */
 export function layoutGraph(live: GraphRecord, measure: MeasureLabel = estimatedWidth): GraphLayout {
   const { type, w, h } = graphShape(live);
   const table = live.data ?? [];
@@ -63,7 +63,7 @@ export function layoutGraph(live: GraphRecord, measure: MeasureLabel = estimated
   };
   const plot: Plot = {
     ...{ type, w, h, data, options: graphOptions(live.options), measure, out },
-    // Graphs from before keep the axes that they had.
+    // Graphs from older files have no `decimal` and keep the point on their axes.
     decimal: live.decimal ? decimal : '.',
   };
   LAYOUTS[type](plot);
@@ -89,7 +89,7 @@ function estimatedWidth(text: string, size: number): number {
   return text.length * size * 0.55;
 }
 
-/** Names the series in a row above the plot or in a column to its right. */
+/** Adds the legend above the plot or to its right. */
 function addLegend({ type, w, data, options, measure, out }: Plot): void {
   const { series } = data;
   if (!series.some(({ name }) => name) || (type === 'pie' && options.pieLegend !== 'standard')) return;
@@ -118,7 +118,7 @@ function addLegend({ type, w, data, options, measure, out }: Plot): void {
   for (const i of series.keys()) add(i, x, i * (swatch + gap) + swatch / 2);
 }
 
-/** Where the key of each series lies: on its swatch, else on the first of its marks. */
+/** Returns the rectangles of the legend keys: their swatches or, without a legend, their first marks. */
 function keyRects({ data, legend, marks }: GraphLayout): Rect[] {
   const first = new Map<number, GraphMark>();
   for (const mark of marks) if (!first.has(mark.series)) first.set(mark.series, mark);

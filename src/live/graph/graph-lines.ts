@@ -5,7 +5,7 @@ import type { Plot } from './graph-layout-types';
 import { extentOf, formatAxisValue, niceScale, valueAxisScale } from './graph-scale';
 import { addLine, addMarker, anchorsAt, emissionOrder, lineFrom } from './graph-shapes';
 
-/** Lays out lines from category to category; a gap is bridged by the next point. */
+/** Lays out line graphs. Missing values are skipped; the line connects their neighbors. */
 export function layoutLines(plot: Plot): void {
   const { data, options, out } = plot;
   const scale = valueAxisScale(allValues(plot), options.value, false);
@@ -24,7 +24,7 @@ export function layoutLines(plot: Plot): void {
   }
 }
 
-/** Lays out areas that stand on each other, the first series at the bottom. */
+/** Lays out stacked areas, with the first series at the bottom. */
 export function layoutAreas(plot: Plot): void {
   const { data, options, out } = plot;
   const totals = [data.categories.map(() => 0)];
@@ -46,7 +46,7 @@ export function layoutAreas(plot: Plot): void {
   });
 }
 
-/** Adds the axis of the categories and answers where they stand. */
+/** Adds the category axis and returns the positions of the categories. */
 function categoryPositions(plot: Plot, edgeToEdge: boolean): number[] {
   const { w, data } = plot;
   const count = data.categories.length;
@@ -59,7 +59,7 @@ function categoryPositions(plot: Plot, edgeToEdge: boolean): number[] {
   return positions;
 }
 
-/** Lays out points by two numbers each. */
+/** Lays out scatter graphs. */
 export function layoutScatter(plot: Plot): void {
   const { w, h, data, options, out } = plot;
   const pairs = data.series.map(({ values, xs }) =>
@@ -94,7 +94,7 @@ export function layoutScatter(plot: Plot): void {
   for (const s of emissionOrder(pairs.length, options.firstColumnFront)) {
     const points = pairs[s].map(({ x, y, category }) => ({ category, x: alongX(x), y: alongY(y) }));
     addLine(plot, s, points);
-    // Points that nothing connects would else not show at all.
+    // Points without a line always need a marker to be visible.
     if (options.markPoints || !options.connectPoints)
       for (const point of points) addMarker(plot, s, point.category, point);
   }

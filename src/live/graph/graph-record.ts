@@ -5,12 +5,12 @@ import type { DecimalSign } from './read-numbers';
 
 declare module '../../core/document/node' {
   interface NodeBase {
-    /** On the legend keys of a graph: the number of their series. Old files say `true`, and the place counts. */
+    /** The series number of a legend key. In old files it is `true`, and the position counts. */
     graphKey?: number | true;
   }
 }
 
-/** All types in the order of menus, with their names. */
+/** All graph types in menu order, with their names. */
 export const GRAPH_TYPE_LABELS = {
   column: 'Grouped Column',
   'stacked-column': 'Stacked Column',
@@ -27,7 +27,7 @@ export type GraphType = keyof typeof GRAPH_TYPE_LABELS;
 
 export const GRAPH_TYPES = Object.keys(GRAPH_TYPE_LABELS) as GraphType[];
 
-/** The colors of series that nobody has styled, taken in turn. */
+/** Default colors of series, used in turn. */
 export const GRAPH_PALETTE = [
   '#2f5fb3',
   '#e07a2e',
@@ -41,11 +41,11 @@ export const GRAPH_PALETTE = [
   '#f2b98a',
 ] as const;
 
-/** A table as people type it, row by row. */
+/** The cells of a table as typed, row by row. */
 export type GraphTable = readonly (readonly string[])[];
 
 export interface ValueAxisOptions {
-  /** `min`, `max` and `divisions` hold instead of a scale that fits the values. */
+  /** Uses `min`, `max` and `divisions` instead of an automatic scale. */
   manual: boolean;
   min: number;
   max: number;
@@ -60,37 +60,37 @@ export interface ValueAxisOptions {
 export interface CategoryAxisOptions {
   tickLength: 'none' | 'short' | 'full';
   tickCount: number;
-  /** Ticks stand on the boundaries between categories, not at the labels. */
+  /** Places ticks between categories instead of at their labels. */
   between: boolean;
 }
 
-/** How a design stands for the bars of a series. */
+/** How a design is drawn in place of the bars of a series. */
 export interface ColumnDesign {
   design: string;
-  /** Stretched, scaled to the length of the bar, repeated along it, or stretched at one place only. */
+  /** Stretched to the bar's length, scaled proportionally, repeated, or stretched at one height only. */
   mode?: 'vertical' | 'uniform' | 'repeat' | 'sliding';
-  /** What one copy stands for while it is repeated. */
+  /** The value that each repeated copy represents. */
   unit?: number;
-  /** What becomes of the last copy where the bar ends within it. */
+  /** Whether the last, partial copy is scaled or cut off. */
   fraction?: 'scale' | 'chop';
-  /** At which part of its height a sliding design is stretched. */
+  /** Where a sliding design is stretched, as a fraction of its height from the bottom. */
   slide?: number;
 }
 
-/** Which designs stand for the bars and markers of a series. */
+/** The designs that replace the bars and markers of a series. */
 export interface SeriesDesigns {
   column?: ColumnDesign;
   marker?: { design: string };
 }
 
 export interface GraphOptions {
-  /** For horizontal bars `left` means the bottom and `right` the top. */
+  /** For horizontal bars, `left` means bottom and `right` means top. */
   valueAxis: 'left' | 'right' | 'both';
   shadow: boolean;
   legendTop: boolean;
   firstRowFront: boolean;
   firstColumnFront: boolean;
-  /** Percent of a bar's slot, and of the band of a category. */
+  /** The width of a bar in its slot, and of all bars in the band of their category, in percent. */
   columnWidth: number;
   clusterWidth: number;
   markPoints: boolean;
@@ -105,33 +105,33 @@ export interface GraphOptions {
   fontSize: number;
   value: ValueAxisOptions;
   category: CategoryAxisOptions;
-  /** By the number of the series. */
+  /** Keyed by series number. */
   series: Readonly<Record<string, SeriesDesigns>>;
 }
 
-/** What a record keeps of the options: only what was set. */
+/** The options as stored: only those that were set. */
 export type StoredGraphOptions = Partial<Omit<GraphOptions, 'value' | 'category'>> & {
   value?: Partial<ValueAxisOptions>;
   category?: Partial<CategoryAxisOptions>;
 };
 
-/** The `live` record of a graph. Its own space has the origin in the upper left corner of the plot area. */
+/** The `live` record of a graph. The origin of its coordinates is the top left corner of the plot area. */
 export interface GraphRecord extends LiveObject {
   kind: 'graph';
   type?: GraphType;
   data?: GraphTable;
-  /** What parts whole numbers from fractions where no cell of the table tells: it reads the same for everybody. */
+  /** The decimal sign for ambiguous cells. Stored, so that every user reads the same numbers. */
   decimal?: DecimalSign;
   options?: StoredGraphOptions;
   /** The size of the plot area in points, without labels and legend. */
   frame?: { w: number; h: number };
-  /** From the graph's own space to the document. */
+  /** From graph coordinates to document coordinates. */
   matrix?: Matrix;
-  /** How much wider its own lines are than on a new graph, since they were enlarged with it. */
+  /** The factor for line widths after the graph was scaled together with its strokes. */
   lineScale?: number;
 }
 
-/** A graph: its children are the legend keys, from which the marks of each series take their style. */
+/** A graph. Its children are the legend keys, which define the style of each series. */
 export type GraphNode = GroupNode & { live: GraphRecord };
 
 export const isGraph = (node: Node | null | undefined): node is GraphNode =>
@@ -171,7 +171,7 @@ export const GRAPH_DEFAULTS: Readonly<GraphOptions> = Object.freeze({
   series: Object.freeze({}),
 });
 
-/** What numbers can be, and which words there are. Dialogs offer no others. */
+/** The range of a number, or the allowed strings. Dialogs use the same limits. */
 type Limit = readonly [min: number, max: number] | readonly string[];
 
 const TICK_LENGTHS = ['none', 'short', 'full'];
@@ -191,8 +191,8 @@ const LIMITS: Readonly<Record<string, Limit>> = {
 };
 
 /**
- * All options of a graph. Files may hold any numbers, and a graph with a billion divisions would never be drawn: what
- * is out of range counts as the nearest that dialogs offer, while the record stays as it is.
+ * Returns all options of a graph, with defaults for missing ones. Clamps numbers to their limits, because a
+ * file could ask for a billion divisions. The record itself isn't changed.
  */
 export function graphOptions(stored: StoredGraphOptions = {}): GraphOptions {
   return {
@@ -218,7 +218,7 @@ function limited<T extends object>(stored: object | undefined, defaults: T): T {
   return read as unknown as T;
 }
 
-/** The type and the size of the plot area, as a graph is drawn with them. */
+/** Returns the type and the size of the plot area, with defaults for missing or invalid values. */
 export function graphShape({ type, frame }: GraphRecord): { type: GraphType; w: number; h: number } {
   const side = (value: unknown, usual: number) => Math.max(1, (isFiniteNumber(value) && value) || usual);
   return { type: type ?? 'column', w: side(frame?.w, 200), h: side(frame?.h, 150) };

@@ -5,7 +5,7 @@ import type { Plot } from './graph-layout-types';
 import { valueAxisScale } from './graph-scale';
 import { addMarker, anchorsAt, emissionOrder, lineFrom, wedgeAnchors } from './graph-shapes';
 
-/** Lays out a pie for each category, with a wedge for each series that has something of it. */
+/** Lays out one pie for each category, with a wedge for each positive value. */
 export function layoutPies(plot: Plot): void {
   const { w, h, data, options, out } = plot;
   const { categories, series } = data;
@@ -66,7 +66,7 @@ function wedgeOrder({ data, options }: Plot, category: number): number[] {
   return order.sort((a, b) => value(b) - value(a));
 }
 
-/** Lays out series around a middle, a spoke for each category. */
+/** Lays out radar graphs, with one spoke for each category. */
 export function layoutRadar(plot: Plot): void {
   const { w, h, data, options, out } = plot;
   const { categories, series } = data;

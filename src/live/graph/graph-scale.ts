@@ -1,7 +1,7 @@
 import type { ValueAxisOptions } from './graph-record';
 import type { DecimalSign } from './read-numbers';
 
-/** The numbers along an axis; `max` is always greater than `min`. */
+/** The scale of an axis; `max` is always greater than `min`. */
 export interface GraphScale {
   min: number;
   max: number;
@@ -9,7 +9,7 @@ export interface GraphScale {
   divisions: number;
 }
 
-/** The smallest and the largest of some numbers, of which there may be very many; null without any. */
+/** Returns the smallest and largest value, or null. Works for lists too long for `Math.min(...)`. */
 export function extentOf(values: readonly number[]): [number, number] | null {
   if (!values.length) return null;
   let [lo, hi] = [values[0], values[0]];
@@ -20,7 +20,7 @@ export function extentOf(values: readonly number[]): [number, number] | null {
   return [lo, hi];
 }
 
-/** A scale in round steps around two values, whatever their magnitude. */
+/** Returns a scale with round steps that includes both values. */
 export function niceScale(a: number, b: number, divisions = 5, includeZero = true): GraphScale {
   let [lo, hi] = Number.isFinite(a) && Number.isFinite(b) ? [Math.min(a, b), Math.max(a, b)] : [0, 1];
   if (includeZero) [lo, hi] = [Math.min(lo, 0), Math.max(hi, 0)];
@@ -43,7 +43,7 @@ export function niceScale(a: number, b: number, divisions = 5, includeZero = tru
   };
 }
 
-/** The scale of a value axis: the one that was entered, else one that fits the values. */
+/** Returns the manual scale of a value axis, or one that fits the values. */
 export function valueAxisScale(
   values: readonly number[],
   options: ValueAxisOptions,
@@ -59,7 +59,7 @@ export function valueAxisScale(
   return extent ? niceScale(...extent, 5, includeZero) : { min: 0, max: 1, step: 1, divisions: 1 };
 }
 
-/** A number on an axis, with a true minus and as many decimals as its steps need to differ, at least two where it has them. */
+/** Formats a number on an axis with a true minus sign and as many decimals as the steps need. */
 export function formatAxisValue(value: number, step = 1, decimal: DecimalSign = '.'): string {
   const digits = Math.min(100, Math.max(2, decimalsOf(step)));
   const factor = 10 ** digits;
@@ -69,11 +69,11 @@ export function formatAxisValue(value: number, step = 1, decimal: DecimalSign = 
   return short === '-0' ? '0' : short.replace('.', decimal).replace(/^-/, '\u2212');
 }
 
-/** The decimals of a number, of endless ones those of its first three digits. */
+/** Returns the number of decimals of a step, counting at most three significant digits. */
 function decimalsOf(step: number): number {
   const [digits, exponent] = Math.abs(step).toExponential().split('e');
   return Math.min(Math.max(0, digits.length - 2), 2) - Number(exponent);
 }
 
-/** Takes away what binary fractions add to a product of round numbers. */
+/** Removes floating-point errors from products of round numbers. */
 const exact = (value: number): number => Number(value.toPrecision(14)) + 0;

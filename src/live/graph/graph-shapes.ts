@@ -16,13 +16,13 @@ export const lineFrom = (x1: number, y1: number, x2: number, y2: number): Anchor
   makeAnchor(x2, y2),
 ];
 
-/** The numbers below `count`, the last one first where the first is to lie in front. */
+/** Returns the indices below `count` in drawing order: reversed if the first is to be in front. */
 export function emissionOrder(count: number, firstInFront: boolean): number[] {
   const order = Array.from({ length: count }, (_, i) => i);
   return firstInFront ? order.reverse() : order;
 }
 
-/** A slice of a circle; angles in radians clockwise from 12 o'clock. A full turn has no corner in the middle. */
+/** Returns a pie wedge, or a circle for a full turn. Angles are in radians, clockwise from 12 o'clock. */
 export function wedgeAnchors(cx: number, cy: number, r: number, from: number, to: number): Anchor[] {
   const count = Math.max(1, Math.ceil((to - from) / (Math.PI / 2) - 1e-9));
   const step = (to - from) / count;
@@ -38,7 +38,7 @@ export function wedgeAnchors(cx: number, cy: number, r: number, from: number, to
   return [{ ...arc[0], ix, iy }, ...arc.slice(1)];
 }
 
-/** The outline of a line of some width. Its corners reach no further than four times half the width. */
+/** Returns the outline of a polyline with a width. Miters are limited to four times half the width. */
 function lineRibbon(points: readonly Point[], width: number): Anchor[] {
   if (points.length < 2) return [];
   const normals = points.slice(1).map((end, i) => {
@@ -60,14 +60,14 @@ function lineRibbon(points: readonly Point[], width: number): Anchor[] {
   return [...side(1), ...side(-1).reverse()];
 }
 
-/** Adds the square that marks a point of data. */
+/** Adds the square marker of a data point. */
 export function addMarker({ out, options }: Plot, series: number, category: number, { x, y }: Point): void {
   const size = options.markerSize;
   const rect = { x: x - size / 2, y: y - size / 2, w: size, h: size };
   out.marks.push({ series, category, anchors: rectAnchors(rect), closed: true, role: 'marker', rect });
 }
 
-/** Adds the line of a series as a stroke or, filled, as a ribbon; one point makes none. */
+/** Adds the line of a series as a stroke or, with `filledLines`, as a filled outline. */
 export function addLine({ out, options }: Plot, series: number, points: readonly Point[]): void {
   if (!options.connectPoints || points.length < 2) return;
   const mark: Omit<GraphMark, 'anchors' | 'closed' | 'role'> = { series, category: -1 };

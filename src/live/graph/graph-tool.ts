@@ -13,14 +13,14 @@ import { decimalSignIn } from './read-numbers';
 
 const OUTLINE = '#4f80ff';
 
-/** The tool that draws the plot area of a new graph of one type. */
+/** Returns the tool class for a graph type. */
 export function graphTool(type: GraphType): new (app: ToolHost) => GraphTool {
   return class extends GraphTool {
     protected override readonly type = type;
   };
 }
 
-/** Draws the plot area of a graph, which then begins with sample numbers and asks for its own. */
+/** Draws the plot area of a new graph, fills it with sample data and opens the data window. */
 class GraphTool extends ShapeTool {
   protected readonly type: GraphType = 'column';
 
@@ -28,12 +28,12 @@ class GraphTool extends ShapeTool {
     return `${GRAPH_TYPE_LABELS[this.type]} Graph`;
   }
 
-  /** Nothing is drawn into the document before the pointer is released. */
+  /** The graph is only created when the pointer is released. */
   build(): null {
     return null;
   }
 
-  /** Graphs stand upright, on whatever plane other shapes are drawn. */
+  /** Graphs ignore the active perspective plane. */
   override toPlane(_plane: DrawingPlane | null, { x, y }: Point): Point {
     return { x, y };
   }

@@ -23,7 +23,7 @@ import { rememberLook } from './new-graphs';
 import { selectedGraphs } from './selected-graphs';
 import { type SharedField, SharedFields } from './shared-fields';
 
-/** All options side by side: those of the axes have their axis in front. */
+/** All options in one flat object; axis options are prefixed with `value.` or `category.`. */
 type Answer = { type: GraphType } & Omit<GraphOptions, 'value' | 'category' | 'series'> & {
     [K in keyof ValueAxisOptions as `value.${K}`]: ValueAxisOptions[K];
   } & { [K in keyof CategoryAxisOptions as `category.${K}`]: CategoryAxisOptions[K] };
@@ -33,7 +33,7 @@ type Field = SharedField<Answer>;
 const VALUE_AXIS = 'Value Axis';
 const CATEGORY_AXIS = 'Category Axis';
 
-/** Asks what the selected graphs look like. Of several, only what is changed becomes the same. */
+/** Opens the options of the selected graphs. Only changed options are applied to all of them. */
 export async function openGraphTypeDialog(app: App): Promise<boolean> {
   const { editor } = app;
   const targets = selectedGraphs(editor);
@@ -56,7 +56,7 @@ export async function openGraphTypeDialog(app: App): Promise<boolean> {
     null,
     type => fields.set('type', type),
   );
-  /** While the types differ, whatever is of use to one of them can be set. */
+  /** If the graphs have different types, options are shown if any of the types uses them. */
   const isOneOf: IsOneOf = (test, { type }) =>
     type ? test(type) : targets.some(({ live }) => test(live.type ?? 'column'));
   const group = ([heading, ...rows]: Group) => {
@@ -128,7 +128,7 @@ function answerOf({ type = 'column', options }: GraphRecord): Answer {
   return { type, ...others, ...named('value', value), ...named('category', category) } as Answer;
 }
 
-/** What changes make of the type and options of a graph; the designs of its series stay. */
+/** Returns the type and options of a graph with changes applied; keeps the designs of its series. */
 function patched(live: GraphRecord, { type = live.type, ...changes }: Partial<Answer>): Partial<GraphRecord> {
   const options: Record<string, unknown> = { ...live.options };
   for (const [key, value] of Object.entries(changes)) {
@@ -157,7 +157,7 @@ const select = (labels: Readonly<Record<string, string>>) =>
   ({ type: 'select', options: choices(labels) }) as const;
 const PERCENT = { type: 'percent', min: 1, max: 1000 } as const;
 
-/** The first group stands right below the type. */
+/** The first group is shown right below the graph type, without a heading. */
 function optionGroups(isOneOf: IsOneOf): Group[] {
   const when = (test: TypeTest, ...rows: Field[]): Field[] =>
     rows.map(row => ({ ...row, when: values => isOneOf(test, values) }));

@@ -44,7 +44,7 @@ const TOOL_NAMES = [
   'Radar',
 ];
 
-/** Installs graphs, which are drawn from a table of numbers. */
+/** Installs graphs: their tools, commands and dialogs. */
 export function installGraphs(app: App): void {
   addIcons(GRAPH_ICONS);
   registerLiveKind('graph', {
@@ -145,7 +145,7 @@ const COMMANDS: Command[] = [
     run: async app => (await designDialog()).openGraphDesignDialog(app),
   },
   {
-    // What becomes of a graph that is ungrouped is all that remains when it is let go.
+    // Ungrouping a graph releases it.
     id: 'graph.release',
     label: 'Release',
     enabled: graphIsSelected,

@@ -12,14 +12,14 @@ import { graphLayout } from './graph-layout';
 import { GRAPH_PALETTE, type GraphNode, type GraphRecord, type GraphType, isGraph } from './graph-record';
 import { rectAnchors } from './graph-shapes';
 
-/** What changes graphs, inside a transaction that the caller has opened. */
+/** The optional settings of a new graph. */
 
 export interface NewGraph extends Pick<GraphRecord, 'data' | 'decimal' | 'options'> {
   type?: GraphType;
   index?: number;
 }
 
-/** Puts a graph with its plot area in a rectangle into a container, and answers its id. */
+/** Creates a graph whose plot area fills a rectangle, and returns its id. Must run inside a transaction. */
 export function createGraph(
   doc: Document,
   parentId: string,
@@ -36,7 +36,7 @@ export function createGraph(
   return id;
 }
 
-/** Changes fields of a graph's record. */
+/** Changes fields of a graph record. Must run inside a transaction. */
 export function updateGraph(doc: Document, id: string, patch: Partial<GraphRecord>): void {
   const graph = doc.get(id);
   if (!isGraph(graph)) return;
@@ -44,22 +44,19 @@ export function updateGraph(doc: Document, id: string, patch: Partial<GraphRecor
   syncGraphKeys(doc, id);
 }
 
-/** The legend keys by the number of their series. */
+/** Returns the legend keys by series number, without spare ones. */
 export function legendKeys(doc: DocumentView, graph: Node): Map<number, PathNode> {
   return new Map([...allKeys(doc, graph)].filter(([series]) => series < seriesCount(graph)));
 }
 
-/** Whether a key has no series at present: it lies hidden in the graph and keeps its style for when one comes. */
+/** Whether a legend key has no series at present. It stays hidden and keeps its style for a later one. */
 export const isSpareKey = (graph: Node, { graphKey }: Node): boolean =>
   typeof graphKey === 'number' && graphKey >= seriesCount(graph);
 
 const seriesCount = (graph: Node): number =>
   isGraph(graph) ? graphLayout(graph.live).data.series.length : 0;
 
-/**
- * All keys of a graph. They keep the number of their series wherever they stand among their siblings; in old files their
- * place is that number.
- */
+/** Returns all legend keys by series number. In old files, the position among siblings is the number. */
 function allKeys(doc: DocumentView, graph: Node): Map<number, PathNode> {
   const keys = new Map<number, PathNode>();
   childRecords(doc, graph).forEach((child, place) => {
@@ -71,8 +68,8 @@ function allKeys(doc: DocumentView, graph: Node): Map<number, PathNode> {
 }
 
 /**
- * Gives each series of a graph its legend key in the right place, and hides the others: the next table may have more
- * series again. The style of a key is never touched.
+ * Adds missing legend keys, updates their names and positions, and hides spare ones. Never changes the style
+ * of an existing key.
  */
 export function syncGraphKeys(doc: Document, id: string): void {
   const graph = doc.get(id);
@@ -101,10 +98,7 @@ function isSamePlace(a: readonly Anchor[], b: readonly Anchor[]): boolean {
   );
 }
 
-/**
- * Leaves a graph its keys when they are deleted by themselves: whoever deletes a bar doesn't mean the style of its
- * series, and the series has its numbers still.
- */
+/** Keeps legend keys that are deleted without their graph: their series still has data and needs a style. */
 export function keepLegendKeys(
   doc: Document,
   leaving: readonly string[],
@@ -118,7 +112,7 @@ export function keepLegendKeys(
   }
 }
 
-/** Puts the artwork of a graph in the place of its keys, since its group is being dissolved. */
+/** Replaces the legend keys of a graph with its expanded artwork. Used when the group is dissolved. */
 export function releaseGraph(doc: Document, graph: GraphNode): void {
   const [{ node: artwork, descendants }] = copySubtrees([expandLiveToNodes(doc, graph)]);
   doc.update(graph.id, { live: undefined });

@@ -4,26 +4,26 @@ import { GRAPH_DEFAULTS, type StoredGraphOptions } from './graph-record';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** The plot area that was entered last, in points. */
+    /** The last size entered for a plot area, in points. */
     lastGraphSize: { w: number; h: number };
-    /** What new graphs look like. */
+    /** The default options of new graphs. */
     graphOptions: StoredGraphOptions | undefined;
   }
 }
 
 declarePreferences({ lastGraphSize: { w: 250, h: 150 } });
 
-/** The options that a new graph begins with. */
+/** Returns the options for a new graph. */
 export function newGraphOptions({ prefs }: App): StoredGraphOptions {
   return lookOf(prefs.get('graphOptions') ?? {});
 }
 
-/** Has new graphs look like this one. */
+/** Saves the options of a graph as the default for new ones. */
 export function rememberLook({ prefs }: App, options: StoredGraphOptions): void {
   prefs.set('graphOptions', lookOf(options));
 }
 
-/** An axis from 0 to 100 or a currency belongs to its numbers: the next graph has others. */
+/** Removes options that only suit the current data, such as the range of the value axis. */
 function lookOf({ value, ...options }: StoredGraphOptions): StoredGraphOptions {
   const { tickLength, tickCount } = { ...GRAPH_DEFAULTS.value, ...value };
   return { ...options, value: { tickLength, tickCount }, series: {} };

@@ -14,31 +14,31 @@ import type { GraphBar } from './graph-layout-types';
 import type { ColumnDesign } from './graph-record';
 import { rectAnchors } from './graph-shapes';
 
-/** What the marks of a series take over from its legend key. */
+/** Fields that the marks of a series take from its legend key. */
 export type SeriesFields = NodePatch & { source?: string };
 
-/** Where copies of designs go, and what they take over from the legend key that they stand for. */
+/** Where copies of a design are added, and which fields they take from the legend key. */
 export interface DesignPlace {
   doc: DocumentView;
-  /** From the graph's own space to the document. */
+  /** From graph coordinates to document coordinates. */
   matrix: Matrix;
   extra: Map<string, Node>;
   own: SeriesFields;
 }
 
-/** More copies in one bar than this can't be told apart, and would take all memory. */
+/** Limits the copies in one bar, which would otherwise exhaust memory. */
 const MOST_COPIES = 1000;
 
 const arts = new WeakMap<GraphDesign, KeptArt>();
 
-/** The artwork of a design as a document. */
+/** Returns the artwork of a design as a document. */
 export function designView(doc: DocumentView, design: GraphDesign): DocumentView {
   let art = arts.get(design);
   if (!art) arts.set(design, (art = { name: design.name, art: artOfDesign(design) }));
   return patternArtDocument(doc, art);
 }
 
-/** Draws a design as large as fits into a rectangle of the graph, and in its middle. */
+/** Draws a design centered in a rectangle, as large as fits. */
 export function placeGraphDesign(place: DesignPlace, design: GraphDesign, rect: Rect): Node[] {
   const { x, y, w, h } = design.bounds;
   if (!(w > 0) || !(h > 0)) return [];
@@ -48,7 +48,7 @@ export function placeGraphDesign(place: DesignPlace, design: GraphDesign, rect: 
   return copyDesign(place, design, [scale, 0, 0, scale, dx, dy]);
 }
 
-/** Draws a bar by means of a design, upright along the bar; null where the plain bar has to stand for it. */
+/** Draws a design in place of a bar, upright along the bar. Returns null if the plain bar has to be drawn. */
 export function placeColumnDesign(
   place: DesignPlace,
   design: GraphDesign,
@@ -60,7 +60,10 @@ export function placeColumnDesign(
   if (!(w > 0) || !(h > 0) || length < 1e-6) return [];
   const width = horizontal ? rect.h : rect.w;
   const frame = barFrame(rect, horizontal, negative);
-  /** The design over so much of the bar's width, from one distance to another along the bar. */
+  /**
+   * Returns the matrix that places the design in part of a bar. `across` and `wide` are fractions of the
+   * bar's width; `from` and `long` are distances along it.
+   */
   const part = (across: number, from: number, wide: number, long: number): Matrix =>
     multiplyMatrix(frame, [
       (wide * width) / w,
@@ -97,7 +100,7 @@ export function placeColumnDesign(
   return isChopped ? [clipped(place, drawn, rect)] : drawn;
 }
 
-/** From across and along a bar to the graph: the first coordinate is its width, the second the distance from its base. */
+/** Returns the matrix from bar coordinates (x across the bar, y from its base) to graph coordinates. */
 function barFrame({ x, y, w, h }: Rect, horizontal: boolean, negative: boolean): Matrix {
   if (horizontal) return negative ? [0, -1, -1, 0, x + w, y + h] : [0, -1, 1, 0, x, y + h];
   return negative ? [1, 0, 0, 1, x, y] : [1, 0, 0, -1, x, y + h];
@@ -119,7 +122,7 @@ function clipped({ matrix, extra, own: { source } }: DesignPlace, drawn: Node[],
   return group;
 }
 
-/** A copy of a design under a matrix into the graph's own space. `bend` moves the points of its paths otherwise. */
+/** Copies a design with a matrix to graph coordinates. If given, `bend` moves path points instead. */
 function copyDesign(
   { doc, matrix, extra, own }: DesignPlace,
   design: GraphDesign,
@@ -144,7 +147,7 @@ function copyDesign(
       anchors: bentAnchors(path.anchors, matrix, bend!),
       shape: undefined,
     };
-    // A click on the design means the series, not the objects that the design was made from.
+    // A click on the copy must select the legend key, not objects inside the design.
     const { source } = own;
     extra.set(id, { ...copy, ...bent, ...(id === top.id ? own : source && { source }) } as Node);
   }
@@ -157,12 +160,12 @@ interface SizedArt {
   root: Node;
 }
 
-/** The sizes that were wanted last: the bars of a series are equally wide. */
+/** Caches the last size of each design: the bars of a series have the same width. */
 const sizes = new WeakMap<DocumentView, SizedArt>();
 
 /**
- * The artwork of a design as large as it is drawn, with all outlines, shadows and corners. These go by the width of the bar
- * alone, or longer bars would have thicker outlines.
+ * Returns the artwork of a design scaled to a size, including strokes, effects and corners. These depend only
+ * on the width of the bar, so longer bars don't get thicker outlines.
  */
 function inSize(design: DocumentView, rootId: string, size: number): SizedArt | null {
   const known = sizes.get(design);

@@ -1,21 +1,21 @@
-/** What parts whole numbers from fractions. */
+/** The character before decimals. */
 export type DecimalSign = '.' | ',';
 
 const PLAIN = /^[+-]?\d+(?:\.\d+)?$/;
-/** A point before one, two or more than three digits can't part thousands. */
+/** A point followed by one, two or more than three digits can't be a thousands separator. */
 const CERTAIN = /^-?\d+\.(?:\d\d?|\d{4,})$/;
-/** Nor does the point in a month of a year, as tables have them beside their numbers. */
+/** A month such as 03.2024, which tables often have beside their numbers. Its point is no decimal sign. */
 const MONTH = /^\s*(?:0?[1-9]|1[0-2])\.(?:19|20)\d\d\s*$/;
 const QUOTED = /^\s*"[\s\S]*"\s*$/;
-/** Spaces of any width, and the apostrophes that Swiss tables have in their place, before groups of three digits. */
+/** Thousands separators: spaces of any width, and apostrophes as used in Switzerland. */
 const GROUPING = /(?<=\d)[\s'’](?=\d{3}(?!\d))/g;
 
-/** Whether a cell is wholly enclosed in double quotes, which make a label of a number. */
+/** Whether a cell is enclosed in double quotes, which turn a number into a label. */
 export const isQuotedCell = (cell: string): boolean => cell.trim().length > 1 && QUOTED.test(cell);
 
 /**
- * The number that a cell says, or null. Spreadsheets copy what they show: currency and percent signs are passed over,
- * brackets, the true minus and one behind the number are read as minus.
+ * Parses a cell as a number; returns null if it isn't one. Ignores currency and percent signs. Parentheses, a
+ * true minus sign and a trailing minus make the number negative.
  */
 export function parseGraphNumber(cell: string | undefined, decimal: DecimalSign = '.'): number | null {
   const text = cell?.trim();
@@ -32,15 +32,15 @@ export function parseGraphNumber(cell: string | undefined, decimal: DecimalSign 
   return Number.isFinite(number) ? number : null;
 }
 
-/** The sign that people of a language write before decimals. */
+/** Returns the decimal sign of a language. */
 export function decimalSignIn(language: string): DecimalSign {
   const parts = new Intl.NumberFormat(language).formatToParts(0.5);
   return parts.some(({ type, value }) => type === 'decimal' && value === ',') ? ',' : '.';
 }
 
 /**
- * The sign that a table has before its decimals. One cell can't tell: 1,234 is a thousand here and a little more than one
- * there. The cells that leave no doubt decide for all; `inDoubt` holds where there are none.
+ * Detects the decimal sign of a table. A single cell such as 1,234 is ambiguous, so the unambiguous cells
+ * decide for the whole table. Returns `inDoubt` if there are none.
  */
 export function decimalSignOf(
   table: readonly (readonly string[])[],

@@ -2,7 +2,7 @@ import type { Editor } from '../../core/editor/editor';
 import { selectedLiveGroups } from '../selected-live-groups';
 import { type GraphNode, isGraph } from './graph-record';
 
-/** The graphs that are selected, or of which a part is, from bottom to top; locked ones are left alone. */
+/** Returns the graphs that are selected as a whole or in part, from bottom to top, without locked ones. */
 export function selectedGraphs(editor: Editor | null): GraphNode[] {
   if (!editor) return [];
   const { doc } = editor;

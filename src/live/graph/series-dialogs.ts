@@ -17,7 +17,9 @@ interface SeriesTarget {
   series: number;
 }
 
-/** The series whose keys are selected; without any, all series of the selected graphs. */
+/**
+ * Returns the series whose legend keys are selected or, if there are none, all series of the selected graphs.
+ */
 function selectedGraphSeries(editor: Editor): SeriesTarget[] {
   const { doc } = editor;
   const keysOf = ({ id }: GraphNode) => [...legendKeys(doc, doc.get(id)!)];
@@ -30,7 +32,10 @@ function selectedGraphSeries(editor: Editor): SeriesTarget[] {
   return graphs.flatMap(graph => keysOf(graph).map(([series]) => ({ graph: graph.id, series })));
 }
 
-/** Changes which designs series are drawn with, inside a transaction; `change` answers nothing for none. */
+/**
+ * Sets the column or marker design of several series. `change` returns undefined to remove it. Must run
+ * inside a transaction.
+ */
 function setSeriesOption<K extends keyof SeriesDesigns>(
   doc: Document,
   targets: readonly SeriesTarget[],
@@ -56,7 +61,7 @@ function setSeriesOption<K extends keyof SeriesDesigns>(
 
 type ColumnAnswer = Required<Pick<ColumnDesign, 'design' | 'mode' | 'unit' | 'fraction'>>;
 
-/** Asks which design stands for the bars of the selected series, and how. */
+/** Opens the dialog for the column design of the selected series. */
 export async function openGraphColumnDialog(app: App): Promise<boolean> {
   const found = targetsOf(app, 'column');
   if (!found) return false;
@@ -97,7 +102,7 @@ export async function openGraphColumnDialog(app: App): Promise<boolean> {
   });
 }
 
-/** Asks which design marks the points of the selected series. */
+/** Opens the dialog for the marker design of the selected series. */
 export async function openGraphMarkerDialog(app: App): Promise<boolean> {
   const found = targetsOf(app, 'marker');
   if (!found) return false;
@@ -117,7 +122,7 @@ export async function openGraphMarkerDialog(app: App): Promise<boolean> {
 interface SeriesDialog<V extends object> {
   title: string;
   help: string;
-  /** What each of the series has now. */
+  /** The current values of each series. */
   present: readonly V[];
   fields: SharedField<V>[];
   apply(changes: Partial<V>): unknown;
@@ -156,7 +161,7 @@ function designField(label: string, options: readonly SelectOption[]): SharedFie
   return { key: 'design', label, type: 'select', options, lines: Math.min(8, Math.max(4, options.length)) };
 }
 
-/** What a dialog is about; nothing, and a notice, where there is nothing to choose. */
+/** Returns the selected series and the available designs. Shows a notice if either is missing. */
 function targetsOf<K extends keyof SeriesDesigns>(app: App, key: K) {
   const { editor } = app;
   const targets = editor ? selectedGraphSeries(editor) : [];

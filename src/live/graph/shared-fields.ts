@@ -7,19 +7,19 @@ import { numberField } from '../../shell/ui/number-field';
 import { acceptsValue } from '../../shell/ui/recorded-answer';
 import type { SelectOption } from '../../shell/ui/small-controls';
 
-/** One row of a dialog about several objects. Lengths are in points. */
+/** One row of a dialog that edits several objects. Lengths are in points. */
 export interface SharedField<V extends object> {
   key: keyof V & string;
   label: string;
   type: 'checkbox' | 'select' | 'text' | 'number' | 'length' | 'percent';
-  /** What a list offers. */
+  /** The options of a select field. */
   options?: readonly SelectOption[];
-  /** The lines that a list shows at a time. */
+  /** The number of visible lines of a list. */
   lines?: number;
   min?: number;
   max?: number;
   whole?: boolean;
-  /** Whether the row is of use while the objects are like this; what differs among them is absent. */
+  /** Whether the row is shown. `values` lacks the fields that differ between the objects. */
   when?(values: Partial<V>): boolean;
 }
 
@@ -29,11 +29,11 @@ interface Row {
 }
 
 /**
- * The controls of a dialog about several objects at a time: what differs among them shows nothing, and only what is changed
- * in the dialog becomes the same for all.
+ * The controls of a dialog that edits several objects. Fields with different values are shown as mixed, and
+ * only changed fields are applied to all objects.
  */
 export class SharedFields<V extends object> {
-  /** What the objects have in common, and what was entered since. */
+  /** The values that all objects share, plus those entered in the dialog. */
   values: Partial<V>;
   private readonly before: Partial<V>;
   private readonly first: V;
@@ -51,7 +51,7 @@ export class SharedFields<V extends object> {
     this.changed = changed;
   }
 
-  /** What an answer of the dialog changes. */
+  /** Returns the fields of an answer that differ from the shared values. */
   changes(answer: Partial<V>): Partial<V> {
     const differs = ([key, value]: [string, unknown]) =>
       value !== undefined && !isEqual(value, this.before[key as keyof V]);
@@ -82,7 +82,7 @@ export class SharedFields<V extends object> {
     return el;
   }
 
-  /** What an answer holds: what differs may stay as it is. */
+  /** Returns the fields for the dialog's answer. Fields with mixed values may stay undefined. */
   answerFields(): AnswerField[] {
     return [...this.fields.values()].map(({ key, label, type, options, min, max }) => {
       const field: AnswerField = { key, label, type, options, min, max };
@@ -129,10 +129,10 @@ export class SharedFields<V extends object> {
     const field = numberField({
       ...{ kind: type, ariaLabel: label, unit: 'pt', width: 76, digits: 9, min, max },
       onCommit: value => enter(whole ? Math.round(value) : value),
-      // Where they differ, the arrow keys begin at the first one: all of them are to become the same.
+      // With mixed values, the arrow keys start from the first object's value.
       onStep: by => enter(clamp(Number(this.first[key]) + by, min ?? -Infinity, max ?? Infinity)),
     });
-    // The field keeps its keys to itself, but Enter answers the dialog here as everywhere.
+    // Number fields stop key events; pass Enter on, so that it confirms the dialog.
     field.input.addEventListener('keydown', event => {
       if (event.key === 'Enter') field.el.dispatchEvent(new KeyboardEvent('keydown', event));
     });

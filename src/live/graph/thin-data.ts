@@ -1,9 +1,9 @@
 import type { GraphData, GraphSeries } from './graph-data';
 
 /**
- * At most so many rows: those that would stand closer together than anybody could tell apart are drawn as two, with the
- * smallest and the largest of their values in the order in which they came. Lines and bars then cover what they covered
- * before, and ten thousand rows are drawn as quickly as a thousand. `stacked` values stay with those of their row.
+ * Reduces the data to at most `most` rows. Each group of adjacent rows becomes two: the smallest and the
+ * largest value, in their original order. The graph looks the same and draws faster. With `stacked`, all
+ * series keep the values of the same rows.
  */
 export function thinned(data: GraphData, most: number, stacked: boolean): GraphData {
   const count = data.categories.length;
@@ -30,7 +30,7 @@ function labelAmong({ categories }: GraphData, from: number, to: number): string
   return '';
 }
 
-/** The rows with the smallest and the largest value, the earlier one first. */
+/** Returns the rows with the smallest and the largest value, in their original order. */
 function extremeRows(from: number, to: number, valueAt: (row: number) => number | null): [number, number] {
   let [low, high] = [from, from];
   let [least, most] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
@@ -43,7 +43,7 @@ function extremeRows(from: number, to: number, valueAt: (row: number) => number 
   return low < high ? [low, high] : [high, low];
 }
 
-/** How far a stack reaches: below zero where any of it does. */
+/** Returns the sum of a stack's negative values or, if there are none, of its positive ones. */
 function totalOf({ series }: GraphData, row: number): number {
   let [above, below] = [0, 0];
   for (const { values } of series) {

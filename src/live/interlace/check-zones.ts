@@ -1,7 +1,7 @@
 import { isFiniteNumber } from '../../base/numbers';
 import { isRecord, isText, type Raw, soundList } from '../../files/format/check-values';
 
-/** Zones from outside are kept as far as they can be drawn. */
+/** Removes invalid zones of an interlaced group. */
 export function withSoundZones(node: Raw): Raw {
   const live = node.live as Raw | undefined;
   if (live?.kind !== 'interlace') return node;

@@ -5,7 +5,7 @@ import { tracedPath } from '../../core/render/trace-path';
 import { selectedLiveGroups } from '../selected-live-groups';
 import { type InterlaceNode, isInterlace } from './interlace-records';
 
-/** Outlines the zones of a group on the overlay; the dashes are in screen pixels. */
+/** Draws the outlines of a group's zones. The dash lengths are in screen pixels. */
 export function drawZones(
   context: CanvasRenderingContext2D,
   { view }: Editor,
@@ -21,7 +21,7 @@ export function drawZones(
   });
 }
 
-/** Shows where selected groups are interlaced, unless the tool for that does so itself. */
+/** Draws the zones of selected groups. The Interlace tool draws them itself. */
 export function drawSelectedZones(
   context: CanvasRenderingContext2D,
   editor: Editor,

@@ -21,7 +21,7 @@ import type { InterlaceNode } from './interlace-records';
 
 const EXACT = { tol: 0.01 };
 
-/** The area around a point that all children under it share, or null where there are fewer than two. */
+/** Returns the area around a point where all children at this point overlap, or null for fewer than two. */
 export async function findOverlap(
   doc: Document,
   group: InterlaceNode,
@@ -38,7 +38,7 @@ export async function findOverlap(
   return pickOverlapPiece(shared?.subpaths ?? [], x, y);
 }
 
-/** All that an object covers, as one shape. */
+/** Returns the visible area of an object as one shape. */
 async function overlapSolid(doc: Document, id: string): Promise<GeomShape | null> {
   const shapes = await drawnShapes(doc, doc.get(id));
   if (shapes.length < 2) return shapes[0] ?? null;
@@ -46,7 +46,7 @@ async function overlapSolid(doc: Document, id: string): Promise<GeomShape | null
   return united?.subpaths.length ? { subpaths: united.subpaths, filled: true } : null;
 }
 
-/** What is seen of an object: of a brushed path its brush strokes, and of a clip group what the clipping path lets through. */
+/** Returns the visible shapes of an object, such as brush strokes or the clipping path of a group. */
 async function drawnShapes(doc: DocumentView, node: Node | undefined): Promise<GeomShape[]> {
   if (!node || node.hidden) return [];
   const all = async (view: DocumentView, nodes: readonly Node[]) =>
@@ -79,7 +79,7 @@ function filled(doc: DocumentView, path: PathItem): GeomShape[] {
   return subpaths.length ? [{ subpaths, evenodd, filled: true }] : [];
 }
 
-/** Texts and pictures stand for the rectangle around them. */
+/** Returns the bounding box of a node, which stands for texts and images. */
 function boxOf(doc: DocumentView, node: Node): GeomShape[] {
   const bounds = sharedBounds(doc, node, 'geometric');
   if (!bounds) return [];
@@ -87,13 +87,13 @@ function boxOf(doc: DocumentView, node: Node): GeomShape[] {
   return [{ subpaths: [{ anchors, closed: true }], filled: true }];
 }
 
-/** Of separate areas the one around a point, with its holes. */
+/** Returns the separate piece of an area that contains a point, with its holes. */
 export function pickOverlapPiece(
   subpaths: readonly Subpath[],
   x: number,
   y: number,
 ): { subpaths: Subpath[] } | null {
-  // Two round objects may share a lens, which has two anchors.
+  // Pieces may have only two anchors, such as the overlap of two circles.
   const pieces = subpaths
     .filter(({ anchors }) => anchors.length > 1)
     .map(subpath => {

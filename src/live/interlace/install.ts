@@ -18,7 +18,7 @@ import { type InterlaceRecord, isInterlace } from './interlace-records';
 const artwork = artworkModule(() => import('./interlace-artwork'));
 const actions = loadOnce(() => import('./interlace-actions'));
 
-/** Installs groups whose objects pass over each other in one place and under each other in another. */
+/** Installs interlaced groups, in which the stacking order of objects can differ from place to place. */
 export function installInterlace(app: App): void {
   addIcons(LIVE_ICONS);
   registerLiveKind('interlace', {
@@ -56,7 +56,7 @@ export function installInterlace(app: App): void {
   );
 }
 
-/** The zones of a copied group are about the copies of its children. */
+/** Makes the zones of a copied group refer to the copies of its children. */
 function relinkZones(copy: Node, copyOf: (id: string) => string | undefined): Node {
   if (!isInterlace(copy)) return copy;
   const zones = copy.live.zones.map(zone => ({ ...zone, order: zone.order.map(id => copyOf(id) ?? id) }));

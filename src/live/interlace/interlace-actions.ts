@@ -5,7 +5,7 @@ import { selectedLiveGroups } from '../selected-live-groups';
 import { makeInterlace, releaseInterlace } from './interlace-edits';
 import { isInterlace } from './interlace-records';
 
-/** What the Interlace commands do. */
+/** The Interlace commands. */
 
 export function interlaceSelection(app: App): void {
   const editor = app.editor!;

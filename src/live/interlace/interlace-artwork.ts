@@ -20,7 +20,7 @@ import {
 const NO_PAINT = { fill: null, stroke: null, strokeWidth: 0 };
 const BASE = 'il';
 
-/** The children as they are, and above them each zone with copies in its own order. */
+/** Generates the children and, in front of them, the zones with copies in their own order. */
 export function generateInterlace(doc: DocumentView, group: Node): GeneratedArtwork {
   if (!isInterlace(group)) return { items: [] };
   const extra = new Map<string, Node>();
@@ -35,7 +35,7 @@ export function generateInterlace(doc: DocumentView, group: Node): GeneratedArtw
   }
   const ids = shown.map(({ id }) => id);
   if (!isSeen || !ids.length) return { items: [...group.children, ...ids], extra };
-  // What the copies let through would else be the same objects once more.
+  // Cut the zones out of the originals, which would otherwise show through the copies.
   const rest = cutOut(
     group,
     shown.map(({ subpaths }) => subpaths),
@@ -44,7 +44,7 @@ export function generateInterlace(doc: DocumentView, group: Node): GeneratedArtw
   return { items: [rest.id, ...ids], extra };
 }
 
-/** Whether something of what lies beneath an object shows through it. */
+/** Whether objects behind a node are visible through it. */
 function isSeeThrough(doc: DocumentView, node: Node | undefined): boolean {
   if (!node || node.hidden) return false;
   const { opacity = 1, opacityMask, fill, stroke, effects = [] } = node;
@@ -63,7 +63,7 @@ function isThin(paint: Paint | null | undefined): boolean {
   return ('opacity' in paint && (paint.opacity ?? 1) < 1) || stops.some(({ opacity = 1 }) => opacity < 1);
 }
 
-/** The children of a group with holes where zones are. */
+/** Returns a group of the children with holes where the zones are. */
 function cutOut(group: InterlaceNode, zones: readonly (readonly Subpath[])[]): Node {
   const black = { ...NO_PAINT, fill: { type: 'solid' as const, color: '#000000' } };
   const root = newVirtualId(BASE);
@@ -113,7 +113,7 @@ function zoneArtwork(
   return add(createGroup([...copies, clipId], { id, name: 'Zone', parent: group.id, ...plain }));
 }
 
-/** Has the zones follow the children through a matrix. */
+/** Transforms the zones together with the children. */
 export function transformZones({ live }: InterlaceNode, matrix: Matrix): NodePatch {
   const zones = live.zones.map(zone => ({
     ...zone,

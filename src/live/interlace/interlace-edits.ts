@@ -22,9 +22,11 @@ import {
   isInterlace,
 } from './interlace-records';
 
-/** Whatever changes the document here runs inside a transaction that the caller has opened. */
+/** The functions that change the document must run inside a transaction. */
 
-/** Makes a group of objects that can pass over and under each other; null for fewer than two. */
+/**
+ * Creates an interlaced group from objects and returns its id, or null for fewer than two unlocked objects.
+ */
 export function makeInterlace(editor: Editor, ids: readonly string[]): string | null {
   const { doc } = editor;
   const members = doc.sortByPaintOrder(ids).filter(id => doc.has(id) && !doc.get(id)!.locked);
@@ -33,12 +35,12 @@ export function makeInterlace(editor: Editor, ids: readonly string[]): string | 
   return gatherInto(editor, createGroup([], { live }), members);
 }
 
-/** Puts the children in the place of the group, in their common order again; answers them. */
+/** Replaces a group with its children in their normal stacking order, and returns their ids. */
 export function releaseInterlace(doc: Document, id: string): string[] {
   return isInterlace(doc.get(id)) ? dissolve(doc, [id]) : [];
 }
 
-/** A closed subpath as straight pieces. */
+/** Converts a closed subpath to a polygon. */
 export function polygonOf({ anchors }: Pick<Subpath, 'anchors'>): Pair[] {
   return flattenSubpath(anchors, true, 0.2).map(({ x, y }): Pair => [x, y]);
 }
@@ -65,7 +67,7 @@ function zoneContains(zone: Pick<InterlaceZone, 'subpaths'>, x: number, y: numbe
   return polygons.filter(polygon => isInside(polygon, x, y)).length % 2 === 1;
 }
 
-/** The visible children under a point, from bottom to top. */
+/** Returns the visible children at a point, from bottom to top. */
 export function childrenHitAt(
   doc: DocumentView,
   group: InterlaceNode,
@@ -82,7 +84,7 @@ export function childrenHitAt(
     .map(({ id }) => id);
 }
 
-/** How the children are stacked at a point, from bottom to top. */
+/** Returns the stacking order of all children at a point, from bottom to top. */
 export function stackingOrderAt({ children, live }: InterlaceNode, x: number, y: number): string[] {
   const order = [...children];
   for (const zone of live.zones) {
@@ -94,7 +96,7 @@ export function stackingOrderAt({ children, live }: InterlaceNode, x: number, y:
   return order;
 }
 
-/** The children that may reach into an area. */
+/** Returns the children whose bounds overlap an area. */
 export function zoneCandidates(
   doc: DocumentView,
   group: InterlaceNode,
@@ -108,13 +110,16 @@ export function zoneCandidates(
 }
 
 export interface InterlaceOptions {
-  /** Sends the topmost one back instead of bringing the lowest one to the front. */
+  /** Sends the topmost child to the back instead of bringing the lowest one to the front. */
   back?: boolean;
-  /** The children that it is about, instead of those under the point. */
+  /** The affected children, if they aren't those at the point. */
   at?: readonly string[];
 }
 
-/** Moves one child over or under the others within an area around a point. Answers whether there was one to move. */
+/**
+ * Changes the stacking order within an area around a point. Returns false if there are fewer than two
+ * children to reorder.
+ */
 export function interlaceAt(
   doc: Document,
   id: string,
@@ -138,12 +143,14 @@ export function interlaceAt(
   return true;
 }
 
-/** Puts a zone in the place of the one that was there; the natural order needs none. */
+/**
+ * Stores a zone and replaces the previous one in the same place. Zones with the normal order aren't stored.
+ */
 function storeZone(doc: Document, group: InterlaceNode, zone: InterlaceZone, x: number, y: number): void {
   const { live, children } = group;
   const kept = live.zones.filter(each => !(zoneContains(each, x, y) && haveSameBounds(each, zone)));
   const inOrder = (order: readonly string[]) => order.filter(id => zone.order.includes(id));
-  // A larger zone may still say otherwise here.
+  // A larger zone at the same point may define another order.
   const below = stackingOrderAt({ ...group, live: { ...live, zones: kept } }, x, y);
   const isNatural = [children, below].every(order => isEqual(inOrder(order), zone.order));
   const zones = isNatural ? kept : [...kept, zone];

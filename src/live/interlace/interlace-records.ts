@@ -1,17 +1,17 @@
 import type { GroupNode, LiveObject, Node } from '../../core/document/node';
 import type { Subpath } from '../../core/geometry/types';
 
-/** An area, in document points, in which some children of the group are stacked in an order of their own. */
+/** An area of the group where some children have their own stacking order. In document coordinates. */
 export interface InterlaceZone {
-  /** Closed, filled by the even-odd rule. */
+  /** Closed outlines with the even-odd fill rule. */
   subpaths: Subpath[];
-  /** Ids of children from bottom to top; only those that take part. */
+  /** The ids of the affected children, from bottom to top. */
   order: string[];
 }
 
 export interface InterlaceRecord extends LiveObject {
   kind: 'interlace';
-  /** Later ones lie over earlier ones. */
+  /** Later zones are in front of earlier ones. */
   zones: readonly InterlaceZone[];
 }
 

@@ -19,13 +19,13 @@ import { findOverlap } from './find-overlap';
 import { childrenHitAt, interlaceAt, zoneCandidates } from './interlace-edits';
 import { type InterlaceNode, isInterlace } from './interlace-records';
 
-/** Brings objects of the selected group to the front, or to the back, where they overlap. */
+/** Changes the stacking order of the selected group's objects where they overlap. */
 export class InterlaceTool extends GestureTool {
-  /** Quick clicks turn the order at one place again and again. */
+  /** Quick clicks count separately and not as double-clicks, because each one changes the order again. */
   override readonly pressesApart = true;
-  /** The children under the pointer. */
+  /** The ids of the children under the pointer. */
   private hover: readonly string[] = [];
-  /** An overlap is being computed. */
+  /** Whether an overlap is being computed. */
   private busy = false;
 
   override activate(): void {
@@ -75,22 +75,22 @@ export class InterlaceTool extends GestureTool {
     super.drawOverlay(context, editor, colors);
   }
 
-  /** The group that is worked on. */
+  /** The selected interlaced group. */
   private get group(): InterlaceNode | null {
     return singleLiveGroup(this.editor, isInterlace);
   }
 
-  /** The group stays selected. */
+  /** Switches to the Selection tool. The group stays selected. */
   private finish(): void {
     this.app.setTool('selection');
   }
 
-  /** Ends the work only when it is released: a hand beside the pen, or the first of two fingers, is no press. */
+  /** Finishes on release, not on press: the press may be a resting hand or the first finger of a pinch. */
   private pressBeside(): Gesture {
     return { move() {}, end: () => this.finish(), cancel() {} };
   }
 
-  /** A click is about the overlap under it; a drag draws a loop around an area. */
+  /** A click reorders the overlap at the pointer; a drag reorders the area inside the drawn loop. */
   private pressOn(editor: Editor, group: InterlaceNode, press: ToolEvent): Gesture {
     const points: Point[] = [press];
     let moved = false;

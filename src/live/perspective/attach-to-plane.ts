@@ -27,12 +27,12 @@ import {
 } from './plane-frame';
 import { ensureStoredGrid } from './store-grid';
 
-/** So often what was put on a plane is moved back to where it was seen before. */
+/** The number of iterations that correct the position of an attached object. */
 const CORRECTIONS = 3;
 
 /**
- * Puts objects on a plane of the grid, inside a transaction, where they stay as large as they are and where they are seen.
- * Answers the groups that hold them.
+ * Attaches objects to a plane of the grid. They keep their visible size and position. Returns the ids of the
+ * groups that contain them. Must run inside a transaction.
  */
 export function attachToPlane(doc: Document, ids: readonly string[], plane: PerspectivePlane): string[] {
   ensureStoredGrid(doc);
@@ -45,7 +45,7 @@ export function attachToPlane(doc: Document, ids: readonly string[], plane: Pers
     if (isPerspectiveAttachment(node)) return reattachToPlane(doc, node, plane, offset);
     const art = geometricBounds(doc, node);
     const parent = doc.parentOf(id);
-    // What lies on a plane already is flat: its whole group can be taken elsewhere.
+    // Objects inside a perspective group are already flat; only the whole group can be attached elsewhere.
     if (!art || !parent || perspectiveGroupOf(doc, parent.id)) return [];
     const matrix = matrixOntoPlane(frame, art, planeCentrePoint(grid, plane, offset));
     if (matrix) transformNodes(doc, [id], matrix, ENLARGED);
@@ -56,7 +56,7 @@ export function attachToPlane(doc: Document, ids: readonly string[], plane: Pers
   });
 }
 
-/** Takes a group to another plane, where it is seen at the same place and as large as before. */
+/** Moves a perspective group to another plane, keeping its visible position and size. */
 function reattachToPlane(
   doc: Document,
   group: PerspectiveAttachment,
@@ -78,7 +78,7 @@ function reattachToPlane(
   return group.id;
 }
 
-/** How much larger art is seen at a place than it is: by its height on a wall, by its area on the floor. */
+/** Returns how much the projection enlarges art at a point: by height on walls, by area on the floor. */
 function planeAttachScale(frame: PlaneFrame, u: number, v: number): number {
   if (frame.plane === 'floor') return planeScaleAt(frame, u, v);
   const slopes = homographyJacobian(frame.H, u, v);
@@ -86,8 +86,9 @@ function planeAttachScale(frame: PlaneFrame, u: number, v: number): number {
 }
 
 /**
- * Takes a box of art onto a plane so that its middle is seen at a point of the page, `scale` times as large as it is. It
- * gets smaller where one of its corners would come too close to the eye. Null where the plane isn't seen there.
+ * Returns the matrix that puts a box of art on a plane. Its center is then visible at `seen`, and its visible
+ * size is `scale` times its own. It gets smaller if a corner would come too close to the camera. Returns null
+ * if the plane isn't visible at `seen`.
  */
 function pagePlaneMatrix(frame: PlaneFrame, seen: Point, art: Rect, scale = 1): Matrix | null {
   const at = unprojectToPlane(frame, seen.x, seen.y);
@@ -104,25 +105,28 @@ function pagePlaneMatrix(frame: PlaneFrame, seen: Point, art: Rect, scale = 1): 
   );
 }
 
-/** The middle of the box in which a flat box is seen that a matrix has put on a plane. */
+/** Returns the center of the projected bounding box of a flat box after `matrix` was applied. */
 function projectedBoxCentre(frame: PlaneFrame, box: Rect, matrix: Matrix): Point {
   const corners = transformedRectCorners(box, matrix).map(({ x, y }) => projectPlanePoint(frame, x, y));
   return middleOf(pointsBounds(corners));
 }
 
-/** Where the middle of a drawn plane is seen. */
+/** Returns the projected center of the drawn part of a plane. */
 function planeCentrePoint(grid: PerspectiveGrid, plane: PerspectivePlane, offset: number): Point | null {
   const { left, right, height } = grid.extent;
   const [a, b] = { left: [left, height], right: [right, height], floor: [right, left] }[plane];
   return projectGridPoint(perspectiveCamera(grid), plane, offset, a / 2, b / 2);
 }
 
-/** Puts art where it is seen now, or in the middle of a plane that isn't seen there. */
+/**
+ * Returns the matrix that keeps art at its visible position or, if the plane isn't visible there, moves it to
+ * the center of the plane.
+ */
 function matrixOntoPlane(frame: PlaneFrame, art: Rect, centre: Point | null): Matrix | null {
   const seen = middleOf(art);
   let matrix = pagePlaneMatrix(frame, seen, art);
   if (!matrix) return centre && pagePlaneMatrix(frame, centre, art);
-  // In perspective the middle of a thing isn't seen in the middle of its image.
+  // The center of an object isn't projected to the center of its image, so correct the position step by step.
   const errorOf = (tried: Matrix): Point => {
     const centre = projectedBoxCentre(frame, art, tried);
     return { x: seen.x - centre.x, y: seen.y - centre.y };

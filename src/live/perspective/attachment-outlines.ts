@@ -14,10 +14,10 @@ import { isWarpedImage } from '../envelope/warped-image';
 import { type PerspectiveAttachment, perspectiveGroupOf } from './perspective-group';
 import { seenPaths } from './plane-anchors';
 
-/** With more anchors in a group only its outlines are shown. */
+/** For objects with more anchors than this, only outlines are drawn. */
 const MOST_MARKS = 4000;
 
-/** Outlines the selected art in perspective and what the pointer is on, as it is seen. */
+/** Draws the projected outlines of selected and hovered perspective art. */
 export function drawAttachmentOutlines(context: CanvasRenderingContext2D, editor: Editor): void {
   const { doc, view, selection, hover, viewOptions, prefs } = editor;
   if (!viewOptions.edges || editor.textEdit) return;
@@ -43,7 +43,7 @@ export function drawAttachmentOutlines(context: CanvasRenderingContext2D, editor
   batch.flushOutlines(context, view, 1.5);
 }
 
-/** The outlines of a group's art as it is seen on the page. */
+/** Returns the projected outlines of a group. */
 function projectedOutlines(doc: DocumentView, group: PerspectiveAttachment): Subpath[] {
   const { items, vdoc } = generateLive(doc, group);
   const outlines: Subpath[] = [];
@@ -55,7 +55,7 @@ function projectedOutlines(doc: DocumentView, group: PerspectiveAttachment): Sub
     else if (isWarpedImage(node)) outlines.push({ anchors: node.outline, closed: true });
     else if (isMesh(node)) outlines.push({ anchors: meshOutline(node), closed: true });
     else {
-      // Of what is clipped, only that shows.
+      // The clipping path is the last child; only its outline is visible.
       const children = node.type === 'group' && node.clip ? node.children.slice(-1) : (node.children ?? []);
       for (const id of children) collect((vdoc ?? doc).get(id));
     }
@@ -66,7 +66,7 @@ function projectedOutlines(doc: DocumentView, group: PerspectiveAttachment): Sub
 
 const paths = new WeakMap<object, Path2D>();
 
-/** Kept as long as the artwork is the same. */
+/** Cached until the generated artwork changes. */
 function outlinePath(doc: DocumentView, group: PerspectiveAttachment): Path2D {
   const artwork = generateLive(doc, group);
   let path = paths.get(artwork);

@@ -10,8 +10,9 @@ import { isPerspectiveAttachment, type PerspectiveAttachment } from './perspecti
 import { ensureStoredGrid, storeGrid } from './store-grid';
 
 /**
- * Copies of art in perspective bring their grid along. A document without one takes it over; in any other that is seen
- * otherwise they become plain art that looks as before.
+ * Copies the perspective grid together with perspective art. On paste, a document without a grid takes it
+ * over. If the document's grid would show the art differently, the art is expanded to plain artwork that
+ * looks the same.
  */
 export const GRID_ON_CLIPBOARD: ClipboardHook = {
   copy(doc, _ids, data) {
@@ -39,14 +40,14 @@ export const GRID_ON_CLIPBOARD: ClipboardHook = {
   },
 };
 
-/** Whether a group has a grid only to take it to another document. */
+/** Whether a group carries a grid only for the transfer between documents. */
 const isOnItsWay = ({ live }: PerspectiveAttachment): boolean => !!live.grid && !live.page;
 
 function settle(doc: Document, group: PerspectiveAttachment): void {
   const grid = soundGrid(group.live.grid!);
   if (!hasStoredGrid(doc)) storeGrid(doc, grid);
   if (isSeenAlike(docPerspectiveGrid(doc), grid)) doc.update(group.id, { live: withoutGrid(group).live });
-  // Under the id that the pasted object has.
+  // Keeps the id of the pasted object.
   else expandLiveNode(doc, group.id);
 }
 
@@ -66,7 +67,7 @@ function withoutGrid(group: PerspectiveAttachment): PerspectiveAttachment {
   return { ...group, live };
 }
 
-/** Whether art looks the same on both grids, whatever their lines do. */
+/** Whether art looks the same on both grids. Ignores settings such as colors and spacing. */
 function isSeenAlike(a: PerspectiveGrid, b: PerspectiveGrid): boolean {
   const numbers = (grid: PerspectiveGrid): number[] => {
     const { px, py, d, A, B, U, O } = perspectiveCamera(grid);

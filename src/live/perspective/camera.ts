@@ -2,17 +2,17 @@ import { isFiniteNumber } from '../../base/numbers';
 import type { Point } from '../../core/geometry/types';
 import { horizonPoints, type PerspectiveGrid, type PerspectivePlane } from './perspective-grid';
 
-/** X to the right, Y down as on the page, Z away from the viewer, whose eye is at the origin. */
+/** X points right, Y down and Z away from the viewer. The camera is at the origin. */
 export type Vector = readonly [x: number, y: number, z: number];
 
-/** The eye that sees a grid as it is drawn. */
+/** The camera of a perspective grid. */
 export interface Camera {
-  /** The place on the page right before the eye. */
+  /** The point on the page straight ahead of the camera. */
   px: number;
   py: number;
-  /** How far the eye is from the page. */
+  /** The distance between the camera and the page. */
   d: number;
-  /** Steps of one point along the right axis, along the left axis, and up. */
+  /** Unit vectors along the right axis, along the left axis, and up. */
   A: Vector;
   B: Vector;
   U: Vector;
@@ -20,7 +20,7 @@ export interface Camera {
   O: Vector;
 }
 
-/** The smallest depth that has an image. */
+/** Points closer to the camera than this can't be projected. */
 export const LEAST_DEPTH = 1e-9;
 
 const UP: Vector = [0, -1, 0];
@@ -32,7 +32,7 @@ export function perspectiveCamera(grid: PerspectiveGrid): Camera {
   return camera;
 }
 
-/** A place on a plane: `a` along its first axis from the corner, `b` along its second one. */
+/** Returns the 3D position of a point on a plane. `a` and `b` are its distances along the plane's axes. */
 export function planeWorldPoint(
   { A, B, U, O }: Camera,
   plane: PerspectivePlane,
@@ -45,7 +45,7 @@ export function planeWorldPoint(
   return sum(O, [offset, U], [a, A], [b, B]);
 }
 
-/** Where such a place is seen on the page; null behind the eye. */
+/** Projects a point on a plane to the page. Returns null if it is behind the camera. */
 export function projectGridPoint(
   camera: Camera,
   plane: PerspectivePlane,
@@ -56,7 +56,7 @@ export function projectGridPoint(
   return seenAt(camera, planeWorldPoint(camera, plane, offset, a, b));
 }
 
-/** Whether a third vanishing point can belong to an eye together with the two on the horizon. */
+/** Whether a camera exists for the third vanishing point and the two on the horizon. */
 export function validThirdPoint({ v3, vl = 0, vr = 0, horizon }: PerspectiveGrid): boolean {
   if (!v3 || !(vl + 1 < v3.x && v3.x < vr - 1) || !(Math.abs(v3.y - horizon) >= 4)) return false;
   const rise = ((v3.x - vl) * (v3.x - vr)) / (v3.y - horizon);
@@ -71,7 +71,7 @@ export function cross(a: Vector, b: Vector): Vector {
   return [a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]];
 }
 
-/** A place, and from there so many steps in each direction. */
+/** Returns a point plus multiples of vectors. */
 export function sum(
   [x, y, z]: Vector,
   ...steps: readonly (readonly [count: number, step: Vector])[]
@@ -109,7 +109,7 @@ function twoPointCamera(grid: PerspectiveGrid): Camera {
   };
 }
 
-/** The eye lies before the point where the heights of the triangle of vanishing points meet. */
+/** The point straight ahead of the camera is the orthocenter of the triangle of vanishing points. */
 function threePointCamera(grid: PerspectiveGrid): Camera | null {
   const { ox, oy, horizon, v3 } = grid;
   if (!isFiniteNumber(v3?.x) || !(Math.abs(v3.y - horizon) > 1)) return null;

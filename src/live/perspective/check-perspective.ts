@@ -3,7 +3,7 @@ import { isColor } from '../../files/format/check-paints';
 import { isMatrix, isRecord, isText, type Raw } from '../../files/format/check-values';
 import { isPerspectivePlane, isPerspectiveType, PERSPECTIVE_PLANES } from './perspective-grid';
 
-/** Art on a plane that no grid has becomes a plain group. */
+/** Turns perspective groups with invalid fields into plain groups. */
 export function withSoundAttachment(node: Raw): Raw {
   const live = node.live as Raw | undefined;
   if (live?.kind !== 'perspective') return node;
@@ -24,8 +24,8 @@ const NUMBERS = ['ox', 'oy', 'horizon', 'cell', 'opacity', 'scale', 'every', 'vx
 const isNumbers = (value: unknown): boolean => isRecord(value) && Object.values(value).every(isFiniteNumber);
 
 /**
- * A grid whose fields are what they should be; what isn't goes, and is as usual then. Numbers out of range stay, since they are
- * limited where they are read.
+ * Removes invalid fields of a stored grid, which then get their defaults. Numbers out of range are kept,
+ * because they are clamped when they are read.
  */
 export function soundPerspective(value: unknown): unknown {
   if (!isRecord(value) || !isPerspectiveType(value.type)) return undefined;

@@ -22,8 +22,8 @@ import { perspectiveViewState, setPerspectiveView } from './view-state';
 const TITLE = 'Define Perspective Grid';
 
 /**
- * Has the user describe a grid, and shows it on the canvas meanwhile. With `commit` it becomes the document's; else the answer is
- * all that is left.
+ * Opens the grid settings with a preview on the canvas. With `commit`, the grid is stored in the document;
+ * otherwise the settings are only returned.
  */
 export async function defineGridDialog(
   app: App,
@@ -103,7 +103,7 @@ export async function defineGridDialog(
   return answer ?? undefined;
 }
 
-/** The grid that settings describe, where the document's one stands. */
+/** Returns the grid for some settings, at the position of the document's current grid. */
 export function definedGrid(
   editor: Editor,
   settings: Partial<PerspectiveSettings>,
@@ -112,7 +112,7 @@ export function definedGrid(
   return gridFromSettings(settings, editor.artboard() ?? editor.doc.artboards[0], before);
 }
 
-/** Where the planes stand in the window, so that the dialog keeps clear of them. */
+/** Returns the bounds of the visible planes in the window, so that the dialog can avoid them. */
 function gridOnScreen({ editor, views }: App): Rect | null {
   const host = editor && views.get(editor)?.host.getBoundingClientRect();
   if (!host) return null;

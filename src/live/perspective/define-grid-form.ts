@@ -17,19 +17,19 @@ import {
 } from './perspective-grid';
 import './perspective-dialogs.css';
 
-/** The scales that are offered by name. */
+/** The scales offered in the list. */
 const SCALES = [1, 2, 4, 5, 10, 20, 50, 100];
 const CUSTOM = 'custom';
 
 export interface GridFormOptions {
   settings: PerspectiveSettings;
-  /** The unit of the page, in which all is measured but the scene. */
+  /** The unit for all lengths except the grid spacing, which is measured in the scene. */
   pageUnit: string;
   presetNames: readonly string[];
   onSavePreset(): unknown;
 }
 
-/** The controls that describe a perspective grid. */
+/** The controls of a perspective grid's settings. */
 export class GridForm {
   readonly el: HTMLElement;
   private readonly pageUnit: string;
@@ -49,7 +49,7 @@ export class GridForm {
     FieldControl
   >;
   private readonly colors: Record<PerspectivePlane, FieldControl>;
-  /** More exact than its slider says. */
+  /** The slider shows whole degrees; this keeps the exact value while it isn't moved. */
   private exactAngle = 45;
   private every: FieldControl;
   private everyUnit: string;
@@ -105,7 +105,7 @@ export class GridForm {
     this.write(settings);
   }
 
-  /** The preset that is shown; empty for settings of one's own. */
+  /** The selected preset; empty for custom settings. */
   get preset(): string {
     return String(this.controls.preset.get());
   }
@@ -118,7 +118,7 @@ export class GridForm {
     return event.target === this.controls.preset.input;
   }
 
-  /** Offers a preset that was just saved. */
+  /** Adds a newly saved preset to the list and selects it. */
   addPreset(name: string): void {
     if (!this.presetOptions.some(({ value }) => value === name)) {
       const option = { value: name, label: name };
@@ -169,7 +169,7 @@ export class GridForm {
     };
   }
 
-  /** Shows what belongs to the chosen type, units and scale. */
+  /** Updates controls that depend on the type, units and scale. */
   refresh(): void {
     const { type, units, scale, realUnits } = this.controls;
     const unit = String(units.get());
@@ -211,7 +211,7 @@ function group(label: string, ...rows: HTMLElement[]): HTMLElement {
   return element;
 }
 
-/** What is wrong with settings, as a sentence; empty for sound ones. */
+/** Returns an error message for invalid settings, or an empty string. */
 export function settingsProblem(settings: PerspectiveSettings): string {
   const { type, scale, every, cell, distance, horizonHeight, third } = settings;
   if (!(scale > 0)) return 'Enter a scale above zero.';

@@ -4,7 +4,7 @@ import { defaultPerspectiveGrid, normalizePerspectiveGrid, type PerspectiveGrid 
 
 declare module '../../core/document/node' {
   interface RootRecord {
-    /** The document's perspective, as it was stored; `docPerspectiveGrid` answers what it comes to. */
+    /** The grid as stored. Read it through `docPerspectiveGrid`, which fixes invalid values. */
     perspective?: PerspectiveGrid;
   }
 }
@@ -12,7 +12,10 @@ declare module '../../core/document/node' {
 const sound = new WeakMap<object, PerspectiveGrid>();
 const usual = new WeakMap<readonly Artboard[], PerspectiveGrid>();
 
-/** The grid that a document has, or would have: the same object as long as it is the same grid. */
+/**
+ * Returns the grid of a document, or the default one. Returns the same object until the grid changes, so it
+ * can be used as a cache key.
+ */
 export function docPerspectiveGrid({ root, artboards }: DocumentView): PerspectiveGrid {
   if (root.perspective) return soundGrid(root.perspective, artboards?.[0]);
   const key = artboards ?? NO_ARTBOARDS;
@@ -21,7 +24,7 @@ export function docPerspectiveGrid({ root, artboards }: DocumentView): Perspecti
   return grid;
 }
 
-/** What a stored grid comes to; the same object for the same record. */
+/** Returns a stored grid with invalid values fixed. Cached for each record. */
 export function soundGrid(stored: PerspectiveGrid, artboard?: Artboard): PerspectiveGrid {
   let grid = sound.get(stored);
   if (!grid) sound.set(stored, (grid = normalizePerspectiveGrid(stored, artboard)));

@@ -3,7 +3,7 @@ import { docPerspectiveGrid } from './document-grid';
 import { type GridHandle, type GridHandleId, planeOfHandle, shownHandles } from './grid-handles';
 import { perspectiveViewState } from './view-state';
 
-/** Draws the handles of a visible grid, one of them as under the pointer. */
+/** Draws the handles of a visible grid and highlights one of them. */
 export function drawGridHandles(
   context: CanvasRenderingContext2D,
   editor: Editor,

@@ -7,7 +7,7 @@ import { nearestLine } from './snap-to-cells';
 import { ensureStoredGrid } from './store-grid';
 import { activePlane, perspectiveViewState } from './view-state';
 
-/** Has shapes drawn on the active plane, each in a group of its own. */
+/** Makes shape tools draw on the active plane. Each shape gets its own perspective group. */
 export function perspectiveDrawPlane(editor: Editor): DrawingPlane | null {
   const plane = activePlane(editor);
   if (!plane) return null;

@@ -6,10 +6,10 @@ import type { App } from '../../shell/app/app';
 import type { FormField } from '../../shell/ui/dialog-types';
 import { textsInAttachment } from './perspective-group';
 
-/** Has the texts of a group in perspective changed in a dialog, and shows them on the canvas meanwhile. */
+/** Opens a dialog to edit the texts of a perspective group, with a preview on the canvas. */
 export async function editPerspectiveText(app: App, id: string): Promise<boolean> {
   const doc = app.editor?.doc;
-  // A frame in which a story only goes on has no text of its own.
+  // Later frames of a threaded text have no text of their own.
   const texts = doc ? textsInAttachment(doc, id).filter(({ threadPrev }) => !threadPrev) : [];
   if (!doc || !texts.length) return false;
   const preview = doc.tx || doc.readOnly ? null : new PreviewTransaction(doc, 'Edit Text');
@@ -32,7 +32,7 @@ export async function editPerspectiveText(app: App, id: string): Promise<boolean
   return !!answer;
 }
 
-/** Replaces only what differs, so that all other letters keep their look. */
+/** Replaces only the characters that differ, so that the others keep their formatting. */
 function setTextMinimal(doc: Document, id: string, wanted: string): void {
   const node = doc.get(id);
   if (node?.type !== 'text' || node.text === wanted) return;

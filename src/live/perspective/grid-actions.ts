@@ -17,7 +17,7 @@ import {
 import { storeGrid } from './store-grid';
 import { perspectiveViewState, setPerspectiveView } from './view-state';
 
-/** Gives the document the grid of a preset, where its own one stands, and shows it. */
+/** Applies a preset to the document's grid without moving it, and shows the grid. */
 export function applyPerspectivePreset({ editor }: App, { name, settings }: PerspectivePreset): void {
   if (!editor) return;
   const { doc } = editor;
@@ -25,7 +25,7 @@ export function applyPerspectivePreset({ editor }: App, { name, settings }: Pers
   setPerspectiveView(editor, { visible: true });
 }
 
-/** Shows a grid with so many vanishing points: the document's own one if it is such a grid. */
+/** Shows a grid of the given type. Keeps the document's grid if it already has this type. */
 export function selectPerspectiveType(app: App, type: PerspectiveType): void {
   const { editor } = app;
   if (!editor) return;
@@ -33,7 +33,7 @@ export function selectPerspectiveType(app: App, type: PerspectiveType): void {
   else if (!perspectiveViewState(editor).visible) setPerspectiveView(editor, { visible: true });
 }
 
-/** Keeps the document's grid under a name that is asked for, and answers that. */
+/** Asks for a name, saves the document's grid as a preset and returns the name. */
 export async function saveGridAsPreset(app: App): Promise<string | undefined> {
   const { editor, prefs } = app;
   if (!editor) return undefined;
@@ -45,7 +45,7 @@ export async function saveGridAsPreset(app: App): Promise<string | undefined> {
   return name;
 }
 
-/** Asks where a plane is to stand, and what becomes of the art on it. */
+/** Asks for the position of a plane and whether its objects stay, move or are copied. */
 export async function planePositionDialog(app: App, plane: PerspectivePlane): Promise<void> {
   const { editor } = app;
   if (!editor) return;

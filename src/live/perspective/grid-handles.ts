@@ -15,7 +15,7 @@ import {
 } from './perspective-grid';
 import { cameraCoordinates } from './plane-frame';
 
-/** The names of the handles by which a grid is changed. */
+/** The tooltips of all grid handles. */
 export const HANDLE_TOOLTIPS = {
   vl: 'Left vanishing point',
   vr: 'Right vanishing point',
@@ -42,10 +42,10 @@ export interface GridHandle extends Point {
   kind: GridHandleKind;
 }
 
-/** Nearer to the ground point, the handle of the cell would hide that. */
+/** If the cell handle would be closer to the ground point than this, in pixels, it is hidden. */
 const CELL_DISTANCE = 14;
 
-/** The handles of a grid on the page; `reach` is how far those of the horizon stand outside. */
+/** Returns the handles in page coordinates. `reach` is the distance of the horizon handles from the grid. */
 export function gridHandles(grid: PerspectiveGrid, reach = 40): GridHandle[] {
   const { type, ox, horizon: y, extent, planes, cell, vx = 0, vl = 0, vr = 0, v3 } = grid;
   const camera = perspectiveCamera(grid);
@@ -75,7 +75,7 @@ export function gridHandles(grid: PerspectiveGrid, reach = 40): GridHandle[] {
   return handles;
 }
 
-/** The handles that a window shows, on its screen. */
+/** Returns the visible handles of a window, in screen coordinates. */
 export function shownHandles({ doc, view }: Editor): GridHandle[] {
   const shown = gridHandles(docPerspectiveGrid(doc), 40 / view.zoom).map(handle => ({
     ...handle,
@@ -87,7 +87,7 @@ export function shownHandles({ doc, view }: Editor): GridHandle[] {
   );
 }
 
-/** The nearest handle within `tolerance` pixels of a point on the screen; of two equally near the upper one. */
+/** Returns the nearest handle within `tolerance` pixels of a screen point, or null. */
 export function handleAt(editor: Editor, sx: number, sy: number, tolerance = 8): GridHandle | null {
   let nearest = tolerance;
   let found: GridHandle | null = null;
@@ -100,7 +100,7 @@ export function handleAt(editor: Editor, sx: number, sy: number, tolerance = 8):
   return found;
 }
 
-/** The plane whose position a handle changes. */
+/** Returns the plane that a handle moves, or null for other handles. */
 export function planeOfHandle(id: GridHandleId): PerspectivePlane | null {
   const plane = id.startsWith('plane-') ? id.slice('plane-'.length) : null;
   return isPerspectivePlane(plane) ? plane : null;
@@ -110,12 +110,12 @@ export interface HandleDrag {
   lockStation: boolean;
   snap: boolean;
   shift: boolean;
-  /** How far the pointer has moved since the press, in points of the page. */
+  /** The distance that the pointer has moved since the press, in page points. */
   dx: number;
   dy: number;
 }
 
-/** The grid after a handle was dragged to a point of the page; the given one where no sound grid would come of it. */
+/** Returns the grid after a handle was dragged, or the same grid if the result would be invalid. */
 export function dragGridHandle(
   grid: PerspectiveGrid,
   id: GridHandleId,
@@ -211,7 +211,7 @@ function isSound(grid: PerspectiveGrid): boolean {
   return Object.values(extent).every(length => length >= Math.max(1, cell / 4));
 }
 
-/** What a drag changes, as it is shown beside the pointer. */
+/** Returns the text shown beside the pointer during a drag. */
 export function handleFeedback(editor: Editor, id: GridHandleId, grid: PerspectiveGrid): string {
   const length = (points: number) => formatDocLength(editor, points);
   const { extent, ox, oy, v3 } = grid;

@@ -7,24 +7,21 @@ import { isPerspectiveAttachment } from './perspective-group';
 import { releaseWithPerspective } from './release-perspective';
 import { storeGrid } from './store-grid';
 
-/**
- * Has the grid move with the artboard that its ground point is on, or else the nearest one, and with the grid all art in
- * perspective.
- */
+/** Moves the grid and all perspective art together with the artboard nearest to the ground point. */
 export const gridOnArtboard: ArtboardCompanion = (doc, index) => {
   const grid = docPerspectiveGrid(doc);
   const distances = doc.artboards.map(({ x, y, w, h }) =>
     Math.hypot(grid.ox - clamp(grid.ox, x, x + w), grid.oy - clamp(grid.oy, y, y + h)),
   );
   const under = distances.lastIndexOf(Math.min(...distances));
-  // A grid that isn't stored yet stands on the first artboard by itself.
+  // The default grid follows the first artboard anyway.
   const moves = under === index && hasStoredGrid(doc);
   return (dx, dy) => {
     if (moves) storeGrid(doc, movedGrid(grid, dx, dy));
   };
 };
 
-/** Makes plain art of copies for another artboard, where the document's grid would show something else. */
+/** Expands perspective art in copies for another artboard, where the grid would show it differently. */
 export function releaseOnArtboard(doc: Document, ids: readonly string[]): string[] {
   return ids.flatMap(id => {
     if (isPerspectiveAttachment(doc.get(id))) return releaseWithPerspective(doc, [id]);

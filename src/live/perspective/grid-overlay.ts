@@ -8,13 +8,13 @@ import { docPerspectiveGrid } from './document-grid';
 import type { PerspectiveGrid, PerspectivePlane } from './perspective-grid';
 import { activePlane, perspectiveViewState } from './view-state';
 
-/** So many steps a plane is divided into at most, and the height into ticks. */
+/** The maximum number of grid lines in each direction, and of ruler ticks. */
 const MOST_STEPS = 2000;
-/** Lines whose ends are both within so many pixels of the last ones would run together. */
+/** Skips lines whose ends are both within this many pixels of the previous line. */
 const CROWDED = 2;
 const LABEL_DISTANCE = 22;
 
-/** Draws the horizon, the vanishing lines and the planes of the document's grid while that is visible. */
+/** Draws the horizon, vanishing lines, planes and rulers of a visible grid. */
 export function drawPerspectiveGrid(context: CanvasRenderingContext2D, editor: Editor): void {
   const { visible, rulers } = perspectiveViewState(editor);
   if (!visible) return;
@@ -27,13 +27,13 @@ export function drawPerspectiveGrid(context: CanvasRenderingContext2D, editor: E
   if (rulers) drawPerspectiveRulers(context, editor, grid, camera);
 }
 
-/** A colour with another opacity; gray for none. */
+/** Returns a CSS color with an opacity. A missing color becomes gray. */
 function rgbaText(hex: string | undefined, alpha: number): string {
   const { r, g, b } = hexToRgb(hex ?? '#888888');
   return `rgba(${r}, ${g}, ${b}, ${clamp(alpha, 0, 1)})`;
 }
 
-/** How far a plane is drawn from the corner, along both of its axes. */
+/** Returns the drawn size of a plane along its two axes. */
 function planeSize({ extent }: PerspectiveGrid, plane: PerspectivePlane): [number, number] {
   if (plane === 'floor') return [extent.right, extent.left];
   return [plane === 'right' ? extent.right : extent.left, extent.height];
@@ -110,7 +110,7 @@ function drawPlaneGrid(
   }
 }
 
-/** Draws the heights of the scene beside the corner. */
+/** Draws the ruler with heights of the scene along the corner line. */
 function drawPerspectiveRulers(
   context: CanvasRenderingContext2D,
   { view }: Editor,
@@ -142,7 +142,7 @@ function drawPerspectiveRulers(
 const isWithin = (a: Point, b: Point): boolean =>
   Math.abs(a.x - b.x) <= CROWDED && Math.abs(a.y - b.y) <= CROWDED;
 
-/** A line whose ends lie on the middle of pixels. */
+/** Draws a line aligned to pixel centers. */
 function line(context: CanvasRenderingContext2D, from: Point, to: Point): void {
   context.beginPath();
   context.moveTo(Math.round(from.x) + 0.5, Math.round(from.y) + 0.5);

@@ -7,17 +7,17 @@ import {
   PLANE_COLORS,
 } from './perspective-grid';
 
-/** Settings under a name. */
+/** Named grid settings. */
 export interface PerspectivePreset {
   name: string;
   settings: Partial<PerspectiveSettings>;
-  /** Comes with the program, and can't be changed. */
+  /** Built-in presets can't be changed or deleted. */
   builtin?: boolean;
 }
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** The user's own grids. */
+    /** The presets saved by the user. */
     perspectivePresets: PerspectivePreset[];
   }
 }
@@ -48,7 +48,7 @@ const BUILTIN_PRESETS: readonly PerspectivePreset[] = [
   }),
 ];
 
-/** Those of the program, then the user's own. */
+/** Returns the built-in presets, followed by the user's own. */
 export function allPerspectivePresets(prefs: Preferences): PerspectivePreset[] {
   return [...BUILTIN_PRESETS, ...ownPresets(prefs)];
 }
@@ -57,7 +57,7 @@ export function builtinPresetOfType(type: PerspectiveType): PerspectivePreset {
   return BUILTIN_PRESETS.find(({ settings }) => settings.type === type)!;
 }
 
-/** What a new preset of a type may be called. */
+/** Returns an unused name for a new preset. */
 export function suggestedPresetName(prefs: Preferences, type: PerspectiveType): string {
   return uniquePerspectivePresetName(prefs, `${PERSPECTIVE_TYPE_LABELS[type]} Preset`);
 }
@@ -69,7 +69,10 @@ function uniquePerspectivePresetName(prefs: Preferences, base: string): string {
   return name;
 }
 
-/** Keeps settings under a name, in the place of the user's own ones that had it, and answers the name. */
+/**
+ * Saves settings as a preset and returns its name. Replaces the user's preset with the same name; throws for
+ * names of built-in ones.
+ */
 export function savePerspectivePreset(
   prefs: Preferences,
   wanted: string,

@@ -19,7 +19,7 @@ import { handlePlaneKey } from './plane-keys';
 import { setPlaneOffset, storeGrid } from './store-grid';
 import { perspectiveViewState, setPerspectiveView } from './view-state';
 
-/** Changes the perspective of the document by the handles of its grid. */
+/** Edits the perspective grid by dragging its handles. */
 export class PerspectiveGridTool extends GestureTool {
   private hovered: GridHandleId | null = null;
   private dragged: GridHandleId | null = null;
@@ -113,8 +113,8 @@ export class PerspectiveGridTool extends GestureTool {
   }
 
   /**
-   * Every step counts from the grid as the press found it. With Shift, the art on a plane goes along with that; with Alt as
-   * well, copies stay behind.
+   * Each move is computed from the grid at the start of the drag. With Shift, a plane takes its art along;
+   * with Shift and Alt, copies of the art stay behind.
    */
   private dragHandle(editor: Editor, press: ToolEvent, id: GridHandleId): Gesture {
     const { doc } = editor;

@@ -25,14 +25,14 @@ import { onPerspectiveViewChange, perspectiveViewState } from './view-state';
 
 declare module '../../shell/app/app' {
   interface AppExtras {
-    /** On which the active plane is chosen; there once a grid was shown. */
+    /** The widget that selects the active plane, created when a grid is first shown. */
     perspectiveWidget?: PlaneWidget;
   }
 }
 
 const artwork = artworkModule(() => import('./perspective-artwork'));
 
-/** Installs drawing in perspective: the grid of a document, and art that lies on its planes. */
+/** Installs the perspective grid and art attached to its planes. */
 export function installPerspective(app: App): void {
   addIcons(ICONS);
   registerLiveKind('perspective', {
@@ -99,8 +99,8 @@ export function installPerspective(app: App): void {
 }
 
 /**
- * Art in perspective can't be entered: what is drawn in there would lie flat on the plane, and be seen elsewhere. A double
- * click changes its texts.
+ * Prevents isolation mode for perspective groups: anything drawn there would lie flat on the plane and appear
+ * elsewhere. A double-click edits their text instead.
  */
 function stayOutside(app: App): void {
   const isAttached = (id: unknown) =>
@@ -121,7 +121,7 @@ function stayOutside(app: App): void {
   );
 }
 
-/** Has the picture of the planes come up with the first grid that is shown. */
+/** Creates the plane widget when a grid is first shown, and keeps it up to date. */
 function showPlaneWidget(app: App): void {
   const late = loadOnce(() => import('./plane-widget'));
   const refresh = async (): Promise<void> => {

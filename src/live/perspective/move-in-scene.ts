@@ -28,19 +28,22 @@ import {
 import { nearestLine } from './snap-to-cells';
 import { activePlane, perspectiveViewState } from './view-state';
 
-/** Art is never brought closer to the eye than so many viewing distances. */
+/** The minimum depth of moved art, as a fraction of the viewing distance. */
 const NEAREST = 0.05;
 
 export interface SceneMove {
-  /** Opens the step once the pointer has really moved; null where the document takes none. */
+  /** Begins the transaction of the drag. Returns null if the document can't be edited. */
   begin(label: string): Transaction | null;
-  /** Whether planes are moved now, and not the art on them. */
+  /** Whether the drag moves art toward or away from its plane instead of within it. */
   isPerpendicular(): boolean;
-  /** The pointer was released without having moved. */
+  /** Called if the pointer was released without a drag. */
   click(): void;
 }
 
-/** Moves the selection, or copies of it, as it stands in the scene. Plain objects are put on the active plane first. */
+/**
+ * Moves or, with Alt, duplicates the selection within the perspective scene. Plain objects are first attached
+ * to the active plane.
+ */
 export function moveInScene(editor: Editor, press: ToolEvent, move: SceneMove): Gesture {
   let moving: { step: Transaction; scene: MovingScene } | null = null;
   let hasMoved = false;
@@ -65,7 +68,7 @@ export function moveInScene(editor: Editor, press: ToolEvent, move: SceneMove): 
   };
 }
 
-/** The objects of one drag. Every step counts from where the drag found them. */
+/** The objects of a drag. Each move is computed from their positions at the start. */
 class MovingScene {
   private readonly editor: Editor;
   private readonly press: Point;
@@ -112,10 +115,10 @@ class MovingScene {
   }
 }
 
-/** One group in perspective on its way. */
+/** A perspective group that is being dragged. */
 class MovingArt {
   offset: number;
-  /** How far its art was moved on the plane. */
+  /** The distance that the art has moved on its plane. */
   shift: Point = { x: 0, y: 0 };
   readonly box: Rect | null;
   private readonly doc: Document;
@@ -124,7 +127,7 @@ class MovingArt {
   readonly live: PlaneAttachment;
   private readonly start: ReadonlyMap<string, Node>;
   private base: { offset: number; shift: Point };
-  /** Where the pointer was when the way of moving last changed. */
+  /** The pointer position when the drag last switched between sliding and moving away. */
   private from: Point;
 
   constructor(doc: Document, id: string, from: Point) {
@@ -141,13 +144,13 @@ class MovingArt {
     this.from = from;
   }
 
-  /** What follows is counted from here. */
+  /** Makes the current position the start for further moves. */
   settle({ x, y }: Point): void {
     this.base = { offset: this.offset, shift: this.shift };
     this.from = { x, y };
   }
 
-  /** Moves the art on its plane as the pointer went on the page. */
+  /** Moves the art within its plane, following the pointer. */
   slide(to: Point, isStraight: boolean, reach: number): void {
     const { box, base, grid, from } = this;
     const frame = this.frameAt(this.offset);
@@ -168,19 +171,19 @@ class MovingArt {
     this.apply();
   }
 
-  /** Moves the art with its plane, so that its middle is seen as far away as the pointer went. */
+  /** Changes the plane offset of the art, so that its center follows the pointer as closely as possible. */
   moveAway({ x, y }: Point, reach: number): void {
     const offset = this.solveOffset(x - this.from.x, y - this.from.y, reach);
     const { base, box, live } = this;
     this.offset = offset;
-    // Seen from behind, the plane counts the other way.
+    // Once the plane is visible from its other side, its `u` axis is reversed.
     const isTurned = this.frameAt(offset).flipped !== this.frameAt(base.offset).flipped;
     const across = box ? 2 * (live.ox - box.x - box.w / 2) - base.shift.x : 0;
     this.shift = isTurned ? { x: across, y: base.shift.y } : base.shift;
     this.apply();
   }
 
-  /** The position of the plane at which the middle of the art is seen moved by a distance on the page. */
+  /** Returns the plane offset that moves the projected center of the art by a distance on the page. */
   solveOffset(dx: number, dy: number, reach: number): number {
     const { box, base, grid, live } = this;
     if (!box) return base.offset;
@@ -227,7 +230,7 @@ class MovingArt {
   }
 }
 
-/** Only the larger part of a distance, where that is asked for. */
+/** Returns only the longer component of a distance if `isAsked` is set. */
 function straight(by: Point, isAsked: boolean): Point {
   if (!isAsked) return by;
   return Math.abs(by.x) >= Math.abs(by.y) ? { x: by.x, y: 0 } : { x: 0, y: by.y };

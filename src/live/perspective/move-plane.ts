@@ -6,8 +6,8 @@ import { attachmentsOnPlane, isPerspectiveAttachment } from './perspective-group
 import { setPlaneOffset, storeGrid } from './store-grid';
 
 /**
- * Moves a plane of the grid, inside a transaction: away from the art on it, with that, or with copies of it. Answers the groups
- * that were moved.
+ * Moves a plane of the grid. Its objects stay, move along (`true`) or are copied to the new position. Returns
+ * the ids of the moved groups. Must run inside a transaction.
  */
 export function movePerspectivePlane(
   doc: Document,
@@ -27,7 +27,7 @@ export function movePerspectivePlane(
   return moved;
 }
 
-/** Brings a plane of the grid to a group that lies elsewhere, and answers which one it is. */
+/** Moves a plane of the grid to the position of a group, and returns that plane. */
 export function movePlaneToMatch(doc: Document, id: string): PerspectivePlane | null {
   const group = doc.get(id);
   if (!isPerspectiveAttachment(group) || group.live.grid) return null;
@@ -36,7 +36,7 @@ export function movePlaneToMatch(doc: Document, id: string): PerspectivePlane | 
   return plane;
 }
 
-/** Puts a copy right below each group, to stay when that is moved. */
+/** Inserts a copy directly below each group; the copies stay when the groups are moved. */
 export function leaveCopies(doc: Document, ids: readonly string[]): void {
   for (const id of ids) {
     const { node, descendants } = doc.cloneSubtree(id);

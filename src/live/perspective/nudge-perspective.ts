@@ -4,7 +4,10 @@ import { translateMatrix } from '../../core/geometry/matrix';
 import { copyInPlace } from '../../editing/gestures/copy-in-place';
 import { isPerspectiveAttachment } from './perspective-group';
 
-/** Moves the selection by a distance, art in perspective on its plane; or copies of it. Quick moves make one undo step. */
+/**
+ * Moves or copies the selection by a distance; perspective art moves on its plane. Repeated moves are
+ * combined into one undo step.
+ */
 export function nudgePerspective(editor: Editor, dx: number, dy: number, copy: boolean): void {
   const { doc } = editor;
   doc.transact(

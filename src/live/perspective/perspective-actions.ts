@@ -17,7 +17,7 @@ export {
 } from './grid-actions';
 export { perspectivePresetsDialog } from './presets-dialog';
 
-/** Puts the selected objects on the plane that is drawn on. */
+/** Attaches the selected objects to the active plane. */
 export function attachSelection(editor: Editor): void {
   const plane = activePlane(editor);
   if (!plane) return;
@@ -27,7 +27,7 @@ export function attachSelection(editor: Editor): void {
   );
 }
 
-/** Makes plain art of what is selected in perspective, as it looks. */
+/** Expands perspective groups to plain artwork that looks the same. */
 export async function releaseSelection(app: App, ids: readonly string[]): Promise<void> {
   const editor = app.editor!;
   const { doc } = editor;
@@ -38,7 +38,7 @@ export async function releaseSelection(app: App, ids: readonly string[]): Promis
   );
 }
 
-/** Brings the plane of a group to where that lies, and goes on drawing there. */
+/** Moves the plane of the grid to the position of a group, and makes it the active plane. */
 export function matchPlane(editor: Editor, id: string): void {
   const { doc } = editor;
   const plane = doc.transact('Move Plane to Match Object', () => movePlaneToMatch(doc, id));

@@ -20,11 +20,11 @@ import {
 import { homographyJacobian, projectPlanePoint, unprojectToPlane } from './plane-frame';
 import { projectOutlines } from './project-outlines';
 
-/** The floors and walls of a scene show many more tiles than what lies in an envelope. */
+/** Higher than for envelopes, because floors and walls show many more pattern tiles. */
 const MOST_TILES = 4000;
 const OPTIONS = { ...ENVELOPE_OPTION_DEFAULTS, distortPatterns: true };
 
-/** The flat art of a group as it is seen on its plane. */
+/** Projects the flat art of a group onto its plane. */
 export function generatePerspective(doc: DocumentView, node: Node): GeneratedArtwork {
   if (!isPerspectiveAttachment(node)) return { items: [] };
   const frame = attachmentFrame(doc, node);
@@ -43,12 +43,12 @@ export function generatePerspective(doc: DocumentView, node: Node): GeneratedArt
   return { items, extra: distortion.extra };
 }
 
-/** The same of plain nodes only. */
+/** Like `generatePerspective`, but with plain nodes only. */
 export function expandPerspectiveArtwork(doc: DocumentView, node: Node): GeneratedArtwork {
   return withPlainImages(doc, generatePerspective(doc, node));
 }
 
-/** How a change on the page reaches the art of a group; null where it has none. */
+/** Converts a page transformation to one of the flat art in a group; null if the group has no art. */
 export function transformAttachment(
   doc: DocumentView,
   group: PerspectiveAttachment,
@@ -61,7 +61,7 @@ export function transformAttachment(
     const own: LiveObject = { ...live, grid: live.grid ?? docPerspectiveGrid(doc), page };
     return { patch: { live: own }, matrix: [...IDENTITY_MATRIX] };
   }
-  // Art that has brought its grid along takes that with it.
+  // A group with its own grid moves that grid along.
   if (live.grid && onlyMoves(matrix)) {
     const grid = movedGrid(soundGrid(live.grid), matrix[4], matrix[5]);
     return { patch: { live: { ...live, grid } as LiveObject }, matrix: [...IDENTITY_MATRIX] };
@@ -71,8 +71,8 @@ export function transformAttachment(
 }
 
 /**
- * What a change on the page comes to on the plane: the middle of the art follows its place on the page, and keeps its
- * size on the plane unless the change itself turns or scales.
+ * Returns the matrix on the plane for a matrix on the page. The center of the art follows its position on the
+ * page. The art keeps its size on the plane unless the matrix scales or rotates.
  */
 function perspectiveTransform(
   doc: DocumentView,
@@ -80,7 +80,7 @@ function perspectiveTransform(
   matrix: Readonly<Matrix>,
   { withPage }: TransformOptions = {},
 ): Matrix | null {
-  // The grid moves with the page, and the art with the grid.
+  // The grid moves together with the page, so the art stays as it is.
   if (withPage) return [...IDENTITY_MATRIX];
   const art = attachmentArtBounds(doc, group);
   if (!art) return null;

@@ -18,15 +18,15 @@ import {
 } from './perspective-group';
 import { type PlaneFrame, projectPlanePoint, unprojectToPlane } from './plane-frame';
 
-/** The box around selected art that lies on one plane. */
+/** The bounding box of selected art on one plane. */
 export interface PerspectiveBox {
-  /** In the coordinates of the plane. */
+  /** In plane coordinates. */
   box: Rect;
   frame: PlaneFrame;
   groups: PerspectiveAttachment[];
 }
 
-/** Where the handles stand, in fractions of the box. */
+/** The handle positions as fractions of the box. */
 const PLACES: Readonly<Record<HandleName, readonly [across: number, down: number]>> = {
   nw: [0, 0],
   n: [0.5, 0],
@@ -38,10 +38,10 @@ const PLACES: Readonly<Record<HandleName, readonly [across: number, down: number
   w: [0, 0.5],
 };
 
-/** A scale that is nearer to none would lose the art. */
+/** The minimum scale factor. Art scaled to zero couldn't be restored. */
 const LEAST_FACTOR = 0.001;
 
-/** The box of the selected art in perspective; null where it lies on several planes. */
+/** Returns the bounding box of the selected perspective art, or null if it isn't all on the same plane. */
 export function perspectiveBox(editor: Editor): PerspectiveBox | null {
   const { doc } = editor;
   const groups = editor
@@ -63,7 +63,7 @@ function isSamePlane(a: PerspectiveAttachment['live'], b: PerspectiveAttachment[
   return a.plane === b.plane && isSameOffset && a.ox === b.ox && a.oy === b.oy && isSameGrid;
 }
 
-/** The handle of the box at the pointer, while that is shown. */
+/** Returns the handle of the visible bounding box at the pointer. */
 export function boxHandleAt(editor: Editor, event: ToolEvent): HandleName | null {
   const box = shownBox(editor);
   if (!box || isInMiddle(box, event)) return null;
@@ -77,7 +77,9 @@ export function boxHandleAt(editor: Editor, event: ToolEvent): HandleName | null
   );
 }
 
-/** Where the pointer means the art, however small that is and close the handles around it are. */
+/**
+ * Whether the pointer is near the center of the art. A drag there moves the art, even if handles are close.
+ */
 function isInMiddle({ box, frame }: PerspectiveBox, { x, y }: Point): boolean {
   const at = unprojectToPlane(frame, x, y);
   const middle = placeIn(box, 0.5, 0.5);
@@ -103,7 +105,7 @@ export function drawPerspectiveBox(context: CanvasRenderingContext2D, editor: Ed
   context.stroke();
 }
 
-/** Scales the art of a box on its plane, in the open step: with Alt about its middle, with Shift in proportion. */
+/** Scales art on its plane. Alt scales from the center, Shift keeps the proportions. */
 export function scaleOnPlane(
   editor: Editor,
   step: Transaction,

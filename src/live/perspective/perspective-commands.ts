@@ -39,7 +39,7 @@ const toggle = (key: Switch) =>
 
 const gridType = ({ editor }: App): PerspectiveType | null => editor && docPerspectiveGrid(editor.doc).type;
 
-/** The selected groups in perspective, each as a whole. */
+/** Returns the perspective groups that are selected as a whole. */
 function selectedAttachments({ editor }: App): PerspectiveAttachment[] {
   return (
     editor
@@ -49,7 +49,7 @@ function selectedAttachments({ editor }: App): PerspectiveAttachment[] {
   );
 }
 
-/** The first group in perspective that is or holds something selected, and has a text. */
+/** Returns the id of the first selected or partly selected perspective group that contains text. */
 function selectedWithText({ editor }: App): string | undefined {
   const groups = editor?.topSelection().flatMap(id => perspectiveGroupOf(editor.doc, id) ?? []);
   return groups?.find(({ id }) => textsInAttachment(editor!.doc, id).length)?.id;
@@ -171,10 +171,10 @@ const artwork: Command[] = [
   },
 ];
 
-/** What the menus and shortcuts do with the grid and the art on it. */
+/** All commands of the perspective grid and its art. */
 export const PERSPECTIVE_COMMANDS: Command[] = [...switches, ...grids, ...artwork];
 
-/** The presets as a menu shows them. */
+/** Returns the menu items of all grid presets. */
 export function presetMenu({ editor, prefs }: App): MenuSpec[] {
   const current = editor && docPerspectiveGrid(editor.doc).name;
   return allPerspectivePresets(prefs).map(preset => ({

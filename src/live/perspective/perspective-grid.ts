@@ -4,7 +4,7 @@ import type { Point, Rect } from '../../core/geometry/types';
 export const PERSPECTIVE_PLANES = ['left', 'right', 'floor'] as const;
 export type PerspectivePlane = (typeof PERSPECTIVE_PLANES)[number];
 
-/** By how many vanishing points a grid is drawn. */
+/** The number of vanishing points. */
 export const PERSPECTIVE_TYPES = ['one', 'two', 'three'] as const;
 export type PerspectiveType = (typeof PERSPECTIVE_TYPES)[number];
 
@@ -29,47 +29,49 @@ export const PLANE_COLORS: PlaneColors = Object.freeze({
   floor: '#3aa66a',
 });
 
-/** The perspective of a document, in points of the page. All planes meet at the ground point (`ox`, `oy`). */
+/** The perspective grid of a document, in page points. All planes meet at the ground point (`ox`, `oy`). */
 export interface PerspectiveGrid {
   type: PerspectiveType;
   ox: number;
   oy: number;
-  /** The height of the eye on the page. */
+  /** The y coordinate of the eye level on the page. */
   horizon: number;
-  /** The distance of grid lines at the ground point. */
+  /** The distance between grid lines at the ground point. */
   cell: number;
-  /** How far the drawn planes reach from the corner. */
+  /** The lengths of the drawn planes from the corner. */
   extent: { left: number; right: number; height: number };
-  /** How far planes were moved: the left one along the right axis, the right one along the left, the floor upward. */
+  /** The offsets of the planes: left along the right axis, right along the left axis, floor upward. */
   planes: Record<PerspectivePlane, number>;
   colors: PlaneColors;
-  /** Of the grid lines, from 0 to 1. */
+  /** The opacity of grid lines, from 0 to 1. */
   opacity: number;
   units: string;
-  /** Units of the scene for one of the page. */
+  /** The number of scene units for one page unit. */
   scale: number;
-  /** The distance of grid lines as a length in the scene. */
+  /** The distance between grid lines in scene units. */
   every: number;
-  /** The preset that the grid was applied from, or empty. */
+  /** The name of the applied preset, or empty. */
   name: string;
-  /** One vanishing point, and how far the viewer stands from the page. */
+  /** One-point grids only: the vanishing point, and the distance between the viewer and the page. */
   vx?: number;
   dist?: number;
-  /** Two or three: the station point between the vanishing points on the horizon. */
+  /**
+   * Two-point and three-point grids only: the station point and the vanishing points to its left and right.
+   */
   px?: number;
   vl?: number;
   vr?: number;
   v3?: Point;
 }
 
-/** A grid as people describe it, wherever on the page it stands. */
+/** The settings of a grid as shown in dialogs, independent of its position on the page. */
 export interface PerspectiveSettings {
   type: PerspectiveType;
   cell: number;
-  /** How far the viewer stands from the page. */
+  /** The distance between the viewer and the page. */
   distance: number;
   horizonHeight: number;
-  /** In degrees, between the line of sight and the left vanishing point. */
+  /** The angle between the line of sight and the left vanishing point, in degrees. */
   angle: number;
   units: string;
   scale: number;
@@ -77,19 +79,19 @@ export interface PerspectiveSettings {
   colors: Partial<PlaneColors>;
   opacity: number;
   name: string;
-  /** The third vanishing point, seen from the ground point. */
+  /** The third vanishing point relative to the ground point. */
   third?: Point;
 }
 
 const DEFAULT_ARTBOARD: Rect = { x: 0, y: 0, w: 612, h: 792 };
 
-/** A number within limits, whatever was given for it; the fallback for what is none. */
+/** Converts a value to a number within limits. Returns the fallback if it isn't a number. */
 export function clampOr(value: unknown, min: number, max: number, fallback: number): number {
   const number = value === null || value === '' || typeof value === 'boolean' ? Number.NaN : Number(value);
   return Number.isFinite(number) ? clamp(number, min, max) : fallback;
 }
 
-/** The grid that settings describe. It keeps the place, the reach and the planes of the previous one. */
+/** Creates a grid from settings. Keeps the position, extent and plane offsets of `previous`. */
 export function gridFromSettings(
   settings: Partial<PerspectiveSettings>,
   artboard: Rect = DEFAULT_ARTBOARD,
@@ -118,7 +120,7 @@ export function gridFromSettings(
   if (type === 'one') {
     const ox = previous?.ox ?? artboard.x + 0.72 * artboard.w;
     const centre = artboard.x + artboard.w / 2;
-    // Right above the corner, it would have the wall seen edge-on.
+    // Directly above the corner, the vanishing point would show the wall edge-on.
     const aside = Math.abs(ox - centre) < cell ? ox - 0.22 * artboard.w : centre;
     const kept = previous?.type === 'one' && isFiniteNumber(previous.vx) ? previous.vx : null;
     return { ...grid, ox, vx: kept ?? aside, dist: distance };
@@ -135,7 +137,7 @@ export function gridFromSettings(
   };
 }
 
-/** What would make the same grid again. */
+/** Returns the settings that describe a grid. */
 export function settingsFromGrid(grid: PerspectiveGrid): PerspectiveSettings {
   const { type, cell, ox, oy, horizon, units, scale, every, colors, opacity, name, dist = 480, v3 } = grid;
   const settings: PerspectiveSettings = {
@@ -157,7 +159,7 @@ export function defaultPerspectiveGrid(type: PerspectiveType = 'two', artboard?:
   return gridFromSettings({ type }, artboard);
 }
 
-/** The vanishing points on the horizon and the station between them, apart from each other whatever the grid says. */
+/** Returns the vanishing points on the horizon and the station point, always at least 1 pt apart. */
 export function horizonPoints({ vl = 0, vr = 0, px }: PerspectiveGrid): {
   left: number;
   right: number;
@@ -168,7 +170,7 @@ export function horizonPoints({ vl = 0, vr = 0, px }: PerspectiveGrid): {
   return { left, right, station: clampOr(px, left + 1, right - 1, (left + right) / 2) };
 }
 
-/** A stored grid with whatever can't be used as in the usual grid of its type. */
+/** Replaces invalid values of a stored grid with defaults. */
 export function normalizePerspectiveGrid(stored: unknown, artboard?: Rect): PerspectiveGrid {
   const given = (stored ?? {}) as Partial<PerspectiveGrid>;
   if (!isPerspectiveType(given.type)) return defaultPerspectiveGrid('two', artboard);
@@ -197,7 +199,7 @@ export function normalizePerspectiveGrid(stored: unknown, artboard?: Rect): Pers
   return grid;
 }
 
-/** The same grid elsewhere on the page. */
+/** Returns the grid moved by a distance on the page. */
 export function movedGrid(grid: PerspectiveGrid, dx: number, dy: number): PerspectiveGrid {
   const moved = { ...grid, ox: grid.ox + dx, oy: grid.oy + dy, horizon: grid.horizon + dy };
   for (const key of ['px', 'vl', 'vr', 'vx'] as const) {

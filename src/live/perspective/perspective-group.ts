@@ -8,32 +8,34 @@ import { docPerspectiveGrid, soundGrid } from './document-grid';
 import { isPerspectivePlane, type PerspectiveGrid, type PerspectivePlane } from './perspective-grid';
 import { frameThrough, gridPlaneFrame, type PlaneFrame } from './plane-frame';
 
-/** On which plane of the document's grid a group lies. */
+/** Describes the plane to which a group is attached. */
 export interface PlaneAttachment extends LiveObject {
   kind: 'perspective';
   plane: PerspectivePlane;
-  /** How far its plane was moved from the corner; absent means 0. */
+  /** The offset of the plane from the corner; 0 if missing. */
   offset?: number;
-  /** The ground point of the grid when it was attached: the origin of the plane's coordinates. */
+  /**
+   * The ground point of the grid when the group was attached. It is the origin of the plane's coordinates.
+   */
   ox: number;
   oy: number;
-  /** Art on its way to another document brings the grid along by which it was drawn. */
+  /** Replaces the document's grid. Set on copies for other documents, and together with `page`. */
   grid?: PerspectiveGrid;
   /**
-   * Art in symbols, patterns and masks keeps a grid of its own for good, and is shown through this matrix from the page of
-   * that grid.
+   * Set for art in symbols, patterns and masks, which keeps its own grid: the matrix from the page of that
+   * grid to the artwork.
    */
   page?: Matrix;
 }
 
-/** A group whose children are kept flat, and are drawn as they are seen on a plane of the grid. */
+/** A group with flat children that are drawn as projected onto a plane of the grid. */
 export type PerspectiveAttachment = GroupNode & { live: PlaneAttachment };
 
 export function isPerspectiveAttachment(node: Node | null | undefined): node is PerspectiveAttachment {
   return node?.type === 'group' && node.live?.kind === 'perspective';
 }
 
-/** The group in perspective that a node is or stands in. */
+/** Returns the perspective group that is or contains a node. */
 export function perspectiveGroupOf(doc: DocumentView, id: string): PerspectiveAttachment | null {
   let node = doc.get(id);
   while (node && node.type !== 'layer' && node.type !== 'root') {
@@ -55,10 +57,10 @@ export function createPerspectiveGroup(
   return createGroup(children, { ...extra, live }) as PerspectiveAttachment;
 }
 
-/** The frame in which each group was seen last: while a grid is dragged, all of them are asked for in every frame. */
+/** Caches the last frame of each group, because every redraw needs all of them while a grid is dragged. */
 const seen = new WeakMap<PlaneAttachment, { grid: PerspectiveGrid; frame: PlaneFrame }>();
 
-/** The frame of a group's plane where that stands, or at another distance from the corner. */
+/** Returns the frame of a group's plane, optionally at another offset. */
 export function attachmentFrame(
   doc: DocumentView,
   { live }: Pick<PerspectiveAttachment, 'live'>,
@@ -73,12 +75,12 @@ export function attachmentFrame(
   return frame;
 }
 
-/** The grid by which a group is drawn. */
+/** Returns the grid that a group uses: its own or the document's. */
 export function attachmentGrid(doc: DocumentView, { grid }: PlaneAttachment): PerspectiveGrid {
   return grid ? soundGrid(grid) : docPerspectiveGrid(doc);
 }
 
-/** The box around the art of a group, on its plane. */
+/** Returns the bounding box of a group's art in plane coordinates. */
 export function attachmentArtBounds(doc: DocumentView, group: PerspectiveAttachment): Rect | null {
   return childRecords(doc, group).reduce<Rect | null>(
     (union, child) => (child.hidden ? union : unionRect(union, geometricBounds(doc, child))),
@@ -86,7 +88,7 @@ export function attachmentArtBounds(doc: DocumentView, group: PerspectiveAttachm
   );
 }
 
-/** All groups in perspective, in the order in which they are painted. */
+/** Returns all perspective groups in paint order. */
 function perspectiveGroups(doc: DocumentView): PerspectiveAttachment[] {
   const groups: PerspectiveAttachment[] = [];
   doc.walk(node => {
@@ -97,7 +99,7 @@ function perspectiveGroups(doc: DocumentView): PerspectiveAttachment[] {
   return groups;
 }
 
-/** The groups that lie on a plane of the document's grid where it was moved to. */
+/** Returns the groups on a plane of the document's grid at an offset. */
 export function attachmentsOnPlane(
   doc: DocumentView,
   plane: PerspectivePlane,
@@ -108,7 +110,7 @@ export function attachmentsOnPlane(
   );
 }
 
-/** The texts in a group in perspective, bottom to top. */
+/** Returns the texts in a perspective group, from bottom to top. */
 export function textsInAttachment(doc: DocumentView, id: string): TextNode[] {
   const texts: TextNode[] = [];
   if (isPerspectiveAttachment(doc.get(id)))

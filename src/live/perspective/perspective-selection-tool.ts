@@ -20,15 +20,15 @@ const ARROWS: Readonly<Record<string, [dx: number, dy: number]>> = {
   ArrowDown: [0, 1],
 };
 
-/** Selects objects, and moves and scales them as they stand in the scene. */
+/** Selects objects and moves or scales them within the perspective scene. */
 export class PerspectiveSelectionTool extends GestureTool {
-  /** The key is held that moves planes and not what lies on them. */
+  /** Whether the key 5 is held, which moves art toward or away from its plane. */
   private perpendicular = false;
   private listening: AbortController | null = null;
 
   constructor(...app: ConstructorParameters<typeof GestureTool>) {
     super(...app);
-    // Art in perspective has a box of its own.
+    // Perspective art has its own bounding box.
     Object.defineProperty(this, 'showsBoundingBox', {
       get: () => !this.editor?.topSelection().some(id => isPerspectiveAttachment(this.doc?.get(id))),
     });
@@ -44,7 +44,7 @@ export class PerspectiveSelectionTool extends GestureTool {
       this.perpendicular = false;
     };
     window.addEventListener('keyup', ({ key }) => key === '5' && release(), { signal });
-    // Of a key that is released elsewhere nothing is heard.
+    // If the window loses focus, it doesn't receive the `keyup` event.
     window.addEventListener('blur', release, { signal });
     this.setCursor('default');
     this.status();

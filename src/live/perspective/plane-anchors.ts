@@ -24,7 +24,7 @@ import { dragWidget } from '../../tools/widgets/widget-drag';
 import { attachmentFrame, isPerspectiveAttachment, perspectiveGroupOf } from './perspective-group';
 import { type PlaneFrame, projectPlanePoint, unprojectToPlane } from './plane-frame';
 
-/** The paths that a node on a plane is or holds, with their anchors and handles where they are seen. */
+/** Returns the visible paths of a node on a plane, with projected anchors and handles. */
 export function seenPaths(doc: DocumentView, id: string): PathNode[] {
   const frame = frameOf(doc, id);
   const paths: PathNode[] = [];
@@ -38,7 +38,7 @@ export function seenPaths(doc: DocumentView, id: string): PathNode[] {
   return paths;
 }
 
-/** How the points of a path on a plane are seen; null for other paths. */
+/** Returns functions that convert points between a plane and the page; null for nodes on no plane. */
 export function pointsOnPlane(doc: DocumentView, id: string): SeenPoints | null {
   const frame = frameOf(doc, id);
   return (
@@ -49,7 +49,7 @@ export function pointsOnPlane(doc: DocumentView, id: string): SeenPoints | null 
   );
 }
 
-/** Has the Direct Selection tool take anchors, handles and segments of art on planes where they are seen. */
+/** Lets the Direct Selection tool edit perspective art at its projected position. */
 export const planeDirectSelection: DirectSelectionPlugin = {
   pointerDown({ editor }, event) {
     if (!editor || editor.doc.readOnly) return null;
@@ -60,7 +60,7 @@ export const planeDirectSelection: DirectSelectionPlugin = {
     return hit.part === 'anchor' ? pressAnchor(editor, event, hit) : dragHandle(editor, event, hit);
   },
 
-  /** A marquee over a part of the art on a plane selects the anchors in it. */
+  /** Selects the anchors inside a marquee that covers only part of a group. */
   marquee({ editor }, rect) {
     if (!editor) return;
     const { doc } = editor;
@@ -80,14 +80,17 @@ export const planeDirectSelection: DirectSelectionPlugin = {
   },
 };
 
-/** Selects the groups of what is selected on planes: tools for whole objects would take it where it isn't seen. */
+/**
+ * Replaces selected objects inside perspective groups with their whole groups. Tools for whole objects would
+ * otherwise use their unprojected positions.
+ */
 export function selectWholeGroups(editor: Editor): void {
   const selected = [...editor.selection];
   const whole = new Set(selected.map(id => perspectiveGroupOf(editor.doc, id)?.id ?? id));
   if (selected.some(id => !whole.has(id))) editor.select(whole);
 }
 
-/** The paths of all groups on planes that are selected, in whole or in part, or under the pointer. */
+/** Returns the unlocked paths of all perspective groups that are hovered or at least partly selected. */
 function reachablePaths(editor: Editor): PathNode[] {
   const { doc, selection, hover } = editor;
   const groups = new Set<string>();
@@ -98,7 +101,7 @@ function reachablePaths(editor: Editor): PathNode[] {
   return [...groups].flatMap(id => seenPaths(doc, id)).filter(({ id }) => !doc.isLocked(id));
 }
 
-/** Selects the pressed anchor, even in a group that is selected as a whole, and drags all that are selected. */
+/** Selects the pressed anchor and drags all selected anchors. */
 function pressAnchor(editor: Editor, press: ToolEvent, { path: { id }, index }: AnchorHit): PluginDrag {
   const chosen = editor.anchors.get(id);
   let click: (() => void) | undefined;
@@ -109,13 +112,13 @@ function pressAnchor(editor: Editor, press: ToolEvent, { path: { id }, index }: 
   return dragAnchors(editor, press, click);
 }
 
-/** Takes hold of a segment under the pointer: a curved one is bent, a straight one moves with its ends. */
+/** Drags the segment under the pointer: curves are bent, straight segments are moved. */
 function pressSegment(editor: Editor, press: ToolEvent, paths: readonly PathNode[]): PluginDrag | null {
   const reach = hitTolerance(editor, reachOf(press, 4));
   for (const { id, anchors, closed } of [...paths].reverse()) {
     const nearest = nearestOnSubpath(anchors, closed, press.x, press.y);
     if (!nearest || nearest.d > reach) continue;
-    // What lies above it is pressed first.
+    // Objects in front of the segment take precedence.
     const hit = hitTestDocument(editor.doc, press.x, press.y, reach);
     if (!hit || perspectiveGroupOf(editor.doc, hit.id) !== perspectiveGroupOf(editor.doc, id)) return null;
     const { index, t } = nearest;
@@ -146,7 +149,7 @@ function pressSegment(editor: Editor, press: ToolEvent, paths: readonly PathNode
   return null;
 }
 
-/** Moves the selected anchors on their planes as the pointer goes on the page. */
+/** Moves the selected anchors on their planes, following the pointer. */
 function dragAnchors(editor: Editor, press: ToolEvent, click?: () => void): PluginDrag {
   const { doc } = editor;
   const targets = [...editor.anchors].flatMap(([id, indexes]) => {
@@ -180,7 +183,7 @@ function dragAnchors(editor: Editor, press: ToolEvent, click?: () => void): Plug
   return { ...drag, up: drag.end };
 }
 
-/** Drags one handle; through a smooth anchor the other one turns with it, unless Alt is held. */
+/** Drags one handle. At smooth anchors, the opposite handle rotates with it unless Alt is held. */
 function dragHandle(editor: Editor, press: ToolEvent, { path: { id }, index, part }: AnchorHit): PluginDrag {
   const { doc } = editor;
   const [path, frame] = [doc.get(id) as PathNode, frameOf(doc, id)!];
@@ -199,7 +202,7 @@ function dragHandle(editor: Editor, press: ToolEvent, { path: { id }, index, par
   return { ...drag, up: drag.end };
 }
 
-/** The plane on which a node lies. */
+/** Returns the frame of the plane that contains a node. */
 function frameOf(doc: DocumentView, id: string): PlaneFrame | null {
   const group = perspectiveGroupOf(doc, id);
   return group && attachmentFrame(doc, group);

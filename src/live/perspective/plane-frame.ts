@@ -3,12 +3,12 @@ import type { Matrix, Point } from '../../core/geometry/types';
 import { type Camera, cross, dot, LEAST_DEPTH, perspectiveCamera, sum, type Vector } from './camera';
 import type { PerspectiveGrid, PerspectivePlane } from './perspective-grid';
 
-/** Nine numbers, row by row, that take flat places on a plane to the page. */
+/** A 3×3 matrix in row order that projects points on a plane to the page. */
 export type Homography = readonly number[];
 
 /**
- * A plane of a grid as it is seen. Art on it is kept flat, in points, in coordinates `u` to its right and `v` down;
- * those of (`ox`, `oy`) are the same as on the page.
+ * The projection of a plane. Art on the plane is stored flat, in points: `u` runs right and `v` down. At
+ * (`ox`, `oy`), plane and page coordinates are the same.
  */
 export interface PlaneFrame {
   plane: PerspectivePlane;
@@ -18,24 +18,24 @@ export interface PlaneFrame {
   cam: Camera;
   ox: number;
   oy: number;
-  /** Where the origin lies before the eye, and the steps along `u` and `v`. */
+  /** The 3D position of the origin, and the unit vectors along `u` and `v`. */
   P0: Vector;
   E1: Vector;
   E2: Vector;
-  /** The plane is seen from behind: `u` runs against its usual direction, so that nothing reads mirrored. */
+  /** The plane is visible from behind. Its `u` axis is reversed, so that text isn't mirrored. */
   flipped: boolean;
 }
 
-/** Nothing on a plane is used that is nearer to the eye than one part in so many of the viewing distance. */
+/** Points closer to the camera than 1/60 of the viewing distance can't be edited. */
 const NEAR_LIMIT = 60;
 
-/** Art is cut off where it comes nearer than this, in viewing distances. */
+/** Art is clipped at this depth, measured in viewing distances. */
 export const NEAR_DEPTH = 1 / (4 * NEAR_LIMIT);
 
 const MOST_FRAMES = 256;
 const frames = new WeakMap<PerspectiveGrid, Map<string, PlaneFrame>>();
 
-/** The frame of a plane, kept as long as the grid is the same. `anchor` is the origin of its coordinates. */
+/** Returns the frame of a plane, cached for each grid. `anchor` is the origin of its coordinates. */
 export function gridPlaneFrame(
   grid: PerspectiveGrid,
   plane: PerspectivePlane,
@@ -81,7 +81,7 @@ function planeFrame(
   return { plane, offset, H, Hinv: inverse(H), cam, ox, oy, P0, E1, E2, flipped };
 }
 
-/** The frame of a plane whose whole picture was moved, scaled or turned on the page. */
+/** Returns the frame of a plane whose projected image was transformed on the page. */
 export function frameThrough(frame: PlaneFrame, matrix: Readonly<Matrix>): PlaneFrame {
   const [a, b, c, d, e, f] = matrix;
   const { H, cam } = frame;
@@ -91,12 +91,12 @@ export function frameThrough(frame: PlaneFrame, matrix: Readonly<Matrix>): Plane
   return { ...frame, H: through, Hinv: inverse(through), cam: { ...cam, px: eye.x, py: eye.y } };
 }
 
-/** How far a place on the plane is from the eye: 1 at the ground point, less before it, 0 and below behind the eye. */
+/** Returns the depth of a point: 1 at the ground point, smaller when closer, 0 or less behind the camera. */
 export function planeDepthAt({ H, cam }: PlaneFrame, u: number, v: number): number {
   return (H[6] * u + H[7] * v + H[8]) / cam.d;
 }
 
-/** Where a place on the plane is seen. What is behind the eye is taken before it, in the direction in which it lies. */
+/** Projects a point on the plane to the page. Points behind the camera are moved in front of it. */
 export function projectPlanePoint(
   frame: PlaneFrame,
   u: number,
@@ -118,7 +118,7 @@ export function projectPlanePoint(
   return to;
 }
 
-/** The place on the plane that is seen at a point of the page; null beyond its horizon or too close to the eye. */
+/** Converts a page point to plane coordinates. Returns null beyond the horizon or too close to the camera. */
 export function unprojectToPlane(frame: PlaneFrame, x: number, y: number): Point | null {
   const { Hinv } = frame;
   const w = Hinv[6] * x + Hinv[7] * y + Hinv[8];
@@ -128,7 +128,7 @@ export function unprojectToPlane(frame: PlaneFrame, x: number, y: number): Point
   return planeDepthAt(frame, u, v) > 1 / NEAR_LIMIT ? { x: u, y: v } : null;
 }
 
-/** How the page follows steps on the plane: dx/du, dy/du, dx/dv, dy/dv. */
+/** Returns the derivatives of the projection: dx/du, dy/du, dx/dv, dy/dv. */
 export function homographyJacobian(
   H: Homography,
   u: number,
@@ -147,13 +147,16 @@ export function homographyJacobian(
   ];
 }
 
-/** How much larger things are seen than they are, by their area. */
+/** Returns how much the projection enlarges art at a point: the square root of the change in area. */
 export function planeScaleAt({ H }: PlaneFrame, u: number, v: number): number {
   const slopes = homographyJacobian(H, u, v);
   return slopes ? Math.sqrt(Math.abs(slopes[0] * slopes[3] - slopes[1] * slopes[2])) : 1;
 }
 
-/** A point of the page on a plane, measured from the ground point along the right axis, the left axis and up. */
+/**
+ * Converts a page point on a plane to distances from the ground point: `a` along the right axis, `b` along
+ * the left axis, `u` up.
+ */
 export function cameraCoordinates(
   grid: PerspectiveGrid,
   plane: PerspectivePlane,

@@ -10,13 +10,13 @@ const PLANE_KEYS: Readonly<Record<string, PerspectiveViewState['plane']>> = {
   '4': 'none',
 };
 
-/** Chooses the plane that is drawn on, and says so to those who don't see it. */
+/** Makes a plane the active one and announces it to screen readers. */
 export function choosePlane(app: App, editor: Editor, plane: PerspectiveViewState['plane']): void {
   setPerspectiveView(editor, { plane });
   app.notify(`${PLANE_LABELS[plane]} active`, { polite: true });
 }
 
-/** Has the keys 1 to 4 choose a plane; answers whether this was one. */
+/** Selects a plane with the keys 1 to 4. Returns whether the key was handled. */
 export function handlePlaneKey(app: App, { key, metaKey, ctrlKey, altKey }: KeyboardEvent): boolean {
   const plane = PLANE_KEYS[key];
   if (!plane || metaKey || ctrlKey || altKey || !app.editor) return false;

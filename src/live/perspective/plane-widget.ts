@@ -10,14 +10,14 @@ import './plane-widget.css';
 
 type Face = PerspectiveViewState['plane'];
 
-/** A small picture of the planes, on which the one to draw on is chosen. */
+/** A small picture of the planes that selects the active one. */
 export interface PlaneWidget {
   el: HTMLElement;
-  /** Brings it in line with the active document. */
+  /** Updates the widget for the active document. */
   refresh(): void;
 }
 
-/** In the order in which the arrow keys go through them. */
+/** In arrow key order. */
 const FACES: readonly Face[] = ['left', 'floor', 'right', 'none'];
 
 const SHAPES: Readonly<Record<Exclude<Face, 'none'>, string>> = {
@@ -116,7 +116,7 @@ const CORNERS: readonly { value: WidgetCorner; label: string }[] = [
   { value: 'bottom-right', label: 'Bottom Right' },
 ];
 
-/** Asks in which corner of the canvas the widget stands. */
+/** Asks for the canvas corner where the widget is shown. */
 async function planeWidgetOptions(app: App): Promise<void> {
   const answer = await app.dialogs.form<{ corner: WidgetCorner }>({
     title: 'Plane Widget Options',

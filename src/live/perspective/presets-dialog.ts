@@ -18,7 +18,7 @@ import { PERSPECTIVE_TYPE_LABELS } from './perspective-grid';
 import '../../shell/panels/named-list-editor.css';
 import './perspective-dialogs.css';
 
-/** Lists all grid presets, and has the user's own ones made, changed and deleted. Answers whether one was applied. */
+/** Opens the dialog that manages grid presets. Returns whether a preset was applied. */
 export async function perspectivePresetsDialog(app: App): Promise<boolean> {
   const list = new PresetList(app);
   const applied = await app.dialogs.open({
@@ -105,7 +105,7 @@ class PresetList {
   }
 
   private select(name: string, focus = false): void {
-    // The items stay for the second click of a double click.
+    // Don't rebuild the list: a double-click needs the same element twice.
     if (name === this.selected) return;
     this.selected = name;
     this.render();
@@ -121,7 +121,7 @@ class PresetList {
     this.select(this.presets[at].name, true);
   }
 
-  /** Has the settings of the selected preset changed, under its own name or a new one. */
+  /** Edits the selected preset, or saves its changed settings under a new name if `kept` is null. */
   private async define(kept: string | null): Promise<void> {
     const { app } = this;
     if (!app.editor) {

@@ -13,8 +13,8 @@ import { NEAR_DEPTH, type PlaneFrame, planeDepthAt, projectPlanePoint } from './
 const MOST_PIECES = 16;
 
 /**
- * Flat outlines as they are seen on their plane. Straight lines stay straight; curves are cut into as many pieces as
- * their depth asks for. What reaches behind the eye is cut off before it.
+ * Projects flat outlines onto a plane. Straight segments stay straight; curves are split into more pieces the
+ * more their depth varies. Parts behind the camera are clipped.
  */
 export function projectOutlines(frame: PlaneFrame, subpaths: readonly Subpath[]): Subpath[] {
   return subpaths.flatMap(subpath =>
@@ -26,7 +26,7 @@ export function projectOutlines(frame: PlaneFrame, subpaths: readonly Subpath[])
   );
 }
 
-/** The anchors of one outline that lies wholly before the eye. */
+/** Projects an outline that is entirely in front of the camera. */
 function projectSubpath(frame: PlaneFrame, anchors: readonly Anchor[], closed: boolean): Anchor[] {
   if (!anchors.length) return [];
   const { x, y } = projectPlanePoint(frame, anchors[0].x, anchors[0].y);
@@ -45,8 +45,9 @@ function projectSubpath(frame: PlaneFrame, anchors: readonly Anchor[], closed: b
 }
 
 /**
- * Adds a curve in pieces, each of which leaves and arrives as the curve itself is seen to do. The last one ends at `end`, or else
- * at an anchor of its own. This runs for every curve of all attached art while a vanishing point is dragged.
+ * Adds a projected curve in several pieces with exact tangents. The last piece ends at `end` or, without it,
+ * at a new anchor. Runs for every curve of all perspective art while a vanishing point is dragged, so it has
+ * to be fast.
  */
 function addCurve(frame: PlaneFrame, s: Segment, result: Anchor[], end: Anchor | null): void {
   const { H } = frame;
@@ -76,10 +77,12 @@ function addCurve(frame: PlaneFrame, s: Segment, result: Anchor[], end: Anchor |
   }
 }
 
-/** A curve within so little depth is followed as closely in two pieces as in more. */
+/** Up to this ratio of the largest to the smallest depth, two pieces are accurate enough. */
 const SHALLOW = 1.1;
 
-/** The nearer a part of a curve comes than others, the more pieces it takes. */
+/**
+ * Returns the number of pieces for a curve, which grows with the ratio of its largest to its smallest depth.
+ */
 function piecesOf(frame: PlaneFrame, [x0, y0, x1, y1, x2, y2, x3, y3]: Segment): number {
   const a = planeDepthAt(frame, x0, y0);
   const b = planeDepthAt(frame, x1, y1);
@@ -91,8 +94,8 @@ function piecesOf(frame: PlaneFrame, [x0, y0, x1, y1, x2, y2, x3, y3]: Segment):
 }
 
 /**
- * The parts of an outline that the eye sees. A closed one stays one, closed along the line where it was cut; an open one
- * can come to several.
+ * Clips an outline to the part in front of the camera. A closed outline stays one closed outline; an open one
+ * may become several.
  */
 function beforeTheEye(frame: PlaneFrame, subpath: Subpath): Subpath[] {
   const { anchors, closed } = subpath;
@@ -121,7 +124,7 @@ function beforeTheEye(frame: PlaneFrame, subpath: Subpath): Subpath[] {
   return pieces.length ? [{ anchors: joined(pieces), closed: true }] : [];
 }
 
-/** The parts of a closed outline in one; where the last ends at the start of the first, that is one anchor. */
+/** Joins the parts of a closed outline. Merges the first and last anchors if they coincide. */
 function joined(pieces: readonly Anchor[][]): Anchor[] {
   const anchors = pieces.flat();
   const [first, last] = [anchors[0], anchors[anchors.length - 1]];
@@ -130,7 +133,7 @@ function joined(pieces: readonly Anchor[][]): Anchor[] {
   return anchors.slice(0, -1);
 }
 
-/** A segment cut where it passes the depth at which art ends. */
+/** Splits a segment where it crosses the near clipping depth. */
 function cutAtNearDepth(frame: PlaneFrame, segment: Segment): Segment[] {
   const depth = (u: number, v: number) => planeDepthAt(frame, u, v) - NEAR_DEPTH;
   const [x0, y0, , , , , x3, y3] = segment;
@@ -156,11 +159,11 @@ function cutAtNearDepth(frame: PlaneFrame, segment: Segment): Segment[] {
   return [...pieces, rest];
 }
 
-/** So many places of a curve are looked at; between two of them it passes the depth at most once. */
+/** The number of intervals searched for crossings. Each interval is assumed to contain at most one. */
 const LOOKS = 24;
 
 function crossings(segment: Segment, depth: (u: number, v: number) => number): number[] {
-  // The depth along a curve is a curve itself.
+  // The depth along a cubic curve is itself a cubic function.
   const depths = [0, 2, 4, 6].map(i => depth(segment[i], segment[i + 1]));
   const at = (t: number): number => {
     const s = 1 - t;

@@ -6,7 +6,7 @@ import { isPlainGroup } from '../../core/live/live-kinds';
 import { dissolve } from '../../editing/operations/grouping';
 import { isPerspectiveAttachment, type PerspectiveAttachment } from './perspective-group';
 
-/** Replaces groups in perspective by plain art that looks the same, inside a transaction, and answers that. */
+/** Expands perspective groups to plain artwork and returns its ids. Must run inside a transaction. */
 export function releaseWithPerspective(doc: Document, ids: readonly string[]): string[] {
   return ids.flatMap(id => {
     if (!isPerspectiveAttachment(doc.get(id))) return [];
@@ -21,14 +21,14 @@ export function releaseWithPerspective(doc: Document, ids: readonly string[]): s
   });
 }
 
-/** Whether a group makes no difference to how its art looks or is called. */
+/** Whether a group can be removed without changing the appearance or losing a name. */
 function isUnremarkable({ opacity = 1, blendMode = 'normal', effects, name, opacityMask }: Node): boolean {
   return opacity === 1 && blendMode === 'normal' && !effects?.length && !name && !opacityMask;
 }
 
 /**
- * Gives each object in a group a group of its own on the same plane, ready for the whole to be dissolved. Answers false where
- * that is a single object, which stays in its group.
+ * Puts each object of a group in its own group on the same plane, so that the outer group can be dissolved.
+ * Returns false for a single object, which stays in its group.
  */
 export function splitPerspectiveGroup(doc: Document, group: PerspectiveAttachment): boolean {
   const [only, ...others] = group.children;

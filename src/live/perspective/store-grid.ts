@@ -11,20 +11,20 @@ import {
 } from './perspective-group';
 import { gridPlaneFrame } from './plane-frame';
 
-/** Gives the document another grid, inside a transaction. */
+/** Replaces the grid of a document. Must run inside a transaction. */
 export function storeGrid(doc: Document, grid: PerspectiveGrid): void {
   keepArtInPlace(doc, docPerspectiveGrid(doc), grid);
   doc.updateRoot({ perspective: { ...grid } });
 }
 
-/** Ties art to the grid that it is put on, whatever becomes of the artboards. */
+/** Stores the default grid, so that attached art doesn't depend on the artboards. */
 export function ensureStoredGrid(doc: Document): void {
   if (!hasStoredGrid(doc)) storeGrid(doc, docPerspectiveGrid(doc));
 }
 
 /**
- * A plane that passes the eye is seen from its other side, and its coordinates then run the other way, so that art reads
- * right. This takes the art to where it lay before the grid changes from one to another.
+ * If a plane is visible from its other side after the change, its `u` axis is reversed. Mirrors the position
+ * of the art on such planes to keep it in place.
  */
 function keepArtInPlace(doc: Document, from: PerspectiveGrid, to: PerspectiveGrid): void {
   const groups: PerspectiveAttachment[] = [];
@@ -36,7 +36,7 @@ function keepArtInPlace(doc: Document, from: PerspectiveGrid, to: PerspectiveGri
   }
 }
 
-/** Puts a group at another distance from the corner, inside a transaction. Its art stays where it lies on the plane. */
+/** Changes the plane offset of a group. The art keeps its position on the plane. */
 export function setPlaneOffset(
   doc: Document,
   grid: PerspectiveGrid,

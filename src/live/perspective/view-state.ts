@@ -2,15 +2,15 @@ import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import type { PerspectivePlane } from './perspective-grid';
 
-/** How one window shows the grid and draws by it. */
+/** The perspective settings of one window. */
 export interface PerspectiveViewState {
   visible: boolean;
-  /** The plane that is drawn on while the grid is visible. */
+  /** The plane to draw on while the grid is visible. */
   plane: PerspectivePlane | 'none';
   rulers: boolean;
   snap: boolean;
   lock: boolean;
-  /** Vanishing points move together with the station point. */
+  /** Dragging one vanishing point also moves the other and the station point. */
   lockStation: boolean;
 }
 
@@ -27,7 +27,7 @@ declare module '../../core/document/preferences' {
     perspectiveRulers: boolean;
     perspectiveSnap: boolean;
     perspectiveLockStation: boolean;
-    /** Where on the canvas the active plane is chosen. */
+    /** The canvas corner of the plane widget. */
     perspectiveWidgetCorner: WidgetCorner;
   }
 }
@@ -39,7 +39,7 @@ declarePreferences({
   perspectiveWidgetCorner: 'top-left',
 });
 
-/** What is remembered for the next document, and under which name. */
+/** The view settings that are kept for new documents, with the names of their preferences. */
 const REMEMBERED = {
   rulers: 'perspectiveRulers',
   snap: 'perspectiveSnap',
@@ -78,7 +78,7 @@ export function onPerspectiveViewChange(listener: Listener): () => void {
   return () => void listeners.delete(listener);
 }
 
-/** The plane that is drawn on; null while the grid is hidden or none is chosen. */
+/** Returns the plane to draw on, or null if the grid is hidden or no plane is selected. */
 export function activePlane(editor: Editor): PerspectivePlane | null {
   const { visible, plane } = perspectiveViewState(editor);
   return visible && plane !== 'none' ? plane : null;

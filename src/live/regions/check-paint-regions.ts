@@ -11,7 +11,7 @@ import {
   soundList,
 } from '../../files/format/check-values';
 
-/** Paint from outside is kept as far as it can be drawn. */
+/** Removes invalid fills, strokes and gap options of a Paint Regions group. */
 export function withSoundPaint(node: Raw): Raw {
   const live = node.live as Raw | undefined;
   if (live?.kind !== 'paintRegions') return node;

@@ -16,11 +16,11 @@ import type { RegionTarget } from './region-targets';
 export interface HighlightOptions {
   /** In screen pixels. */
   width?: number;
-  /** Fills a face. */
+  /** Fills the face. */
   pattern?: CanvasPattern | null;
 }
 
-/** Outlines a face, or draws over an edge, on the overlay. */
+/** Highlights a face or an edge on the overlay. */
 export function drawRegionHighlight(
   context: CanvasRenderingContext2D,
   { view }: Editor,
@@ -36,7 +36,7 @@ export function drawRegionHighlight(
     if (face) {
       const path = tracedPath(faceSubpaths(face));
       if (pattern) {
-        // The hatch keeps its size on the screen.
+        // Keep the size of the pattern on the screen.
         pattern.setTransform(new DOMMatrix().scale(1 / view.zoom));
         context.fillStyle = pattern;
         context.fill(path, 'evenodd');
@@ -50,7 +50,7 @@ export function drawRegionHighlight(
   });
 }
 
-/** Shows a paint as a small square, in screen pixels. */
+/** Draws a small square that shows a paint. Coordinates are in screen pixels. */
 export function drawPaintChip(
   context: CanvasRenderingContext2D,
   paint: Paint | null,
@@ -114,7 +114,7 @@ function hatchOf(context: CanvasRenderingContext2D, color: string): CanvasPatter
   return hatches.get(color) ?? null;
 }
 
-/** Shows the selected faces and edges and, where the user wants to see them, the gaps that were closed. */
+/** Draws the selected faces and edges and, if the view option is on, the closed gaps. */
 export function drawRegionOverlay(
   context: CanvasRenderingContext2D,
   editor: Editor,
@@ -137,7 +137,7 @@ export function drawRegionOverlay(
   }
 }
 
-/** The groups that are worked on: the selected ones and that under the pointer of a tool for regions. */
+/** Returns the selected groups and the one under the pointer of a region tool. */
 function groupsWithShownGaps(editor: Editor): Set<PaintRegionsNode> {
   const { doc } = editor;
   const hot = editor.toolsInHand().flatMap(tool => {

@@ -7,16 +7,16 @@ import { type StrokeChain, strokeChains } from './stroke-chains';
 /** In points. */
 const SEAM_WIDTH = 1.5;
 
-/** A line beneath the border between painted faces. */
+/** A line below the border between painted faces. */
 export interface Seam extends StrokeChain {
-  /** How much of it is left out at either end. */
+  /** The lengths left out at its ends. */
   insets: readonly [start: number, end: number];
 }
 
 /**
- * Lines to be drawn under the borders between painted faces, in the colour of one of them. Where two shapes meet within a
- * pixel the page would shine through, unless a stroke covers it. They keep off the edge of what is painted, beyond which
- * they would stick out.
+ * Returns lines to draw below the borders between opaque faces, in the color of one of them. Without them,
+ * antialiasing would let the page show through. The lines stop short of the outer edge of the painted area,
+ * where they would stick out.
  */
 export function faceSeams({ map, fills, strokes }: RegionPaint): Seam[] {
   const { edges, vertices, faceOfHalf } = map;

@@ -21,7 +21,7 @@ interface GapAnswer extends RegionGapOptions {
   closesGaps: boolean;
 }
 
-/** Asks which gaps the selected groups close, or those that come; answers whether the person pressed OK. */
+/** Opens the gap options of the selected groups, or the defaults for new ones. */
 export async function openGapOptions(app: App): Promise<boolean> {
   const { doc } = app.editor!;
   const unit = doc.root.units || 'pt';

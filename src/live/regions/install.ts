@@ -21,7 +21,7 @@ import { isPaintableSource, isPaintRegions, type PaintRegionsRecord } from './re
 import './cursors.css';
 
 const editing = artworkModule(() => withEngine(import('./region-editing')));
-/** Whoever sees regions can also paint them. */
+/** Also loads `editing`, so that visible regions can be painted. */
 const artwork = artworkModule(async () => {
   const [drawing] = await Promise.all([withEngine(import('./region-artwork')), editing()]);
   return drawing;
@@ -29,14 +29,14 @@ const artwork = artworkModule(async () => {
 const actions = loadOnce(() => withEngine(import('./region-actions')));
 const gapOptions = loadOnce(() => withEngine(import('./gap-options-dialog')));
 
-/** The geometry engine finds the areas between the paths, so that it comes with whatever asks for them. */
+/** Loads the geometry engine together with a module, because all of these modules need it to find regions. */
 async function withEngine<T>(coming: Promise<T>): Promise<T> {
   const { loadGeometryEngine } = await import('../../engines/geometry/run-geometry');
   await loadGeometryEngine();
   return coming;
 }
 
-/** Installs groups in which the areas between overlapping paths are painted like a colouring page. */
+/** Installs Paint Regions groups, in which the areas between overlapping paths can be filled. */
 export function installPaintRegions(app: App): void {
   addIcons(LIVE_ICONS);
   registerLiveKind('paintRegions', {
@@ -111,7 +111,7 @@ export function installPaintRegions(app: App): void {
   );
 }
 
-/** Regions follow global swatches and recoloring as paths do. */
+/** Lets global swatches and recoloring change the paints of regions. */
 const REGION_PAINTS: KeptPaints = {
   paints: node =>
     isPaintRegions(node)

@@ -19,18 +19,18 @@ import { regionGapDefaults } from './region-records';
 import { type RegionTarget, regionCandidates, regionTargetAt } from './region-targets';
 
 const REACH = 4;
-/** The pointer skips places when it is quick; of these, none is farther from the next, in screen pixels. */
+/** The maximum distance between tested points of a drag, in screen pixels, so that no region is skipped. */
 const STEP = 3;
 const CANDIDATE_HINT = 'Click to make the selected paths a Paint Regions group and fill this region';
 
-/** Pours the current paint into the areas between overlapping paths, or with Shift along their outlines. */
+/** Fills the areas between overlapping paths or, with Shift, strokes their edges. */
 export class PaintBucketTool extends GestureTool {
-  /** What a click would paint. */
+  /** The face or edge that a click would paint. */
   hot: RegionTarget | null = null;
   private pointer: ToolEvent | null = null;
   private shift = false;
   private keys: AbortController | null = null;
-  /** The group under the last press before that changed it: the first click of a double click has painted already. */
+  /** The paint before the last press, for double-clicks: their first click has already painted. */
   private before: RegionPaint | null = null;
 
   override activate(): void {
@@ -96,7 +96,9 @@ export class PaintBucketTool extends GestureTool {
     else this.onHover(event);
   }
 
-  /** Floods what is connected: areas up to the next stroked outline, or outlines of one stroke. */
+  /**
+   * Fills all connected faces up to stroked edges, or strokes all connected edges that had the same stroke.
+   */
   override onDoubleClick(event: ToolEvent): void {
     const { editor } = this;
     const target = editor && !event.alt && this.targetAt(editor, event, event.shift);
@@ -116,7 +118,7 @@ export class PaintBucketTool extends GestureTool {
     });
   }
 
-  /** The arrow keys go through the swatches. */
+  /** The left and right arrow keys select the previous and next swatch. */
   override onKeyDown(event: KeyboardEvent): boolean {
     const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
     const { editor } = this;
@@ -133,7 +135,7 @@ export class PaintBucketTool extends GestureTool {
 
   override drawOverlay(context: CanvasRenderingContext2D, editor: Editor, colors: ThemeColors): void {
     const { hot, pointer, shift } = this;
-    // The group may have changed since the pointer moved last.
+    // The group may have changed since the last pointer move.
     const group = hot && editor.doc.get(hot.group.id);
     if (hot && group?.type === 'group' && regionMap(editor.doc, group) === hot.map)
       drawRegionHighlight(context, editor, hot, colors.selection || '#4f80ff', { width: hot.edge ? 4 : 2.5 });
@@ -153,13 +155,13 @@ export class PaintBucketTool extends GestureTool {
     return regionTargetAt(editor, event.x, event.y, hitTolerance(editor, reachOf(event, REACH)), { edges });
   }
 
-  /** Paints everything that the pointer passes until it is released, each face or edge once. */
+  /** Paints each face or edge that the pointer passes, once, until it is released. */
   private pour(editor: Editor, press: ToolEvent, tx: Transaction): Gesture {
     const { doc } = editor;
     const { pointerType, shift: edges } = press;
     const painted = new Set<string>();
     let last: Point = press;
-    // A group is worked out anew after each change of it: all that one move passes is written at once.
+    // Paints all parts that a move passes together, because each change recomputes the group.
     const paint = (places: readonly Point[]): void => {
       const passed = new Map<string, { faces: PlanarFace[]; edges: PlanarEdge[] }>();
       for (const { x, y } of places) {
@@ -198,7 +200,7 @@ export class PaintBucketTool extends GestureTool {
     };
   }
 
-  /** Makes what a face or edge is painted with the current paint. */
+  /** Makes the paint of a face or edge the current one. */
   private pickUp(editor: Editor, event: ToolEvent): void {
     const target = this.targetAt(editor, event, event.shift);
     if (!target) return;
@@ -221,7 +223,7 @@ function currentStroke({ style }: Editor): Pick<StyleFields, 'stroke' | 'strokeW
   return { stroke: style.stroke, strokeWidth: style.stroke ? style.strokeWidth || 1 : 0 };
 }
 
-/** The paints of the swatches, and which of them is the current one, or -1. */
+/** Returns the paints of all swatches and the index of the current paint, or -1. */
 function swatchesAround(
   { doc, style }: Editor,
   which: 'fill' | 'stroke',

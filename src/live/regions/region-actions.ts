@@ -15,7 +15,7 @@ import {
 import { isPaintRegions, regionGapDefaults } from './region-records';
 import { resolveRegionSelection, setRegionSelection } from './region-selection';
 
-/** What the Paint Regions commands do, each as one undo step. */
+/** The Paint Regions commands. Each one is a single undo step. */
 
 function selectedRegionGroups(editor: Editor | null): string[] {
   return selectedLiveGroups(editor, isPaintRegions).map(({ id }) => id);
@@ -56,7 +56,7 @@ export async function expandRegions(app: App): Promise<void> {
   await dissolveGroups(app, 'Expand Paint Regions', ids, id => expandLiveNode(doc, id)?.id ?? []);
 }
 
-/** Takes the paint off the selected faces and edges. Answers whether there were any. */
+/** Removes the paint from the selected faces and edges. Returns false if none are selected. */
 export function clearRegionPaint(editor: Editor): boolean {
   const selected = resolveRegionSelection(editor);
   if (!selected) return false;

@@ -17,12 +17,14 @@ export { transformRegionPaint } from './transform-region-paint';
 const NO_PAINT = { fill: null, stroke: null, strokeWidth: 0 };
 const newRegionId = () => newVirtualId('rg');
 
-/** The painted faces, and above them the strokes of the edges. */
+/** Generates the painted faces, with the strokes of the edges in front. */
 export function generatePaintRegions(doc: DocumentView, group: Node): GeneratedArtwork {
   return regionArtwork(doc, group, faceSeams);
 }
 
-/** The same without the lines beneath the borders, which would stay behind when a shape is moved or cut out. */
+/**
+ * Like `generatePaintRegions`, but without seams, which would stay behind when a shape is moved or deleted.
+ */
 export function expandedRegions(doc: DocumentView, group: Node): GeneratedArtwork {
   return regionArtwork(doc, group, () => []);
 }
@@ -40,7 +42,7 @@ function regionArtwork(
     extra.set(node.id, node);
     return node.id;
   };
-  // The groups keep their names, so that shapes that didn't change can stay in them.
+  // Constant ids, so that unchanged shapes can keep their parent.
   const [fillsId, strokesId, seamsId] = ['fills', 'strokes', 'seams'].map(part => `${group.id}~${part}`);
   const faces = map.faces.flatMap(face => {
     const fill = fills[face.id];
@@ -72,7 +74,7 @@ interface KnownShape {
 
 const shapes = new WeakMap<FaceOutline, KnownShape>();
 
-/** The shape of a face, and its members if it has holes: the very same records for as long as it looks the same. */
+/** Returns the shape of a face and its members, if any. Returns the same records until its look changes. */
 function faceShape(outline: FaceOutline, fill: Paint, source: string, parent: string): readonly Node[] {
   const known = shapes.get(outline);
   if (known?.fill === fill && known.parent === parent) return known.nodes;
@@ -104,7 +106,7 @@ interface KnownLine {
 const lineShapes = new WeakMap<EdgeLine, KnownLine>();
 const WHOLE: Seam['insets'] = [0, 0];
 
-/** The shape of a stroked line: the very same record for as long as it looks the same. */
+/** Returns the shape of a stroked line. Returns the same record until its look changes. */
 function chainShape(
   line: EdgeLine,
   { closed, style, insets = WHOLE }: StrokeChain & Partial<Seam>,

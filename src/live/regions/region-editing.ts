@@ -1,4 +1,4 @@
-/** What the program asks about Paint Regions groups outside of their tools and commands. */
+/** The functions for Paint Regions groups that the rest of the program uses. */
 export { drawRegionOverlay } from './draw-regions';
 export { clearRegionPaint } from './region-actions';
 export { resolveRegionSelection } from './region-selection';

@@ -26,9 +26,9 @@ import {
   type PaintRegionsRecord,
 } from './region-records';
 
-/** Whatever changes the document here runs inside a transaction that the caller has opened. */
+/** The functions that change the document must run inside a transaction. */
 
-/** Fills faces of a group's current map; null leaves them unpainted. */
+/** Fills faces of a group. Null removes their fill. */
 export function setFacePaint(
   doc: Document,
   id: string,
@@ -41,8 +41,8 @@ export function setFacePaint(
 }
 
 /**
- * The fills of a group once some of its faces have another one. Unpainted faces are kept in mind, too: otherwise they would
- * take the colour of a neighbour as soon as the line between them is moved into it.
+ * Returns the fill entries of a group after some faces were repainted. Unpainted faces need an entry, too:
+ * otherwise they would take the color of a neighbor when the line between them moves.
  */
 export function withFacePaint(
   doc: DocumentView,
@@ -56,7 +56,7 @@ export function withFacePaint(
   return [...kept, { fill, pts: faces.flatMap(face => faceSamplePoints(face)) }];
 }
 
-/** Strokes edges of a group's current map. No stroke hides the one that an edge has from its source. */
+/** Strokes edges of a group. A null stroke hides the one inherited from the source. */
 export function setEdgePaint(
   doc: Document,
   id: string,
@@ -72,7 +72,7 @@ export function setEdgePaint(
   updateRecord(doc, group, { edges: [...kept, added] });
 }
 
-/** Entries without the points that find one of `taken`, or nothing. Those that lose none stay the same records. */
+/** Removes points on `taken` parts, or on none, from entries. Unaffected entries stay the same objects. */
 function withoutPoints<E extends FaceEntry | EdgeEntry>(
   map: PlanarMap,
   entries: readonly E[],
@@ -96,11 +96,11 @@ export function updateRecord(
   { id, live }: PaintRegionsNode,
   patch: Partial<PaintRegionsRecord>,
 ): void {
-  // What was painted by hand no longer follows a graphic style.
+  // After manual painting, the group no longer follows its graphic style.
   doc.update(id, { live: { ...live, ...patch } as PaintRegionsRecord, graphicStyle: undefined });
 }
 
-/** The fills that faces have from the topmost source around each of them. */
+/** Returns entries that give each face the fill of the topmost source around it. */
 function initialFaceFills(
   doc: DocumentView,
   map: PlanarMap,
@@ -136,7 +136,7 @@ function filledArea(doc: DocumentView, source: PathItem) {
     contains(x: number, y: number): boolean {
       if (!bounds || !isWithin(bounds, x, y)) return false;
       const winding = windingAt(polys, x, y);
-      // Each time around changes the number by one, whichever way it goes.
+      // Each loop around the point changes the winding number by one, in either direction.
       return isEvenOdd ? winding % 2 !== 0 : winding !== 0;
     },
   };
@@ -145,7 +145,7 @@ function filledArea(doc: DocumentView, source: PathItem) {
 const isWithin = ({ x, y, w, h }: Rect, px: number, py: number) =>
   px >= x && px <= x + w && py >= y && py <= y + h;
 
-/** Makes a group of objects whose areas can be painted; answers it, or null when none of them has any. */
+/** Creates a Paint Regions group from objects and returns its id, or null if none of them can be a source. */
 export function makePaintRegions(
   editor: Editor,
   ids: readonly string[],
@@ -171,7 +171,7 @@ export function makePaintRegions(
   return id;
 }
 
-/** Adds objects to a group, whose new areas take their fills; answers those that were added. */
+/** Adds objects to a group and returns the ids of those that were added. New faces take their fills. */
 export function mergeIntoPaintRegions(editor: Editor, id: string, ids: readonly string[]): string[] {
   const { doc, isolation } = editor;
   if (!isPaintRegions(doc.get(id))) return [];
@@ -189,12 +189,12 @@ export function mergeIntoPaintRegions(editor: Editor, id: string, ids: readonly 
   return added;
 }
 
-/** Puts the sources in the place of the group, with the look that they had before; answers them. */
+/** Replaces a group with its sources, which get back their original look, and returns their ids. */
 export function releasePaintRegions(doc: Document, id: string): string[] {
   return isPaintRegions(doc.get(id)) ? dissolve(doc, [id]) : [];
 }
 
-/** Adds an invisible path for every gap, which keeps it closed whatever the options say; answers the paths. */
+/** Closes each gap with an invisible path, regardless of the gap options. Returns the new ids. */
 export function closeGapsWithPaths(doc: Document, id: string): string[] {
   const group = doc.get(id);
   if (!isPaintRegions(group)) return [];

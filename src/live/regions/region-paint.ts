@@ -14,10 +14,10 @@ import {
   STROKE_STYLE_KEYS,
 } from './region-records';
 
-/** How near a stored point has to lie to its edge, in points. */
+/** The maximum distance between a stored point and its edge, in points. */
 export const EDGE_PICK_TOLERANCE = 0.25;
 
-/** What a Paint Regions group shows: one fill for each face of its map, one stroke for each edge. */
+/** The resolved paint of a group: a fill for each face of its map and a stroke for each edge. */
 export interface RegionPaint {
   map: PlanarMap;
   fills: readonly (Paint | null)[];
@@ -37,7 +37,7 @@ export function resolveRegionPaint(doc: DocumentView, group: PaintRegionsNode): 
 
 const sourceStyles = new WeakMap<Node, EdgeStyle>();
 
-/** The stroke that edges have from their source, as long as nothing else is said about them. */
+/** Returns the stroke that edges inherit from their source. */
 function sourceStroke(owner: Node | undefined): EdgeStyle | null {
   if (!owner?.stroke || !(owner.strokeWidth! > 0)) return null;
   const known = sourceStyles.get(owner);
@@ -49,8 +49,8 @@ function sourceStroke(owner: Node | undefined): EdgeStyle | null {
 }
 
 /**
- * Each face has the fill with the most points in it, of several the last one: when the line between two faces is moved, some
- * points of one come to lie in the other.
+ * Gives each face the fill with the most points in it; in a tie, the later entry wins. Counting is needed
+ * because some points end up in the neighboring face when a line moves.
  */
 function resolveFills(map: PlanarMap, { live }: PaintRegionsNode): (Paint | null)[] {
   const fills: (Paint | null)[] = map.faces.map(() => null);
@@ -79,7 +79,7 @@ interface KnownStrokes {
 
 const knownStrokes = new WeakMap<PlanarMap, KnownStrokes>();
 
-/** The stroke of each edge: the same list for as long as only fills change. */
+/** Returns the stroke of each edge. Returns the same array while only fills change. */
 function resolveStrokes(
   doc: DocumentView,
   map: PlanarMap,
@@ -92,7 +92,7 @@ function resolveStrokes(
     [...known.ofOwners].every(([owner, style]) => strokeOf(owner) === style)
   )
     return known.strokes;
-  // Edges of one source share the record of their style, by which equal ones are found quickly.
+  // Edges of one source share a style object, which makes comparing styles fast.
   const ofOwners = new Map<string | null, EdgeStyle | null>();
   const inherited = map.edges.map(edge => {
     const owner = edge.kind === 'gap' ? null : edge.owner;
@@ -117,18 +117,21 @@ function resolveStrokes(
 
 interface Found {
   map: PlanarMap;
-  /** The face or edge at each point, or -1. */
+  /** The id of the face or edge at each point, or -1. */
   ids: readonly number[];
 }
 
-/** Entries stay the same records while others are added, so that only new points have to be looked up. */
+/**
+ * Caches the ids for each entry. Existing entries stay the same objects when others are added, so only new
+ * points are looked up.
+ */
 const foundOf = new WeakMap<FaceEntry | EdgeEntry, Found>();
 
-/** The face at each point of an entry, or -1. */
+/** Returns the id of the face at each point of an entry, or -1. */
 export function entryFaces(map: PlanarMap, entry: FaceEntry): readonly number[] {
   return found(map, entry, ({ map: before, ids }) => {
     const now = facesByOutline(map);
-    // In a face that is still the same, all points are where they were.
+    // Points in an unchanged face don't have to be looked up again.
     const moved = before.faces.map(face => now.get(face.outline) ?? -1);
     return entry.pts.map(([x, y], i) => {
       const same = ids[i] < 0 ? -1 : moved[ids[i]];
@@ -137,12 +140,12 @@ export function entryFaces(map: PlanarMap, entry: FaceEntry): readonly number[] 
   });
 }
 
-/** The edge at each point of an entry, or -1. */
+/** Returns the id of the edge at each point of an entry, or -1. */
 export function entryEdges(map: PlanarMap, entry: EdgeEntry): readonly number[] {
   return found(map, entry, () => entry.pts.map(([x, y]) => edgeAt(map, x, y, EDGE_PICK_TOLERANCE)?.id ?? -1));
 }
 
-/** Spares the points of a new entry that somebody has looked up already. */
+/** Caches ids that are already known for a new entry. */
 export function rememberFound(map: PlanarMap, entry: FaceEntry | EdgeEntry, ids: readonly number[]): void {
   foundOf.set(entry, { map, ids });
 }
@@ -165,13 +168,13 @@ function found(
 }
 
 export interface ConnectedOptions {
-  /** Goes on beyond stroked edges. */
+  /** Continues across stroked edges. */
   acrossStrokes?: boolean;
-  /** Only faces with the fill of the first one. */
+  /** Includes only faces with the same fill as the first one. */
   sameFill?: boolean;
 }
 
-/** The faces that paint would flow into from one of them. */
+/** Returns a face and all faces connected to it. */
 export function connectedFaces(
   doc: DocumentView,
   group: PaintRegionsNode,
@@ -180,7 +183,7 @@ export function connectedFaces(
 ): PlanarFace[] {
   const { map, fills, strokes } = resolveRegionPaint(doc, group);
   const reached = new Set([start.id]);
-  // The set grows while it is walked through.
+  // The loop also visits ids that are added meanwhile.
   for (const id of reached) {
     for (const half of map.faces[id].cycles.flat()) {
       const next = map.faceOfHalf[half ^ 1];
@@ -191,7 +194,7 @@ export function connectedFaces(
   return [...reached].map(id => map.faces[id]);
 }
 
-/** The edges that run on from one of them with the same stroke. */
+/** Returns an edge and all connected edges with the same stroke. */
 export function connectedEdges({ map, strokes }: RegionPaint, start: PlanarEdge): PlanarEdge[] {
   const atVertex: PlanarEdge[][] = map.vertices.map(() => []);
   for (const edge of map.edges) {
@@ -200,7 +203,7 @@ export function connectedEdges({ map, strokes }: RegionPaint, start: PlanarEdge)
     atVertex[edge.b].push(edge);
   }
   const chain = new Set([start]);
-  // The set grows while it is walked through.
+  // The loop also visits edges that are added meanwhile.
   for (const { a, b } of chain)
     for (const vertex of [a, b]) for (const edge of atVertex[vertex].splice(0)) chain.add(edge);
   return [...chain];

@@ -6,13 +6,15 @@ import { isPlainGroup } from '../../core/live/live-kinds';
 import type { Pair } from '../../engines/geometry/planar-map/planar-types';
 import { REGION_GAP_DEFAULTS, type RegionGapOptions } from '../../engines/geometry/planar-map/region-gaps';
 
-/** The fill of every face that one of the points lies in; null leaves it unpainted. */
+/** The fill of all faces that contain one of the points. Null means no fill. */
 export interface FaceEntry {
   fill: Paint | null;
   pts: Pair[];
 }
 
-/** The stroke of every edge that one of the points lies on; null hides the one of its source. */
+/**
+ * The stroke of all edges that contain one of the points. Null hides the stroke inherited from the source.
+ */
 export interface EdgeEntry extends Partial<Pick<StyleFields, StrokeStyleKey>> {
   stroke: Paint | null;
   strokeWidth: number;
@@ -20,8 +22,8 @@ export interface EdgeEntry extends Partial<Pick<StyleFields, StrokeStyleKey>> {
 }
 
 /**
- * How the areas and outlines between overlapping paths are painted. Later entries win over earlier ones. Paint is kept
- * with points, which find their areas again after the paths were edited.
+ * The `live` record of a Paint Regions group. Later entries override earlier ones. Paint is stored with
+ * points, which identify its faces and edges again after the paths were edited.
  */
 export interface PaintRegionsRecord extends LiveObject {
   kind: 'paintRegions';
@@ -35,13 +37,12 @@ export type PaintRegionsNode = GroupNode & { live: PaintRegionsRecord };
 export const STROKE_STYLE_KEYS = ['strokeCap', 'strokeJoin', 'miterLimit', 'dash', 'dashOffset'] as const;
 type StrokeStyleKey = (typeof STROKE_STYLE_KEYS)[number];
 
-/** How an edge is stroked. */
 export type EdgeStyle = Pick<StyleFields, 'stroke' | 'strokeWidth'> &
   Partial<Pick<StyleFields, StrokeStyleKey>>;
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** How new Paint Regions groups close gaps, over the defaults. */
+    /** The default gap options of new Paint Regions groups, which override `REGION_GAP_DEFAULTS`. */
     regionGaps: Partial<RegionGapOptions>;
   }
 }
@@ -49,7 +50,7 @@ declarePreferences({ regionGaps: {} });
 
 declare module '../../core/editor/view-options' {
   interface ViewOptions {
-    /** Show the gaps that Paint Regions groups have closed. */
+    /** Shows the closed gaps of Paint Regions groups. */
     paintRegionsGaps?: boolean;
   }
 }
@@ -62,12 +63,12 @@ export function regionGapDefaults({ prefs }: { prefs: Preferences }): RegionGapO
   return { ...REGION_GAP_DEFAULTS, ...prefs.get('regionGaps') };
 }
 
-/** The gap options of a group, with those that it doesn't say. */
+/** Returns the gap options of a group, with defaults for missing ones. */
 export function regionGapsOf({ live }: PaintRegionsNode): RegionGapOptions {
   return { ...REGION_GAP_DEFAULTS, ...live.gaps };
 }
 
-/** Whether an object can be one of those whose outlines divide a Paint Regions group. */
+/** Whether an object can be a source of a Paint Regions group. */
 export function isPaintableSource(doc: DocumentView, node: Node | null | undefined): boolean {
   if (!node || node.locked || node.live) return false;
   if (node.type === 'path' || node.type === 'compound') return true;

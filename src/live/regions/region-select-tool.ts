@@ -14,9 +14,9 @@ import { connectedFaces } from './region-paint';
 import { resolveRegionSelection, selectionOfParts, setRegionSelection } from './region-selection';
 import { paintRegionGroups, type RegionTarget, regionTargetAt } from './region-targets';
 
-/** Selects areas and outlines of Paint Regions groups, for the paint controls and for Delete. */
+/** Selects faces and edges of Paint Regions groups. */
 export class RegionSelectTool extends GestureTool {
-  /** What a click would select. */
+  /** The face or edge that a click would select. */
   hot: RegionTarget | null = null;
 
   override activate(): void {
@@ -68,7 +68,7 @@ export class RegionSelectTool extends GestureTool {
 
   override drawOverlay(context: CanvasRenderingContext2D, editor: Editor, colors: ThemeColors): void {
     const { hot } = this;
-    // The group may have changed since the pointer moved last.
+    // The group may have changed since the last pointer move.
     const group = hot && editor.doc.get(hot.group.id);
     if (hot && group?.type === 'group' && regionMap(editor.doc, group) === hot.map)
       drawRegionHighlight(context, editor, hot, colors.selection || '#4f80ff', { width: hot.edge ? 4 : 2 });
@@ -86,7 +86,7 @@ export class RegionSelectTool extends GestureTool {
   }
 }
 
-/** Selects what was clicked; with Shift it is added to what is selected in the same group, or taken out. */
+/** Selects a face or edge. With `keep`, toggles it in the existing selection of the same group. */
 function toggle(editor: Editor, { group, face, edge }: RegionTarget, keep: boolean): void {
   const before = keep ? resolveRegionSelection(editor) : null;
   const isSame = before?.group.id === group.id;
@@ -97,7 +97,7 @@ function toggle(editor: Editor, { group, face, edge }: RegionTarget, keep: boole
   setRegionSelection(editor, selectionOfParts({ group, faces: [...faces], edges: [...edges] }));
 }
 
-/** Selects the faces of the topmost group that has any in a rectangle. */
+/** Selects the faces inside a rectangle, in the topmost group that has any there. */
 function selectFacesIn(editor: Editor, rect: Rect, keep: boolean): void {
   const { doc } = editor;
   for (const group of paintRegionGroups(editor)) {

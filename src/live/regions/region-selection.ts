@@ -10,14 +10,14 @@ import { regionMap } from '../../engines/geometry/planar-map/region-map';
 import { EDGE_PICK_TOLERANCE } from './region-paint';
 import { isPaintRegions, type PaintRegionsNode } from './region-records';
 
-/** Selected faces and edges of one group, each as a point by which it is found again after edits. */
+/** The selected faces and edges of a group. Each is stored as a point, which identifies it after edits. */
 export interface RegionSelection {
   group: string;
   faces: Pair[];
   edges: Pair[];
 }
 
-/** Faces and edges of a group as they are now. */
+/** Faces and edges of a group's current map. */
 export interface RegionParts {
   group: PaintRegionsNode;
   map: PlanarMap;
@@ -31,10 +31,10 @@ declare module '../../core/editor/editor' {
   }
 }
 
-/** What ends listening for other selections. */
+/** Callbacks that remove the selection listeners. */
 const watches = new WeakMap<Editor, () => void>();
 
-/** Selects faces and edges together with their group, for as long as exactly that stays selected; null selects none. */
+/** Selects faces and edges until the selection changes. Null clears them. */
 export function setRegionSelection(editor: Editor, selection: RegionSelection | null): void {
   watches.get(editor)?.();
   editor.regionSelection = null;
@@ -62,7 +62,7 @@ export function selectionOfParts({ group, faces, edges }: Omit<RegionParts, 'map
   };
 }
 
-/** The selected faces and edges, or null when none of them is left. */
+/** Returns the selected faces and edges, or null if none of them exist anymore. */
 export function resolveRegionSelection({ doc, regionSelection }: Editor): RegionParts | null {
   const group = regionSelection && doc.get(regionSelection.group);
   if (!regionSelection || !isPaintRegions(group)) return null;

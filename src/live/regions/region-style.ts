@@ -31,7 +31,10 @@ import {
 } from './region-records';
 import { type RegionParts, resolveRegionSelection } from './region-selection';
 
-/** What the paint controls are about: the selected faces and edges, or all of groups that are all that is selected. */
+/**
+ * Returns the faces and edges that the paint controls change: the selected ones, or all of the selected
+ * groups. Returns null if other objects are selected.
+ */
 function regionStyleTargets(editor: Editor): RegionParts[] | null {
   const selected = resolveRegionSelection(editor);
   if (selected) return [selected];
@@ -50,17 +53,19 @@ const PAINT_KEYS = ['fill', 'stroke', 'strokeWidth'] as const;
 const EDGE_KEYS = ['stroke', 'strokeWidth', ...STROKE_STYLE_KEYS] as const;
 type PaintKey = 'fill' | (typeof EDGE_KEYS)[number];
 
-/** What the controls can say of regions. */
+/** Returns the style fields that apply to regions. */
 function regionKeys(editor: Editor): readonly PaintKey[] {
   return isPouring(editor) ? PAINT_KEYS : ['fill', ...EDGE_KEYS];
 }
 
-/** With the Paint Bucket in hand people choose what they pour next; what is painted already stays as it is. */
+/**
+ * While the Paint Bucket is active, the controls set the paint for the next click and don't change regions.
+ */
 const isPouring = (editor: Editor) => editor.toolsInHand().some(({ id }) => id === 'paint-bucket');
 
 /**
- * Applies fill and stroke to faces and edges. Answers whether nothing else is selected; otherwise all that groups of regions
- * show takes the paints of what surrounds them.
+ * Applies a style to the targeted faces and edges. Returns false if other objects are selected; Paint Regions
+ * groups among or inside them then get the fill and stroke as a whole.
  */
 export function applyRegionStyle(
   editor: Editor,
@@ -83,7 +88,7 @@ export function applyRegionStyle(
   return true;
 }
 
-/** Changes each fill and stroke of faces and edges by itself; otherwise as `applyRegionStyle`. */
+/** Like `applyRegionStyle`, but changes each existing fill and stroke individually. */
 export function changeEachRegion(
   editor: Editor,
   change: LookChange,
@@ -100,7 +105,7 @@ export function changeEachRegion(
   return !!targets;
 }
 
-/** The paints that single faces or edges have; undefined when the controls are about something else. */
+/** Returns the values of all targeted faces or edges, or undefined if the controls apply to other objects. */
 export function eachRegionValue(editor: Editor, key: string): readonly unknown[] | undefined {
   const isOfRegions = regionKeys(editor).includes(key as PaintKey) && !isPouring(editor);
   return isOfRegions
@@ -130,7 +135,7 @@ function regionsAmong(editor: Editor): PaintRegionsNode[] {
   return groups;
 }
 
-/** Gives faces and edges what `patchOf` says of the look that each has. */
+/** Repaints faces and edges. `patchOf` returns the change for the current look of each. */
 function repaint(editor: Editor, target: RegionParts, patchOf: (look: Look) => StylePatch): void {
   const { doc, style } = editor;
   const { group, faces, edges } = target;
@@ -151,7 +156,7 @@ function repaint(editor: Editor, target: RegionParts, patchOf: (look: Look) => S
   for (const { value, parts } of stroked) setEdgePaint(doc, group.id, parts, value);
 }
 
-/** Parts that get one paint are painted as one; those without any are left out. */
+/** Groups parts by their new paint, so that each paint is applied once. Omits parts without a new paint. */
 function byValue<P, V>(parts: readonly P[], paintOf: (part: P) => V | undefined) {
   const found = new Map<string, { value: V; parts: P[] }>();
   for (const part of parts) {
@@ -166,8 +171,8 @@ function byValue<P, V>(parts: readonly P[], paintOf: (part: P) => V | undefined)
 }
 
 /**
- * Gives a whole group a look, inside a transaction: all faces its fill, and the sources its strokes, which no painted
- * edge hides any longer.
+ * Restyles a whole group: fills all faces and strokes all sources. Removes the paint of single edges, which
+ * would hide the new stroke. Must run inside a transaction.
  */
 export function restyleRegions(doc: Document, group: Node, { fill, ...strokes }: StylePatch): boolean {
   if (!isPaintRegions(group)) return false;
@@ -178,7 +183,7 @@ export function restyleRegions(doc: Document, group: Node, { fill, ...strokes }:
   return true;
 }
 
-/** Exchanges fill and stroke where all faces have one fill and all edges one stroke; other groups stay as they are. */
+/** Swaps fill and stroke if all faces have the same fill and all edges the same stroke. */
 export function swapRegionPaints(doc: Document, group: Node): boolean {
   if (!isPaintRegions(group)) return false;
   const paint = paintOf(doc, group);
@@ -188,12 +193,12 @@ export function swapRegionPaints(doc: Document, group: Node): boolean {
   const stroke = commonValue(map.edges.map(({ id }) => strokes[id]?.stroke ?? null)) as Paint | Mixed | null;
   if (fill === MIXED || stroke === MIXED) return true;
   restyleRegions(doc, group, { fill: stroke, stroke: fill });
-  // Nobody sees the fills of the sources, but the controls name them among those of a whole selection.
+  // The fills of the sources are invisible, but the controls read them when several objects are selected.
   for (const source of regionSources(doc, group)) applyStyleToNode(doc, source, { fill: stroke });
   return true;
 }
 
-/** A group looks like its first source, with the fill of the first face and the stroke that is seen. */
+/** Returns the look of a group: its first source with the fill of the first face and the visible stroke. */
 export function lookOfRegions(doc: DocumentView, group: Node): Node | null {
   if (!isPaintRegions(group)) return null;
   const [source] = regionSources(doc, group);
@@ -207,7 +212,7 @@ export function lookOfRegions(doc: DocumentView, group: Node): Node | null {
   return { ...source, ...plain, ...stroke, fill: fills[0] ?? null };
 }
 
-/** Null without regions, as outlines have none that can't be told apart: then there is no other paint than that of the sources. */
+/** Returns null if the regions can't be computed. Callers then use the paint of the sources. */
 function paintOf(doc: DocumentView, group: PaintRegionsNode): RegionPaint | null {
   try {
     return resolveRegionPaint(doc, group);
@@ -216,7 +221,7 @@ function paintOf(doc: DocumentView, group: PaintRegionsNode): RegionPaint | null
   }
 }
 
-/** The fill or stroke that faces and edges have in common; undefined when the controls are about something else. */
+/** Returns the common value of the targeted faces or edges; undefined if other objects are targeted. */
 export function regionCommonStyle(editor: Editor, key: string): unknown {
   if (!regionKeys(editor).includes(key as PaintKey)) return undefined;
   if (isPouring(editor)) return regionStyleTargets(editor) ? editor.style[key as PaintKey] : undefined;
@@ -235,8 +240,8 @@ function valuesOf({ doc }: Editor, { group, faces, edges }: RegionParts, key: st
 }
 
 /**
- * What the Gradient tool works on: the selected faces together. Without any it leaves a group alone, whose sources have
- * fills that nobody sees.
+ * Lets the Gradient tool edit the fill of all selected faces together. Without selected faces it edits
+ * nothing, because the fills of the sources are invisible.
  */
 export function editedRegionPaints(editor: Editor): EditedPaints | null {
   const targets = regionStyleTargets(editor);
@@ -259,7 +264,7 @@ export function editedRegionPaints(editor: Editor): EditedPaints | null {
   };
 }
 
-/** The eyedropper picks up what is seen of a group, not the fills of its sources. */
+/** Returns the visible style at a point of a group for the eyedropper, not the style of a source. */
 export function sampleRegion(editor: Editor, node: Node, { x, y }: Point): StylePatch | null {
   const { doc } = editor;
   const group = [node, ...doc.ancestors(node.id)].find(isPaintRegions);
@@ -270,7 +275,7 @@ export function sampleRegion(editor: Editor, node: Node, { x, y }: Point): Style
   return { ...(edge && strokes[edge.id]), fill: face && fills[face.id] };
 }
 
-/** It gives that to the selected faces and edges, and leaves a group alone that it was picked up from. */
+/** Applies the eyedropper's style to faces and edges, unless it was picked up from a selected group. */
 export function applyToRegions(editor: Editor, style: StylePatch, node: Node): boolean {
   const { doc, selection } = editor;
   const isOwn = [node, ...doc.ancestors(node.id)].some(
@@ -279,7 +284,7 @@ export function applyToRegions(editor: Editor, style: StylePatch, node: Node): b
   return (isOwn && !resolveRegionSelection(editor)) || applyRegionStyle(editor, style, 'Eyedropper');
 }
 
-/** With Alt it fills the face under the pointer. */
+/** With Alt, the eyedropper fills the face under the pointer. */
 export function giveToRegion(editor: Editor, { fill }: StylePatch, node: Node, { x, y }: Point): boolean {
   const { doc } = editor;
   const group = [node, ...doc.ancestors(node.id)].find(isPaintRegions);

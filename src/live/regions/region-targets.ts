@@ -12,7 +12,7 @@ import type { PlanarEdge, PlanarFace, PlanarMap } from '../../engines/geometry/p
 import { regionMap, regionSources, sourceSegments } from '../../engines/geometry/planar-map/region-map';
 import { isPaintableSource, isPaintRegions, type PaintRegionsNode } from './region-records';
 
-/** What a tool points at in a Paint Regions group: a face or an edge. */
+/** The face or edge of a Paint Regions group under the pointer. */
 export interface RegionTarget {
   group: PaintRegionsNode;
   map: PlanarMap;
@@ -27,12 +27,12 @@ interface ListedGroups {
 
 const listed = new WeakMap<Document, ListedGroups>();
 
-/** The Paint Regions groups that can be painted now, topmost first. */
+/** Returns the Paint Regions groups that can be painted, topmost first. */
 export function paintRegionGroups(editor: Editor): PaintRegionsNode[] {
   return listedGroups(editor.doc).filter(({ id }) => editor.inIsolation(id));
 }
 
-/** All that are neither hidden nor locked. One inside another one only divides that. */
+/** Returns all visible, unlocked groups. Omits nested ones, which only divide the outer group. */
 function listedGroups(doc: Document): readonly PaintRegionsNode[] {
   const version = doc.nodesVersion;
   const known = listed.get(doc);
@@ -41,7 +41,7 @@ function listedGroups(doc: Document): readonly PaintRegionsNode[] {
   const collect = (id: string): void => {
     const node = doc.get(id);
     if (!node?.children || node.hidden || node.locked || node.type === 'compound') return;
-    // What an envelope bends isn't where it is seen.
+    // Live objects such as envelopes show their contents at another position.
     if (liveGeneratorOf(node)?.ownSpace) return;
     if (isPaintRegions(node)) groups.push(node);
     else for (const child of node.children) collect(child);
@@ -52,7 +52,7 @@ function listedGroups(doc: Document): readonly PaintRegionsNode[] {
   return groups;
 }
 
-/** The topmost face at a place, or with `edges` the nearest edge. */
+/** Returns the topmost face at a point or, with `edges`, the nearest edge. */
 export function regionTargetAt(
   editor: Editor,
   x: number,
@@ -73,7 +73,7 @@ export function regionTargetAt(
   return null;
 }
 
-/** The selected objects that could be made a Paint Regions group, if a place lies in an area that they enclose. */
+/** Returns the selected objects that could become a group; null if they don't enclose the point. */
 export function regionCandidates(editor: Editor, x: number, y: number): readonly string[] | null {
   const { ids, map } = editor.memo('regionCandidates', () => {
     const { doc } = editor;

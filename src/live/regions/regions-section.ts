@@ -6,7 +6,7 @@ import { singleLiveGroup } from '../selected-live-groups';
 import { resolveRegionPaint } from './region-paint';
 import { isPaintRegions } from './region-records';
 
-/** What the Properties panel shows of a selected Paint Regions group. */
+/** Creates the section of the Properties panel for a selected Paint Regions group. */
 export function paintRegionsSection(app: App): SectionContent {
   const count = buildElement('p.form-description');
   const toolButton = (label: string, id: string) =>

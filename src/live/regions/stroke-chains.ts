@@ -3,21 +3,21 @@ import type { Segment } from '../../core/geometry/types';
 import type { PlanarEdge, PlanarMap } from '../../engines/geometry/planar-map/planar-types';
 import type { EdgeStyle } from './region-records';
 
-/** Edges that follow each other and are drawn in one stroke. */
+/** Connected edges that are drawn as one stroke. */
 export interface StrokeChain {
-  /** The half-edges along it. */
+  /** Its half-edges in order. */
   halves: number[];
   closed: boolean;
   style: EdgeStyle;
-  /** A source of its edges. */
+  /** The source of one of its edges. */
   owner: string | null;
 }
 
 const known = new WeakMap<readonly (EdgeStyle | null)[], readonly StrokeChain[]>();
 
 /**
- * All stroked edges as lines that are as long as possible. At a crossing a line goes on along its own source, as
- * straight as it can: so strokes look as they did on the whole paths, without ends where others cross them.
+ * Joins stroked edges into the longest possible chains. At crossings, a chain continues along its own source
+ * and as straight as possible, so that strokes look the same as on the original paths.
  */
 export function strokeChains(map: PlanarMap, strokes: readonly (EdgeStyle | null)[]): readonly StrokeChain[] {
   let chains = known.get(strokes);
@@ -32,7 +32,7 @@ function findChains(map: PlanarMap, strokes: readonly (EdgeStyle | null)[]): Str
   for (const { id, owner } of map.edges) {
     const style = strokes[id];
     if (!style || isUsed[id]) continue;
-    // Back to where the line begins, or once around.
+    // Go back to the start of the chain, or once around if it is closed.
     let start = 2 * id + 1;
     while (next[start] >= 0 && next[start] !== 2 * id + 1) start = next[start];
     const closed = next[start] >= 0;
@@ -46,7 +46,7 @@ function findChains(map: PlanarMap, strokes: readonly (EdgeStyle | null)[]): Str
   return chains;
 }
 
-/** Numbers styles so that equal ones have the same; 0 is none. */
+/** Returns a number for each style. Equal styles have the same number; 0 means no stroke. */
 function styleNumbers(strokes: readonly (EdgeStyle | null)[]): Int32Array {
   const numbers = new Map<EdgeStyle | null, number>([[null, 0]]);
   const distinct: EdgeStyle[] = [];
@@ -61,7 +61,7 @@ function styleNumbers(strokes: readonly (EdgeStyle | null)[]): Int32Array {
   });
 }
 
-/** For each half-edge the one that its line goes on with, or -1. */
+/** Returns the next half-edge in the chain for each half-edge, or -1. */
 function continuations(map: PlanarMap, styles: Int32Array): Int32Array {
   const next = new Int32Array(2 * map.edges.length).fill(-1);
   const leaving: number[][] = map.vertices.map(() => []);
@@ -88,7 +88,10 @@ interface EdgePair {
   bend: number;
 }
 
-/** Where each source comes in and goes out once, as at nearly all crossings, no angles are needed. */
+/**
+ * Pairs the edges at a vertex by their source, which needs no angles. Returns null unless each source has
+ * exactly two edges there, with the same style.
+ */
 function sourcePairs(
   { edges }: PlanarMap,
   halves: readonly number[],
@@ -119,7 +122,7 @@ function pairsAt({ edges }: PlanarMap, halves: readonly number[], styles: Int32A
   return pairs.length > 1 ? pairs.sort((a, b) => a.bend - b.bend) : pairs;
 }
 
-/** From -1 for straight on to 1 for straight back, and 3 more where no source runs along both. */
+/** Returns a value from -1 (straight on) to 1 (straight back), plus 3 if the edges have no common source. */
 function bendBetween(edges: readonly PlanarEdge[], one: number, other: number): number {
   const [first, second] = [edges[one >> 1], edges[other >> 1]];
   const isOneSource = first.owners.some(owner => second.owners.includes(owner));
@@ -127,7 +130,7 @@ function bendBetween(edges: readonly PlanarEdge[], one: number, other: number): 
   return turn + (isOneSource ? 0 : 3);
 }
 
-/** The direction in which a half-edge sets out. */
+/** Returns the direction in which a half-edge leaves its vertex, in radians. */
 function leavingAngle(c: Segment, half: number): number {
   const isBack = half & 1;
   const [x, y] = isBack ? [c[6], c[7]] : [c[0], c[1]];

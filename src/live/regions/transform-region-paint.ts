@@ -21,7 +21,7 @@ import {
   regionGapsOf,
 } from './region-records';
 
-/** Has the stored paint follow the sources through a matrix; what lies on a face turns and stretches with it. */
+/** Transforms the stored paint together with the sources, including gradients placed on faces. */
 export function transformRegionPaint(
   group: PaintRegionsNode,
   matrix: Matrix,
@@ -55,10 +55,13 @@ export function transformRegionPaint(
   return { live: moved };
 }
 
-/** Asked for with each step of a drag, too. */
+/** Cached, because it is needed at each step of a drag. */
 const closed = new WeakMap<PaintRegionsNode, ReturnType<typeof closedGaps>>();
 
-/** Gaps grow and shrink with the artwork. What was closed stays so, or its paint would be gone. */
+/**
+ * Scales the gap size with the artwork. All closed gaps stay closed; otherwise the paint of their faces would
+ * be lost.
+ */
 function scaledGaps(
   doc: DocumentView,
   group: PaintRegionsNode,
@@ -77,10 +80,13 @@ function scaledGaps(
   return withGapSize(regionGapsOf(group), Math.ceil(needed * 100 - 1e-4) / 100);
 }
 
-/** Asked for with each step of a drag, which goes on from the same group. */
+/** Cached, because each step of a drag starts from the same group. */
 const placed = new WeakMap<PaintRegionsNode, readonly FaceEntry[]>();
 
-/** The fills with gradients that say where they lie: of several faces, each has its own then. */
+/**
+ * Returns the fills with gradients placed on their faces. An entry for several faces is split, because each
+ * needs its own gradient.
+ */
 function placedFaces(doc: DocumentView, group: PaintRegionsNode): readonly FaceEntry[] {
   let faces = placed.get(group);
   if (!faces) placed.set(group, (faces = group.live.faces.flatMap(entry => placedEntry(doc, group, entry))));

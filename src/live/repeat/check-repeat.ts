@@ -2,7 +2,7 @@ import { hasNumbers, isNumberList, type Raw } from '../../files/format/check-val
 
 const NUMBERS = 'count span cx cy cols rows hSpacing vSpacing x1 y1 x2 y2'.split(' ');
 
-/** A repeat whose numbers are none becomes a plain group of its sources. */
+/** Turns repeats with invalid numbers into plain groups of their sources. */
 export function withSoundRepeat(node: Raw): Raw {
   const live = node.live as Raw | undefined;
   if (live?.kind !== 'repeat') return node;

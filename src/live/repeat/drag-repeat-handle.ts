@@ -24,14 +24,14 @@ const UNDO_TEXTS: Record<RepeatHandleId, string> = {
   'axis-mid': 'Mirror Axis',
 };
 
-/** The way on screen that adds an instance. */
+/** The drag distance that adds one instance, in screen pixels. */
 const INSTANCE_STEP = 10;
 const ANGLE_STEP = 15;
 
-/** What a handle at this place says, with the text that tells of it. */
+/** Returns the feedback text and the changed fields for a pointer position. */
 type Follow = (event: ToolEvent) => readonly [text: string, change: Partial<RepeatRecord>];
 
-/** Follows the pointer with a handle. Every move starts from the repeat as it was at the press. */
+/** Starts the drag of a repeat handle. Each move is computed from the repeat at the start of the drag. */
 export function dragRepeatHandle(
   editor: Editor,
   group: RepeatNode,
@@ -79,7 +79,7 @@ function followerOf(
   }
 }
 
-/** The sources move towards the centre and away from it. */
+/** Moves the sources toward or away from the center. */
 function followRadius(editor: Editor, group: RepeatNode): (event: ToolEvent) => WidgetStep {
   const { doc } = editor;
   const { c, src, radius } = radialGeometry(doc, group);
@@ -96,7 +96,7 @@ function followRadius(editor: Editor, group: RepeatNode): (event: ToolEvent) => 
   };
 }
 
-/** To the right, or down where the circle runs upright, there come more. */
+/** Dragging to the right adds instances; so does dragging down where the circle is vertical. */
 function followCount({ count }: RepeatRecord, angle: number, press: ToolEvent): Follow {
   let [dx, dy] = [Math.sin(angle), -Math.cos(angle)];
   if (dx < -1e-6 || (Math.abs(dx) <= 1e-6 && dy < 0)) [dx, dy] = [-dx, -dy];
@@ -117,13 +117,13 @@ function followSpan({ doc }: Editor, group: RepeatNode): Follow {
     const pointer = (Math.atan2(y, x) * 180) / Math.PI;
     let span = ((((pointer - angle) * direction) % 360) + 360) % 360;
     if (event.shift) span = inSteps(span);
-    // Next to the source it is the whole circle.
+    // Close to the source, snap to the full circle.
     if (span < 1 || span > 355) span = 360;
     return [`Span: ${roundTo(span, 1)}°`, { span }];
   };
 }
 
-/** The handle is in the middle of an edge that all gaps move together. */
+/** The handle is in the middle of the grid's edge, so it moves by half the total change of the gaps. */
 function followSpacing(editor: Editor, layout: GridLayout, isAcross: boolean, press: ToolEvent): Follow {
   const { tile, options, cols, rows, inverse } = layout;
   const [count, size] = isAcross ? [cols, tile.w] : [rows, tile.h];
@@ -147,7 +147,7 @@ function followCells({ box, tile, cellW, cellH, inverse }: GridLayout, isAcross:
   };
 }
 
-/** The axis turns about its middle. */
+/** Rotates the axis around its midpoint. */
 function followAxisEnd({ x1 = 0, y1 = 0, x2 = 0, y2 = 0 }: RepeatRecord, side: 1 | -1): Follow {
   const [mx, my] = [(x1 + x2) / 2, (y1 + y2) / 2];
   const half = Math.hypot(x2 - x1, y2 - y1) / 2;

@@ -13,10 +13,10 @@ const HANDLE_RADIUS = 5;
 const HOVERED_RADIUS = 6.5;
 const BAR = 18;
 const SLIDER = 22;
-/** Into how many lines a ring is drawn. */
+/** The number of line segments of a circle. */
 const RING_PIECES = 180;
 
-/** Draws how the selected repeat runs, and its handles. */
+/** Draws the circle or axis of the selected repeat, and its handles. */
 export function paintRepeatOverlay(
   app: App,
   context: CanvasRenderingContext2D,
@@ -89,7 +89,7 @@ function drawRepeatHandle(
     context.lineTo(-size - 1, 0);
     context.closePath();
   } else {
-    // A slider lies along the circle.
+    // Sliders are parallel to the circle.
     context.rotate(kind === 'slider' ? angle + Math.PI / 2 : angle);
     const length = kind === 'slider' ? SLIDER : BAR;
     context.roundRect(-length / 2, -3.5, length, 7, 3.5);

@@ -21,7 +21,7 @@ const artwork = artworkModule(() => import('./repeat-artwork'));
 const actions = loadOnce(() => import('./repeat-actions'));
 const dialog = loadOnce(() => import('./repeat-dialog'));
 
-/** Installs repeats around a centre, in rows and columns, and across an axis. */
+/** Installs radial, grid and mirror repeats. */
 export function installRepeat(app: App): void {
   addIcons(LIVE_ICONS);
   registerLiveKind('repeat', {
@@ -72,7 +72,7 @@ const make = (mode: RepeatMode, label: string): Command => ({
   label,
   enabled: hasSelectedObjects,
   run: onEditor(async (_, app) => {
-    // Distances go by the sizes of what is repeated.
+    // `artwork` is needed to measure the selected objects.
     const [{ repeatSelection }] = await Promise.all([actions(), artwork()]);
     await repeatSelection(app, mode);
   }),

@@ -13,7 +13,7 @@ const UNDO_TEXTS: Record<RepeatMode, string> = {
   mirror: 'Mirror Repeat',
 };
 
-/** Has the selected objects repeated. Of a mirror one goes on with the half that was drawn. */
+/** Creates a repeat from the selected objects. A new mirror repeat opens its source for editing. */
 export async function repeatSelection(app: App, mode: RepeatMode): Promise<void> {
   const editor = app.editor!;
   const { doc } = editor;

@@ -8,7 +8,7 @@ import { isRepeat } from './repeat-options';
 export { transformRepeatParams } from './repeat-geometry';
 export { drawRepeat, repeatBounds, repeatPlacesAt } from './repeat-in-place';
 
-/** The sources, and a copy of each for every other place. */
+/** Returns the sources and their copies for all other instances. */
 export function generateRepeat(doc: DocumentView, group: Node): GeneratedArtwork {
   if (!isRepeat(group)) return { items: [] };
   const sources = childRecords(doc, group).filter(node => !node.hidden);

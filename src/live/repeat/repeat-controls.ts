@@ -14,9 +14,9 @@ import '../live-controls.css';
 
 export interface RepeatControlsOptions {
   unit?: string;
-  /** `live` while a value is being dragged. */
+  /** `live` is true while a value is being dragged. */
   onChange(change: RepeatOptions, live: boolean): void;
-  /** What only a repeat that is there already has: its radius and the direction of its source. */
+  /** Shows the radius and start angle, which only exist for existing repeats. */
   showGeometry?: boolean;
 }
 
@@ -38,7 +38,7 @@ const FLIPS: readonly (readonly [FlipOption, string, string])[] = [
   ['flipColV', 'flip-v', 'Flip alternate columns vertically'],
 ];
 
-/** All that can be said about a repeat, for a dialog and the Properties panel alike. */
+/** Creates the controls for all options of a repeat, used by the dialog and the Properties panel. */
 export function repeatControls({
   unit = 'pt',
   onChange,

@@ -15,12 +15,14 @@ import {
   repeatPrefs,
 } from './repeat-options';
 
-/** Asks how the selected repeats run, or those that come; answers whether the person pressed OK. */
+/**
+ * Opens the options of the selected repeats, or the defaults for new ones. Returns false if the user cancels.
+ */
 export async function repeatOptionsDialog(app: App): Promise<boolean> {
   const { editor } = app;
   const targets = selectedLiveGroups(editor, isRepeat).map(({ id }) => id);
   const prefs = repeatPrefs(app);
-  /** As the first repeat is now, a preview included. */
+  /** Returns the current options of the first repeat, including previewed changes. */
   const firstOptions = (): RepeatOptions => {
     const repeat = targets.length ? editor!.doc.get(targets[0]) : null;
     return isRepeat(repeat) ? repeatOptionsOf(editor!.doc, repeat) : {};
@@ -59,7 +61,7 @@ export async function repeatOptionsDialog(app: App): Promise<boolean> {
       const { mode } = change;
       if (mode) {
         remember();
-        // Where the sources stand is what the repeat of the other kind will tell.
+        // Omit the radius and angle: the repeat of the new type derives them from its sources.
         const { radius: _, angle: __, ...kept } = remembered[mode];
         working = { ...kept, mode };
       } else working = { ...working, ...change };
@@ -88,7 +90,7 @@ export async function repeatOptionsDialog(app: App): Promise<boolean> {
   return true;
 }
 
-/** Of the geometry, the fields are missing that a repeat of another kind has. */
+/** A number that may be undefined, because each repeat type has only some of the fields. */
 const number = (min = -Infinity, max = Infinity) => ({
   accepts: (value: unknown) => value === undefined || (isFiniteNumber(value) && value >= min && value <= max),
 });

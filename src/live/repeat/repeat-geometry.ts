@@ -29,17 +29,17 @@ import {
 } from './repeat-options';
 
 /**
- * Where the sources of a radial repeat stand around its centre, which is stored nowhere else. Radius and angle are those
- * of the circle, also where that was stretched to an ellipse.
+ * The position of a radial repeat's sources relative to its center. It is computed from the artwork, not
+ * stored. If the circle was stretched to an ellipse, radius and angle still refer to the circle.
  */
 export interface RadialGeometry {
   radius: number;
-  /** From the centre to the sources, in degrees clockwise from the right. */
+  /** The direction from the center to the sources, in degrees clockwise from the right. */
   angle: number;
   c: Point;
   src: Point;
   bounds: Rect | null;
-  /** From directions of the circle to those of the document. */
+  /** From circle coordinates to document coordinates. */
   frame: Matrix;
 }
 
@@ -60,36 +60,36 @@ export function frameOf({ frame }: RepeatRecord): Matrix {
   return [a, b, c, d, 0, 0];
 }
 
-/** What a matrix does within a frame, as it is seen in the document; `x` and `y` stay where they are. */
+/** Converts a linear matrix in frame coordinates to document coordinates. The given point stays fixed. */
 export function withinFrame(frame: Matrix, matrix: Matrix, { x, y }: Point): Matrix {
   const [a, b, c, d] = multiplyMatrix(frame, multiplyMatrix(matrix, invertMatrix(frame)));
   return multiplyMatrix(translateMatrix(x, y), multiplyMatrix([a, b, c, d, 0, 0], translateMatrix(-x, -y)));
 }
 
-/** How a circle is stretched after one more matrix. Turns and reflections change nothing about it. */
+/** Returns the stretch of a circle after another matrix. Rotations and reflections don't change it. */
 function stretchedFrame(live: RepeatRecord, matrix: Matrix): RepeatRecord['frame'] {
   const [a, b, c, d] = multiplyMatrix(matrix, frameOf(live));
   const area = Math.abs(a * d - b * c);
   if (area < 1e-12) return live.frame;
-  // The root of the matrix times its mirror image: symmetric, of area 1.
+  // The square root of the matrix times its transpose, which is symmetric and has area 1.
   const [xx, xy, yy] = [(a * a + c * c) / area, (a * b + c * d) / area, (b * b + d * d) / area];
   if (Math.abs(xx - yy) < 1e-9 && Math.abs(xy) < 1e-9) return undefined;
   const root = Math.sqrt(xx + yy + 2);
   return [(xx + 1) / root, xy / root, xy / root, (yy + 1) / root];
 }
 
-/** The angle that people see for one of `radialGeometry`; the other way round it is `-startAngle - 90`. */
+/** Converts an angle of `radialGeometry` to the start angle shown. The inverse is `-startAngle - 90`. */
 export function startAngleOf(angle: number): number {
   return halfTurn(-(angle + 90));
 }
 
-/** An angle brought above -180 and up to 180 degrees. */
+/** Normalizes an angle to more than -180 and at most 180 degrees. */
 export function halfTurn(degrees: number): number {
   const turned = 180 - ((((180 - degrees) % 360) + 360) % 360);
   return Math.abs(turned) < 1e-9 ? 0 : turned;
 }
 
-/** The cells of a grid repeat, measured along its own axes. */
+/** The cells of a grid repeat in the coordinates of its axes. */
 export interface GridLayout {
   options: GridOptions;
   cols: number;
@@ -98,7 +98,7 @@ export interface GridLayout {
   cellH: number;
   tile: Rect;
   box: Rect;
-  /** From the grid's axes to the document, and back. */
+  /** From grid coordinates to the document, and back. */
   frame: Matrix;
   inverse: Matrix;
 }
@@ -121,7 +121,7 @@ export function gridLayout(doc: DocumentView, group: RepeatNode): GridLayout | n
   return { options, cols, rows, cellW, cellH, tile, box, frame, inverse };
 }
 
-/** A matrix for every instance from bottom to top; null stands for the sources themselves. */
+/** Returns a matrix for each instance, from bottom to top. Null stands for the sources themselves. */
 export function repeatTransforms(doc: DocumentView, group: RepeatNode): (Matrix | null)[] {
   switch (group.live.mode) {
     case 'radial':
@@ -135,7 +135,7 @@ export function repeatTransforms(doc: DocumentView, group: RepeatNode): (Matrix 
   }
 }
 
-/** What a new repeat stores, or one that changes its mode, for sources within the given bounds. */
+/** Returns the initial record of a repeat with a new mode, for sources with the given bounds. */
 export function initialRepeatParams(
   mode: RepeatMode,
   bounds: Rect,
@@ -165,7 +165,7 @@ export function initialRepeatParams(
   }
   const { count: wanted, span, reverse, radius = 0 } = { ...REPEAT_DEFAULTS.radial, ...options };
   const count = instanceCount(wanted);
-  // Neighbours just touch.
+  // The default radius makes neighboring instances touch.
   const natural = count > 1 ? w / (2 * Math.sin(Math.PI / count)) : h;
   const r = radius > 0 ? radius : Math.max(natural, 0.75 * h, 1);
   return {
@@ -178,7 +178,7 @@ export function initialRepeatParams(
   };
 }
 
-/** How a repeat's own fields follow when all that it holds goes through a matrix. */
+/** Returns the record of a repeat after its contents were transformed by a matrix. */
 export function transformRepeatParams(node: Node, matrix: Matrix): { live: RepeatRecord } | null {
   if (!isRepeat(node)) return null;
   const { live } = node;
@@ -221,7 +221,7 @@ export function cellCount(count: number): number {
   return clamp(Math.round(count || 1), 1, MAX_GRID_CELLS);
 }
 
-/** The visible sources' common bounds in a frame into which the matrix leads. */
+/** Returns the bounds of the visible sources after applying a matrix to them. */
 function sourceBoundsInFrame(doc: DocumentView, group: RepeatNode, matrix: Matrix): Rect | null {
   if (isIdentityMatrix(matrix)) return visibleChildrenBounds(doc, group);
   const extra = new Map<string, Node>();
@@ -273,7 +273,7 @@ function gridTransforms(layout: GridLayout | null): (Matrix | null)[] {
   return transforms;
 }
 
-/** An axis whose points coincide has no direction: such a mirror stands upright. */
+/** If the two points of the axis coincide, the axis is vertical. */
 function mirrorMatrix(live: RepeatRecord): Matrix {
   const { x1 = 0, y1 = 0, x2 = 0, y2 = 0 } = live;
   const frame = frameOf(live);
@@ -285,7 +285,7 @@ function mirrorMatrix(live: RepeatRecord): Matrix {
   return [cos, sin, sin, -cos, x1 - cos * x1 - sin * y1, y1 - sin * x1 + cos * y1];
 }
 
-/** Turned by right angles, axes stay exactly upright. */
+/** Rounds almost whole numbers, so that rotations by right angles stay exact. */
 function wholeUnit(value: number): number {
   const whole = Math.round(value);
   return Math.abs(value - whole) <= 1e-12 ? whole + 0 : value;

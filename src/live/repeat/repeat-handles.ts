@@ -15,32 +15,32 @@ import { isRepeat, type RepeatNode } from './repeat-options';
 export type RepeatHandleId =
   'radius' | 'count' | 'span' | 'hspace' | 'vspace' | 'cols' | 'rows' | 'axis-a' | 'axis-b' | 'axis-mid';
 
-/** A handle of a repeat on screen. */
+/** A handle of a repeat, in screen coordinates. */
 export interface RepeatHandle extends Point {
   id: RepeatHandleId;
   kind: 'dot' | 'diamond' | 'bar' | 'slider';
-  /** Of bars and sliders, in radians. */
+  /** The rotation of bars and sliders, in radians. */
   angle: number;
   cursor: string;
   tip: string;
 }
 
-/** How far outside of the circle the handle of the span goes round. */
+/** The distance between the circle and the ring of the span handle, in pixels. */
 export const SPAN_RING_OFFSET = 18;
 
-/** The circle of a radial repeat on screen, or the ellipse that it was stretched to. */
+/** The circle of a radial repeat on the screen, which may be stretched to an ellipse. */
 export interface RadialRing {
   center: Point;
   radius: number;
-  /** Where the source stands, and where the last instance would, in radians. */
+  /** The angles of the source and of the end of the span, in radians. */
   start: number;
   end: number;
   isWhole: boolean;
-  /** The place on screen at an angle of the circle, so far from the centre. */
+  /** Returns the screen position for an angle and a distance from the center. */
   at(angle: number, radius: number): Point;
 }
 
-/** The repeat whose handles show: the selected one, else the one whose sources are being edited. */
+/** Returns the repeat whose handles are visible: the selected one, or the one being edited in isolation. */
 export function handleRepeat(app: App, editor: Editor): RepeatNode | null {
   if (app.toolId !== 'selection' || !showsWidgets(app, editor)) return null;
   const { doc, isolation } = editor;

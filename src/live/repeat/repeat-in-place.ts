@@ -15,31 +15,31 @@ import { isRepeat } from './repeat-options';
 import { collectTurnable, isUpright, turnedOutlineBounds } from './turnable-artwork';
 
 /**
- * Most sources look the same whether their copies are transformed or the canvas is. Then nothing has to be copied to
- * draw and measure a repeat, which keeps up with the pointer while its sources are being dragged.
+ * A repeat that can be drawn and measured by transforming the canvas instead of copying its sources. This
+ * keeps drags of the sources fast.
  */
 interface InPlace {
   sources: Node[];
-  /** All that has an outline of its own. */
+  /** All descendants with an outline. */
   leaves: Node[];
   matrices: readonly Readonly<Matrix>[];
-  /** As far as they were asked for. */
+  /** The bounds computed so far. */
   bounds: Partial<Record<BoundsKind, Rect | null | undefined>>;
 }
 
 interface Known {
   doc: DocumentView;
-  /** The version of the document for which the records below the repeat were last found unchanged. */
+  /** The document version for which `below` was last checked. */
   version: number | undefined;
   below: readonly Node[];
-  /** Texts measure otherwise once their font is there. */
+  /** Changes when fonts load, because texts then have other bounds. */
   epoch: number;
   found: InPlace | null;
 }
 
 const known = new WeakMap<Node, Known>();
 
-/** Draws the sources once for each place; answers false when they have to be copied. */
+/** Draws the sources once for each instance. Returns false if they have to be copied instead. */
 export function drawRepeat(
   context: CanvasRenderingContext2D,
   doc: DocumentView,
@@ -57,7 +57,7 @@ export function drawRepeat(
     context.transform(...(matrix as Matrix));
     const own = {
       ...options,
-      // A source that is left out, or shown in other colours, is one of its copies.
+      // These options apply to the sources only, not to their copies.
       ...(!isSource && { skip: undefined, repaint: null }),
       ...(viewRect && { viewRect: transformRectBounds(viewRect, invertMatrix(matrix)) }),
     };
@@ -67,7 +67,7 @@ export function drawRepeat(
   return true;
 }
 
-/** The bounds of all places, or nothing when only the copies themselves can tell. */
+/** Returns the bounds of all instances, or undefined if only copies can be measured correctly. */
 export function repeatBounds(doc: DocumentView, group: Node, kind: BoundsKind): Rect | null | undefined {
   const repeat = inPlace(doc, group);
   if (!repeat) return undefined;
@@ -88,7 +88,7 @@ function measured(doc: DocumentView, repeat: InPlace, kind: BoundsKind): Rect | 
   return turnedOutlineBounds(doc, leaves, matrices);
 }
 
-/** Where among the sources a point lies that shows one of their copies, topmost first. */
+/** Maps a point on the instances to the corresponding points on the sources, topmost instance first. */
 export function repeatPlacesAt(
   doc: DocumentView,
   group: Node,
@@ -109,7 +109,7 @@ export function repeatPlacesAt(
 }
 
 function inPlace(doc: DocumentView, group: Node): InPlace | null {
-  // What is generated for other live objects counts against their limit.
+  // Inside other live objects, copies are needed because they count toward the generation limit.
   if (doc instanceof VirtualDocument) return null;
   const version = doc.nodesVersion;
   const epoch = boundsVersion();

@@ -34,9 +34,9 @@ import {
   type RepeatRecord,
 } from './repeat-options';
 
-/** All but `repeatOptionsOf` change the document inside a transaction that the caller has opened. */
+/** The functions that change the document must run inside a transaction. */
 
-/** Has objects repeated; answers the new group, or null where nothing of them shows. */
+/** Creates a repeat from objects and returns its id, or null if none of them is visible. */
 export function makeRepeat(
   editor: Editor,
   ids: readonly string[],
@@ -54,7 +54,7 @@ export function makeRepeat(
   return gatherInto(editor, createGroup([], { live }), sources);
 }
 
-/** What the interface shows of a repeat. */
+/** Returns the options of a repeat as shown in the interface. */
 export function repeatOptionsOf(doc: DocumentView, group: RepeatNode): RepeatOptions {
   const { live } = group;
   const { mode } = live;
@@ -73,13 +73,13 @@ export function repeatOptionsOf(doc: DocumentView, group: RepeatNode): RepeatOpt
   return { mode, axisAngle: axisAngleOf(Math.atan2(y2 - y1, x2 - x1)) };
 }
 
-/** A direction in radians as people see that of an axis: 0 up to 180 degrees, counter-clockwise on screen. */
+/** Converts a direction in radians to the axis angle in the interface: 0 to 180 degrees, counterclockwise. */
 export function axisAngleOf(direction: number): number {
   const angle = ((((-direction * 180) / Math.PI) % 180) + 180) % 180;
   return Math.abs(angle - 180) <= 1e-9 ? 0 : angle;
 }
 
-/** Changes a repeat as far as the options say anything; a radial one moves its sources around the centre. */
+/** Applies the given options to a repeat. The radius and start angle of a radial repeat move its sources. */
 export function applyRepeatOptions(doc: Document, id: string, options: RepeatOptions): void {
   if (!isRepeat(doc.get(id))) return;
   if (options.mode) convertRepeatMode(doc, id, options.mode, options);
@@ -92,7 +92,7 @@ export function applyRepeatOptions(doc: Document, id: string, options: RepeatOpt
   else if (options.axisAngle !== undefined) updateLive(doc, id, axisAt(group.live, options.axisAngle));
 }
 
-/** Puts the sources in the place of the repeat, and answers them. */
+/** Replaces a repeat with its sources and returns their ids. */
 export function releaseRepeat(doc: Document, id: string): string[] {
   return isRepeat(doc.get(id)) ? dissolve(doc, [id]) : [];
 }
@@ -113,7 +113,7 @@ function convertRepeatMode(doc: Document, id: string, mode: RepeatMode, options:
     });
 }
 
-/** The radius and the start angle are where the sources are. */
+/** Applies the radius and start angle, which are defined by the position of the sources. */
 function moveRadialSources(
   doc: Document,
   group: RepeatNode,
@@ -157,7 +157,7 @@ function axisAt({ x1 = 0, y1 = 0, x2 = 0, y2 = 0 }: RepeatRecord, axisAngle: num
   return axisThrough((x1 + x2) / 2, (y1 + y2) / 2, half, (-axisAngle * Math.PI) / 180);
 }
 
-/** The two points of an axis around its middle, in a direction in radians. */
+/** Returns the end points of an axis from its midpoint, half its length and its direction in radians. */
 export function axisThrough(x: number, y: number, half: number, direction: number): Partial<RepeatRecord> {
   const [dx, dy] = [half * Math.cos(direction), half * Math.sin(direction)];
   return { x1: x - dx, y1: y - dy, x2: x + dx, y2: y + dy };

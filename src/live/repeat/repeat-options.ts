@@ -5,52 +5,52 @@ export type RepeatMode = 'radial' | 'grid' | 'mirror';
 export type GridType = 'grid' | 'brickRow' | 'brickCol';
 
 export interface RadialOptions {
-  /** How many there are around the centre, the source included. */
+  /** The number of instances, including the source. */
   count: number;
-  /** The angle that they cover. */
+  /** The angle covered by all instances, in degrees. */
   span: number;
-  /** Each lies under the one before it instead of above. */
+  /** Stacks each instance below the previous one instead of above it. */
   reverse: boolean;
 }
 
 export interface GridOptions {
   cols: number;
   rows: number;
-  /** The gaps between neighbours, in points; negative ones let them overlap. */
+  /** The gaps between neighboring cells, in points. Negative values make them overlap. */
   hSpacing: number;
   vSpacing: number;
   /** `brickRow` shifts every other row by half a cell, `brickCol` every other column. */
   gridType: GridType;
-  /** Which of every other row or column is mirrored, and how. */
+  /** Flips every other row or column. */
   flipRowH: boolean;
   flipRowV: boolean;
   flipColH: boolean;
   flipColV: boolean;
 }
 
-/** What the interface shows of a repeat and changes; angles in degrees. */
+/** The options of a repeat as shown in the interface. Angles are in degrees. */
 export interface RepeatOptions extends Partial<RadialOptions>, Partial<GridOptions> {
   mode?: RepeatMode;
   radius?: number;
-  /** Where around the centre the source stands: 0 is above it, counter-clockwise on screen. */
+  /** The direction from the center to the source: 0 is up, positive angles are counterclockwise. */
   angle?: number;
   axisAngle?: number;
 }
 
-/** The `live` record of a repeat; of all fields beside `mode` those of its mode are there. */
+/** The `live` record of a repeat. Only the fields of its mode are set. */
 export interface RepeatRecord extends LiveObject, Partial<RadialOptions>, Partial<GridOptions> {
   kind: 'repeat';
   mode: RepeatMode;
   cx?: number;
   cy?: number;
-  /** The instances go round counter-clockwise, as after a reflection. */
+  /** The instances run counterclockwise, for example after a reflection. */
   ccw?: boolean;
   /**
-   * Unit vectors of a grid's axes. Of a radial repeat or a mirror that was stretched or slanted, what made of its circle
-   * an ellipse of the same area.
+   * For grids, the unit vectors of the axes. For radial and mirror repeats that were stretched or skewed, the
+   * matrix that turns the circle into an ellipse of the same area.
    */
   frame?: [number, number, number, number];
-  /** Two points of the mirror's axis. */
+  /** The end points of the mirror axis. */
   x1?: number;
   y1?: number;
   x2?: number;
@@ -76,12 +76,12 @@ export const REPEAT_DEFAULTS = Object.freeze({
 });
 
 export const MAX_REPEAT_COUNT = 1000;
-/** Of columns, and of rows. */
+/** The maximum number of columns, and of rows. */
 export const MAX_GRID_CELLS = 200;
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** What new repeats of each kind begin with, over the defaults. */
+    /** The default options of new repeats, which override `REPEAT_DEFAULTS`. */
     repeatOptions: { radial?: Partial<RadialOptions>; grid?: Partial<GridOptions>; mirror?: object };
   }
 }

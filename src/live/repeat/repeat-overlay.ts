@@ -1,3 +1,3 @@
-/** What the canvas shows of a selected repeat beside its artwork. */
+/** The handles of repeats on the canvas. */
 export { paintRepeatOverlay } from './draw-repeat-handles';
 export { repeatHandleAt } from './repeat-handles';

@@ -8,7 +8,7 @@ import { repeatControls } from './repeat-controls';
 import { applyRepeatOptions, repeatOptionsOf } from './repeat-operations';
 import { isRepeat } from './repeat-options';
 
-/** What the Properties panel shows of a selected repeat. */
+/** Creates the section of the Properties panel for a selected repeat. */
 export function repeatSection(app: App): SectionContent {
   const controls = repeatControls({
     onChange(change, live) {

@@ -8,8 +8,8 @@ import type { Matrix, Rect } from '../../core/geometry/types';
 import { isPlainGroup, liveGeneratorOf } from '../../core/live/live-kinds';
 
 /**
- * Collects the outlines in a node that looks the same whether it is turned itself or the canvas is; such artwork needs no
- * copies to be drawn and measured at many places. Answers false when something in it would look different.
+ * Adds the outlines of a node to `leaves`. Returns false if the node can't be drawn by transforming the
+ * canvas, because it would look different, for example with effects.
  */
 export function collectTurnable(doc: DocumentView, node: Node, leaves: Node[]): boolean {
   if (node.hidden) return true;
@@ -34,7 +34,7 @@ export function collectTurnable(doc: DocumentView, node: Node, leaves: Node[]): 
   return true;
 }
 
-/** The exact box around outlines that are drawn once for each matrix. */
+/** Returns the exact bounds of outlines that are drawn once for each matrix. */
 export function turnedOutlineBounds(
   doc: DocumentView,
   leaves: readonly Node[],
@@ -45,7 +45,7 @@ export function turnedOutlineBounds(
     const box = sharedBounds(doc, leaf, 'geometric');
     if (!box) continue;
     for (const matrix of matrices) {
-      // Of a turned box only what reaches further than all others is worth an exact look.
+      // Outlines are only measured exactly if their transformed box extends beyond the current union.
       const around = transformRectBounds(box, matrix);
       if (!union || !containsRect(union, around))
         union = unionRect(union, isUpright(matrix) ? around : turnedBounds(leaf, matrix));
@@ -54,7 +54,7 @@ export function turnedOutlineBounds(
   return union;
 }
 
-/** Whether a matrix leaves the sides of a box along the axes. */
+/** Whether a matrix keeps the sides of a box parallel to the axes. */
 export function isUpright([a, b, c, d]: Readonly<Matrix>): boolean {
   return (b === 0 && c === 0) || (a === 0 && d === 0);
 }
