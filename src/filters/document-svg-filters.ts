@@ -5,7 +5,7 @@ import { extractSvgFilters, type SvgFilterEntry } from '../engines/filters/svg/p
 
 declare module '../core/document/node' {
   interface RootRecord {
-    /** Filters that were imported. Effects hold copies, and never point here. */
+    /** Imported filters. Effects store copies of them, not references. */
     svgFilters?: readonly SvgFilterEntry[];
   }
 }
@@ -14,7 +14,7 @@ export function documentSvgFilters({ root }: DocumentView): readonly SvgFilterEn
   return root.svgFilters ?? [];
 }
 
-/** The usable ones of what a file says; a check of files, which may run without a page. */
+/** Returns the valid filters of a stored value. Also runs in workers without a DOM. */
 export function soundSvgFilters(value: unknown): SvgFilterEntry[] | undefined {
   if (!Array.isArray(value)) return undefined;
   const isText = (text: unknown) => typeof text === 'string';
@@ -23,7 +23,7 @@ export function soundSvgFilters(value: unknown): SvgFilterEntry[] | undefined {
     .map(({ id, name, markup }) => ({ id, name, markup }));
 }
 
-/** The filters of an SVG file that aren't among the given ones, under names of their own. */
+/** Returns the filters of an SVG file that aren't in `known`, with unique names. */
 export function newSvgFilters(text: string, known: readonly SvgFilterEntry[]): SvgFilterEntry[] {
   const found: SvgFilterEntry[] = [];
   const all = () => [...known, ...found];
@@ -37,7 +37,9 @@ export function newSvgFilters(text: string, known: readonly SvgFilterEntry[]): S
   return found;
 }
 
-/** Adds the filters of an SVG file, inside a transaction, and answers those that are new. */
+/**
+ * Adds the filters of an SVG file to the document and returns the new ones. Must run inside a transaction.
+ */
 export function addDocumentSvgFilters(doc: Document, text: string): SvgFilterEntry[] {
   const known = documentSvgFilters(doc);
   const added = newSvgFilters(text, known);

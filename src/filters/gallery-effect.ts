@@ -8,7 +8,7 @@ import {
   visibleEntries,
 } from '../engines/filters/gallery/gallery-stack';
 
-/* The effect that takes an object through filters of the gallery. Importing this module registers it. */
+/* The effect that applies filters from the gallery. Importing this module registers it. */
 
 registerFilterEffect<GalleryStack & { seed: number }>('gallery', {
   label: 'Effect Gallery',

@@ -13,13 +13,13 @@ const gallery = loadOnce(() => import('./dialogs/gallery-dialog'));
 const svgFilters = loadOnce(() => import('./dialogs/svg-filter-dialog'));
 const writing = artworkModule(() => import('./write-filtered-node'));
 
-/** Installs the gallery of filters, whole and filter by filter, and SVG filters. */
+/** Installs the effect gallery and SVG filters. */
 export function installPixelEffects(app: App): void {
   EFFECT_TYPES.get('gallery')!.openDialog = async (app, options) =>
     (await gallery()).openEffectGallery(app, options);
   EFFECT_TYPES.get('svgFilter')!.openDialog = async (app, options) =>
     (await svgFilters()).openSvgFilterDialog(app, options);
-  // What no SVG file can say, an earlier hook has written as a picture.
+  // Effects that SVG doesn't support have already been written as an image by an earlier hook.
   app.own(
     plug(svgWriterHooks.element, (node, writer, depth) =>
       node.effects?.some(({ type, hidden }) => type === 'svgFilter' && !hidden)

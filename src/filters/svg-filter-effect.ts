@@ -6,19 +6,22 @@ import { costOfFilter } from '../engines/filters/svg/filter-cost';
 import { FilterSpace, type PlacedFilter, reachOf } from '../engines/filters/svg/filter-space';
 import { parseSvgFilter } from '../engines/filters/svg/parse-svg-filter';
 
-/* The effect that draws an SVG filter. Importing this module registers it. */
+/* The effect that applies an SVG filter. Importing this module registers it. */
 
 export interface SvgFilterEffect {
   name: string;
-  /** The text of one `filter` element, as it was chosen, written or read. */
+  /** The markup of a single `filter` element. */
   markup: string;
-  /** The box of the object for which its coordinates were written, in units of the filter; null for any object. */
+  /**
+   * The bounding box of the object that the coordinates were written for, in filter units. Null if the filter
+   * works for any object.
+   */
   box: Rect | null;
-  /** Points of such a unit. */
+  /** Points per filter unit. */
   scale: number;
   /**
-   * Where its axes lead on the page, as the first four numbers of a matrix, for a filter of a drawing that was turned or
-   * mirrored; null for upright ones.
+   * The directions of the filter's axes on the page, as the first four numbers of a matrix. Only set for
+   * filters from rotated or mirrored drawings.
    */
   axes: readonly number[] | null;
 }
@@ -49,7 +52,7 @@ registerFilterEffect<SvgFilterEffect>('svgFilter', {
   cost: params => costOfFilter(parseSvgFilter(params.markup)!),
 });
 
-/** The filter of an effect as its drawing needs it; null for text that is none. */
+/** Returns the parsed filter of an effect with its coordinate system, or null if the markup is invalid. */
 export function placedFilter({ markup, box, scale }: SvgFilterEffect): PlacedFilter | null {
   const filter = parseSvgFilter(markup);
   return filter?.steps.length ? { filter, box, scale } : null;
@@ -59,7 +62,7 @@ export function filterAxes({ axes }: SvgFilterEffect): Matrix | null {
   return axes && ([...axes, 0, 0] as unknown as Matrix);
 }
 
-/** How far a filter draws beyond an object on the worst side, in points. */
+/** Returns the maximum distance that a filter draws beyond the object, in points. */
 function outsetOf(placed: PlacedFilter | null, bounds: Rect | null): number {
   if (!placed || !bounds) return 0;
   const space = new FilterSpace(placed, { k: 1, ox: 0, oy: 0, bounds });
@@ -77,6 +80,6 @@ function soundAxes(axes: unknown): readonly number[] | null {
   if (!Array.isArray(axes) || axes.length !== 4 || !axes.every(Number.isFinite)) return null;
   const [a, b, c, d] = axes;
   const size = Math.abs(a * d - b * c);
-  // Flatter ones would need pictures without end.
+  // Nearly degenerate axes would need extremely large images.
   return size > 0.01 && Math.max(...axes.map(Math.abs)) < 100 ? axes : null;
 }

@@ -12,8 +12,8 @@ import { filterAxes, placedFilter, type SvgFilterEffect } from './svg-filter-eff
 import { writeSvgFilter } from './write-svg-filter';
 
 /**
- * Writes a node with SVG filters as a group for each step that it goes through, the first one innermost. Shadows and
- * glows lie around the result, as on the canvas.
+ * Writes a node with SVG filters as nested groups, one for each filter, with the first one innermost. Shadows
+ * and glows are applied to the result, as on the canvas.
  */
 export function writeFilteredNode(node: Node, writer: SvgWriter, depth: number): Markup | null {
   const bounds = filteredBounds(writer.doc, node);
@@ -42,7 +42,7 @@ export function writeFilteredNode(node: Node, writer: SvgWriter, depth: number):
     if (space) wrap(writer.transformAttr(space.back));
     wrap(`${space ? writer.transformAttr(space.to) : ''} filter="url(#${id})"`);
   }
-  // Of an object that is multiplied, each shadow blends by itself.
+  // If the object has a blend mode, each shadow is blended separately.
   const whole = { ...unmasked, name: '', effects: effects.filter(liesBeneath) } as Node;
   return composited(writer as SvgFileWriter, whole, depth, (id, attributes, at) =>
     id || attributes ? group(writer as SvgFileWriter, id + attributes, markup, at) : markup,

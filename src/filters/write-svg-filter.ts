@@ -7,17 +7,17 @@ import type { Markup, SvgWriter } from '../io/export-hooks';
 
 export interface WrittenSvgFilter {
   id: string;
-  /** The space that the filtered element has to be drawn in, and the way back; null for that of the file. */
+  /** The coordinate system for the filtered element, and its inverse. Null if it is that of the file. */
   space: { to: Matrix; back: Matrix } | null;
 }
 
-/** The elements that may stand in a step, beside which nothing is written. */
+/** The child elements that are written. All others are left out. */
 const PARTS = /^fe(Func[RGBA]|MergeNode|DistantLight|PointLight|SpotLight)$/;
 const PLACES = ['x', 'y', 'width', 'height'];
 
 /**
- * Adds a filter to the definitions of a file, for an object with these bounds along the axes of the filter. It is written anew from what was read of
- * it: whatever else its text may hold, such as scripts, reaches no file.
+ * Adds a filter to the definitions of a file. `bounds` are those of the object along the axes of the filter.
+ * Only writes parsed data, so that scripts and other unsafe markup never reach the file.
  */
 export function writeSvgFilter(
   writer: SvgWriter,
@@ -27,11 +27,11 @@ export function writeSvgFilter(
   axes: Matrix | null = null,
 ): WrittenSvgFilter {
   const { filter, scale, box } = placed;
-  // Counted in units of the filter, from the corner of the object.
+  // In filter units, relative to the corner of the object.
   const size = { x: 0, y: 0, w: bounds.w / scale, h: bounds.h / scale };
   const space = new FilterSpace(placed, { k: 1 / scale, ox: 0, oy: 0, bounds: size });
   const corner = writer.map(bounds.x, bounds.y);
-  // Noise belongs to its place, and all lengths to the size of the units.
+  // Noise depends on the position, and all lengths depend on the size of the units.
   const isOwn = !!axes || scale !== 1 || filter.steps.some(({ type }) => type === 'feTurbulence');
   const origin = isOwn ? { x: box?.x ?? 0, y: box?.y ?? 0 } : corner;
   const at = ({ x, y, w, h }: Rect) =>
@@ -53,7 +53,7 @@ export function writeSvgFilter(
     return `<${type}${attributes(moved)}/>`;
   };
   const step = (each: FilterStep): Markup => {
-    // The program shows no pictures in filters.
+    // Images in filters aren't supported, so they are replaced with a transparent fill.
     if (each.type === 'feImage')
       return `<feFlood flood-opacity="0"${attributes({ result: each.attrs.result ?? '' })}/>`;
     const isPlaced = !isInBox && PLACES.some(key => each.attrs[key]);
@@ -82,7 +82,7 @@ function withoutPlaces(attrs: FilterPart['attrs']): FilterPart['attrs'] {
   return Object.fromEntries(Object.entries(attrs).filter(([name]) => !PLACES.includes(name)));
 }
 
-/** Attributes that say how a filter looks: none that runs anything or leads out of the file. */
+/** Writes the safe attributes of a filter. Leaves out event handlers and references to other resources. */
 function attributes(attrs: FilterPart['attrs']): Markup {
   return Object.entries(attrs)
     .filter(([name, value]) => value && isHarmless(name, value))

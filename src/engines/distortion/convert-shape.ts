@@ -3,7 +3,7 @@ import { ellipseAnchors, roundedRectAnchors } from '../../core/geometry/shapes';
 import type { Rect } from '../../core/geometry/types';
 import type { ConvertShapeOptions } from './effect-options';
 
-/** A plain shape in the middle of the box, whatever stood there. */
+/** Returns a basic shape centered in the bounding box, which replaces the original paths. */
 export function convertShapeSubpaths(options: ConvertShapeOptions, bounds: Rect): PaintedSubpath[] {
   const { shape, sizeMode, extraW, extraH, radius } = options;
   const w = Math.max(0, sizeMode === 'absolute' ? options.width : bounds.w + 2 * extraW);

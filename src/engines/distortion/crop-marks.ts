@@ -3,7 +3,7 @@ import type { PaintedSubpath } from '../../core/document/styled-outlines';
 import { makeAnchor } from '../../core/geometry/curves';
 import type { Rect } from '../../core/geometry/types';
 
-/** Hairlines that show where to cut. */
+/** The style of crop marks. */
 const CROP_MARK_STYLE = Object.freeze<Partial<StyleFields>>({
   fill: null,
   stroke: { type: 'solid', color: '#000000' },
@@ -15,7 +15,7 @@ const CROP_MARK_STYLE = Object.freeze<Partial<StyleFields>>({
   arrowEnd: null,
 });
 
-/** The outlines, and two marks at a distance from each corner of their box. */
+/** Adds two crop marks at each corner of the bounding box. */
 export function cropMarkPaths(
   subpaths: PaintedSubpath[],
   { gap, length }: { gap: number; length: number },

@@ -8,32 +8,44 @@ import {
 } from '../../core/geometry/curves';
 import type { Anchor, Point, Segment, Subpath } from '../../core/geometry/types';
 
-/** Where a distortion takes a point: written to `to`, since it is asked many thousands of times for one path. */
+/**
+ * Maps a point. Writes the result to `to` instead of returning an object, as it is called thousands of times
+ * per path.
+ */
 export type PointMapping = (x: number, y: number, to: Point) => void;
 
 export interface DistortOptions {
-  /** How far the result may lie from the true one, in points. */
+  /** Maximum distance between the result and the exact shape, in points. */
   tolerance?: number;
-  /** How far around a point the mapping is asked for its slopes; by default it follows the size of the coordinates. */
+  /**
+   * Distance at which the derivatives of the mapping are measured. By default, it depends on the size of the
+   * coordinates.
+   */
   step?: number;
-  /** Given to several calls, it bounds their work together. */
+  /** Can be shared by several calls to limit their total work. */
   budget?: HalvingBudget;
-  /** The size of the smallest bend that the mapping may have, so that none is passed over within a long line. */
+  /** Size of the smallest bend in the mapping, so that long lines don't miss any. */
   detail?: number;
 }
 
-/** How many more curves may be halved. Once none is left, distortions get coarser, but never fail. */
+/**
+ * The number of curves that can still be split. When it reaches 0, distortions become less accurate but never
+ * fail.
+ */
 export interface HalvingBudget {
   left: number;
 }
 
-/** How often a curve and its halves are halved at most. */
+/** Maximum number of times that a curve is split recursively. */
 const DISTORT_MAX_DEPTH = 9;
 
-/** How many curves one distortion halves at most, over all its paths. */
+/** Maximum number of splits in a distortion, for all paths together. */
 export const DISTORT_SEGMENT_BUDGET = 20_000;
 
-/** Outlines bent by a mapping: each curve is halved until the mapped pieces follow it. Other fields are kept. */
+/**
+ * Distorts outlines with a mapping. Splits curves until the result is accurate enough. Keeps all other
+ * fields.
+ */
 export function distortSubpaths<S extends Subpath>(
   subpaths: readonly S[],
   mapping: PointMapping,
@@ -48,10 +60,10 @@ export function distortSubpaths<S extends Subpath>(
   }));
 }
 
-/** How a mapping stretches and turns what lies around a point: the derivatives dX/dx, dY/dx, dX/dy, dY/dy. */
+/** The derivatives of a mapping at a point: dX/dx, dY/dx, dX/dy, dY/dy. */
 export type Jacobian = [number, number, number, number];
 
-/** The Jacobian at a point, from the mapped places at a distance of `h` around it. */
+/** Calculates the Jacobian at a point from the mapped positions at a distance of `h`. */
 export function mappingJacobian(mapping: PointMapping, x: number, y: number, h: number): Jacobian {
   mapping(x + h, y, scratch);
   const { x: rightX, y: rightY } = scratch;
@@ -69,7 +81,10 @@ export function mappingJacobian(mapping: PointMapping, x: number, y: number, h: 
   ];
 }
 
-/** The control points of a curve; those of a straight line at its thirds, from where it can be bent. */
+/**
+ * Returns the control points of a curve. For straight lines, these are at the thirds, so that the line can be
+ * bent.
+ */
 export function segmentHandles(s: Segment): [number, number, number, number] {
   const [x0, y0, , , , , x1, y1] = s;
   if (!isStraightSegment(s)) return [s[2], s[3], s[4], s[5]];
@@ -78,12 +93,12 @@ export function segmentHandles(s: Segment): [number, number, number, number] {
 
 const scratch: Point = { x: 0.5, y: 0.5 };
 
-/** A point between two curves after the mapping. The Jacobian there takes the handles of both along. */
+/** A mapped point between two curves. The Jacobian is used to map the handles of both. */
 interface Knot extends Point {
   jacobian: Jacobian;
 }
 
-/** Maps paths one after the other, all with the same budget. */
+/** Distorts several paths with a shared budget. */
 class Distortion {
   private readonly mapping: PointMapping;
   private readonly tolerance: number;
@@ -91,7 +106,7 @@ class Distortion {
   private readonly budget: HalvingBudget;
   private readonly detail: number;
   private anchors: Anchor[] = [];
-  /** The mapped curve that is being tried. */
+  /** The mapped curve that is being checked. */
   private readonly piece: Segment = [0, 0, 0, 0, 0, 0, 0, 0];
 
   constructor(
@@ -124,7 +139,7 @@ class Distortion {
       from = to;
     }
     if (count && !closed) {
-      // The outer handles of an open path draw nothing, but stay with their anchors.
+      // The outer handles of an open path aren't visible, but are mapped with their anchors.
       const end = this.anchors[this.anchors.length - 1];
       const { x, y, ix, iy } = source[0];
       const { x: lastX, y: lastY, ox, oy } = source[count];
@@ -134,7 +149,7 @@ class Distortion {
     return this.anchors;
   }
 
-  /** Adds a curve to the result: in one piece when that follows it closely enough, else its halves. */
+  /** Adds a mapped curve to the result. Splits it first if it isn't accurate enough. */
   private mapCurve(curve: Segment, from: Knot, to: Knot, depth: number, closes: boolean): void {
     const { piece, budget } = this;
     const [x0, y0, x1, y1, x2, y2, x3, y3] = curve;
@@ -152,7 +167,7 @@ class Distortion {
     this.mapCurve(right, middle, to, depth + 1, closes);
   }
 
-  /** Whether the piece being tried runs where the mapping takes the curve. */
+  /** Returns whether the current piece is close enough to the mapped curve. */
   private follows([x0, y0, x1, y1, x2, y2, x3, y3]: Segment): boolean {
     const { piece, mapping, tolerance, detail } = this;
     const extent = Math.abs(x3 - x0) + Math.abs(y3 - y0);
@@ -160,7 +175,7 @@ class Distortion {
       mapping(valueAt(x0, x1, x2, x3, t), valueAt(y0, y1, y2, y3, t), scratch);
       const x = valueAt(piece[0], piece[2], piece[4], piece[6], t);
       const y = valueAt(piece[1], piece[3], piece[5], piece[7], t);
-      // What is no number isn't close either.
+      // Written so that NaN counts as too far.
       if (!(distance(x, y, scratch.x, scratch.y) <= tolerance)) return false;
     }
     return true;
@@ -183,22 +198,27 @@ class Distortion {
   }
 }
 
-/** Where on the curve a piece is compared with it; in the middle most of them are farthest off. */
+/**
+ * Positions on the curve at which the distance is checked, starting with the middle, where most curves
+ * deviate furthest.
+ */
 const PROBES = [0.5, 0.25, 0.75];
 const MOST_PROBES = 200;
 
-/** Two places for each bend that a curve may pass. */
+/** Returns two positions for each bend that a curve may cross. */
 function manyProbes(bends: number): number[] {
   const count = Math.min(MOST_PROBES, 2 * Math.ceil(bends));
   return Array.from({ length: count }, (_, i) => (i + 0.5) / count);
 }
 
-/** Where the end of a handle comes to lie, given as a vector from its point. */
+/** Maps the end of a handle, given relative to its point. */
 function mapHandle({ x, y, jacobian }: Knot, dx: number, dy: number): [number, number] {
   return [x + jacobian[0] * dx + jacobian[2] * dy, y + jacobian[1] * dx + jacobian[3] * dy];
 }
 
-/** Whether a curve can do without handles: they lie on its chord, one after the other. */
+/**
+ * Returns whether a curve can be replaced with a straight line: its handles are on the chord and in order.
+ */
 function isFlatSegment(s: Segment, tolerance: number): boolean {
   const [x0, y0, x1, y1, x2, y2, x3, y3] = s;
   const dx = x3 - x0;

@@ -1,4 +1,4 @@
-/** The geometry of all effects on outlines. */
+/** The geometry of all distortion effects. */
 export { convertShapeSubpaths } from './convert-shape';
 export { cropMarkPaths } from './crop-marks';
 export { freeDistortSubpaths } from './free-distort';

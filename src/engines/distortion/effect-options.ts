@@ -1,8 +1,10 @@
 import type { Point } from '../../core/geometry/types';
 
-/** What the effects can be told, apart from their geometry, which comes only when artwork has them. */
+/**
+ * The options of distortion effects. Their geometry is in a separate module that is only loaded when needed.
+ */
 
-/** The styles of warps in the order of menus. */
+/** The warp styles in menu order. */
 export const WARP_STYLES = Object.freeze([
   { id: 'arc', label: 'Arc' },
   { id: 'arcLower', label: 'Arc Lower' },
@@ -27,9 +29,9 @@ export interface WarpOptions {
   style: WarpStyle;
   /** From -1 to 1. */
   bend: number;
-  /** Bends along the vertical axis. */
+  /** Whether the warp is vertical. */
   vertical: boolean;
-  /** How much the height grows from left to right, and the width from top to bottom, from -1 to 1. */
+  /** How much the height increases from left to right, and the width from top to bottom, from -1 to 1. */
   distortH: number;
   distortV: number;
 }
@@ -42,7 +44,7 @@ export const DEFAULT_WARP: Readonly<WarpOptions> = Object.freeze({
   distortV: 0,
 });
 
-/** The shapes to choose from, in the order of menus. */
+/** The available shapes in menu order. */
 export const CONVERT_SHAPE_KINDS = Object.freeze([
   { id: 'rectangle', label: 'Rectangle' },
   { id: 'roundedRectangle', label: 'Rounded Rectangle' },
@@ -54,13 +56,15 @@ export interface ConvertShapeOptions {
   sizeMode: 'relative' | 'absolute';
   width: number;
   height: number;
-  /** With `relative`, by how much the shape is larger than the box on each side. */
+  /** For `relative`, how much larger the shape is than the bounding box, on each side. */
   extraW: number;
   extraH: number;
   radius: number;
 }
 
-/** The corners of an undistorted box in shares of its size: top left, top right, bottom right, bottom left. */
+/**
+ * The corners of an undistorted box as fractions of its size: top left, top right, bottom right, bottom left.
+ */
 export const UNIT_SQUARE_CORNERS: readonly Readonly<Point>[] = Object.freeze(
   [
     { x: 0, y: 0 },

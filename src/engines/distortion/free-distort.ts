@@ -2,7 +2,7 @@ import type { Point, Rect, Subpath } from '../../core/geometry/types';
 import { distortSubpaths, type PointMapping } from './distort-subpaths';
 import { UNIT_SQUARE_CORNERS } from './effect-options';
 
-/** Outlines stretched as if their box were made of rubber and pulled by its corners. */
+/** Distorts outlines by moving the corners of their bounding box. */
 export function freeDistortSubpaths<S extends Subpath>(
   subpaths: S[],
   { corners }: { corners: readonly Readonly<Point>[] },
@@ -14,7 +14,10 @@ export function freeDistortSubpaths<S extends Subpath>(
   return distortSubpaths(subpaths, bilinearCornerMap(corners, bounds), { tolerance: 0.05 });
 }
 
-/** The mapping that takes the corners of a box where they are given, in shares of its size, and all else along. */
+/**
+ * Returns a mapping that moves the corners of a box to the given positions, as fractions of its size, and
+ * interpolates everything else.
+ */
 export function bilinearCornerMap(corners: readonly Readonly<Point>[], { x, y, w, h }: Rect): PointMapping {
   const [a, b, c, d] = corners.map(corner => ({ x: x + corner.x * w, y: y + corner.y * h }));
   const width = w || 1e-9;

@@ -5,29 +5,31 @@ import { hashNoise } from './noise';
 import { type PathSamples, resampleWithNormals, smoothAnchorsFromPoints } from './resample';
 
 interface JaggedOptions {
-  /** How far anchors move: in points, or `relative` to the mean size of the box. */
+  /**
+   * Distance by which anchors move: in points, or as a fraction of the average box size if `relative` is set.
+   */
   size: number;
   relative: boolean;
   smooth: boolean;
 }
 
 export interface RoughenOptions extends JaggedOptions {
-  /** How many anchors are added to each inch of the outline. */
+  /** Number of anchors that are added per inch. */
   detail: number;
   seed: number;
-  /** The number of the first outline, where others of one text come before. */
+  /** Index of the first outline, if others of the same text were distorted before. */
   first?: number;
 }
 
 export interface ZigZagOptions extends JaggedOptions {
-  /** How many anchors are added to each segment. */
+  /** Number of anchors that are added to each segment. */
   ridges: number;
 }
 
 const POINTS_PER_INCH = 72;
 const MOST_ON_SEGMENT = 400;
 
-/** Outlines with more anchors, each of them moved at random. */
+/** Adds anchors to outlines and moves all anchors randomly. */
 export function roughenSubpaths<S extends Subpath>(
   subpaths: S[],
   options: RoughenOptions,
@@ -52,7 +54,7 @@ export function roughenSubpaths<S extends Subpath>(
   });
 }
 
-/** Outlines that turn at every anchor, by turns to one side and to the other. */
+/** Turns outlines into zigzag lines. Anchors move to alternating sides. */
 export function zigZagSubpaths<S extends Subpath>(
   subpaths: S[],
   options: ZigZagOptions,

@@ -3,7 +3,7 @@ import type { Anchor, Rect, Subpath } from '../../core/geometry/types';
 import { segmentHandles } from './distort-subpaths';
 import { hashNoise } from './noise';
 
-/** Outlines whose segments bow out from the middle of their box by a share of the way, or towards it below 0. */
+/** Bends segments away from the center of the bounding box, or towards it for negative amounts. */
 export function puckerBloatSubpaths<S extends Subpath>(
   subpaths: S[],
   { amount }: { amount: number },
@@ -27,20 +27,23 @@ export function puckerBloatSubpaths<S extends Subpath>(
 }
 
 export interface TweakOptions {
-  /** How far things move across and down: in points, or `relative` to the size of the box. */
+  /**
+   * Maximum horizontal and vertical movement: in points, or as fractions of the box size if `relative` is
+   * set.
+   */
   h: number;
   v: number;
   relative: boolean;
-  /** What moves: whole anchors, and each handle by itself. */
+  /** Which parts move: anchors with their handles, and each type of handle separately. */
   anchors: boolean;
   inHandles: boolean;
   outHandles: boolean;
   seed: number;
-  /** The number of the first outline, where others of one text come before. */
+  /** Index of the first outline, if others of the same text were distorted before. */
   first?: number;
 }
 
-/** Outlines whose anchors and handles are moved at random. */
+/** Moves anchors and handles randomly. */
 export function tweakSubpaths<S extends Subpath>(subpaths: S[], options: TweakOptions, bounds: Rect): S[] {
   const { seed, relative, inHandles, outHandles } = options;
   const h = relative ? options.h * bounds.w : options.h;
@@ -75,7 +78,7 @@ export function tweakSubpaths<S extends Subpath>(subpaths: S[], options: TweakOp
   });
 }
 
-/** Copies of a path's anchors in which straight segments have the wanted handles too. */
+/** Copies the anchors of a path and adds handles to straight segments. */
 function withHandles({ anchors, closed }: Subpath, incoming: boolean, outgoing: boolean): Anchor[] {
   const copies = anchors.map(anchor => ({ ...anchor }));
   for (let i = 0; i < segmentCount(anchors, closed); i++) {

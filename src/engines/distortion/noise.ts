@@ -1,11 +1,13 @@
 import type { Effect } from '../../core/document/node';
 
 /*
- * Stored drawings hold only a seed, so these numbers must never change: with others, every roughened outline and
- * every hatching of existing documents would look different.
+ * Documents only store a seed, so these functions must never change. Otherwise, all roughened outlines and
+ * scribbles in existing documents would look different.
  */
 
-/** A number from -1 up to 1 for some integers, always the same for the same ones in the same order. */
+/**
+ * Returns a pseudorandom number from -1 to 1 (exclusive). The same arguments always return the same number.
+ */
 export function hashNoise(a: number, b: number, c: number, d?: number): number {
   let h = stir(stir(stir(2166136261, a), b), c);
   if (d !== undefined) h = stir(h, d);
@@ -13,12 +15,12 @@ export function hashNoise(a: number, b: number, c: number, d?: number): number {
   return ((h ^ (h >>> 16)) >>> 0) / 2147483648 - 1;
 }
 
-/** A seed for a new effect. */
+/** Returns a random seed for a new effect. */
 export function randomSeed(): number {
   return Math.floor(Math.random() * 2147483647);
 }
 
-/** Gives a new effect a seed of its own, unless it has one. */
+/** Adds a random seed to an effect that has none. */
 export function withEffectSeed(effect: Effect): Effect {
   const seed = Number(effect.seed);
   return Number.isFinite(seed) && seed !== 0 ? effect : { ...effect, seed: randomSeed() };

@@ -9,12 +9,12 @@ import {
 } from '../../core/geometry/curves';
 import type { Anchor, Point, Segment } from '../../core/geometry/types';
 
-/** Places along a path as numbers in a row, four for each: x, y, and the unit vector across the path there. */
+/** Points on a path with four numbers each: x, y, and the unit normal. */
 export type PathSamples = number[];
 
 /**
- * The anchors of a path, and after each one as many places as `count` answers for the segment that starts there, at
- * equal distances along it. The vector across a corner lies half-way between those of its two segments.
+ * Returns the anchors of a path and additional points between them. `count` returns the number of additional
+ * points for a segment, which are spaced evenly. The normal at a corner is the average of both segments.
  */
 export function resampleWithNormals(
   anchors: readonly Anchor[],
@@ -35,7 +35,10 @@ export function resampleWithNormals(
   return samples;
 }
 
-/** Anchors at places along a path, with handles that lead from neighbour to neighbour when it shall be smooth. */
+/**
+ * Creates anchors from points on a path. If `smooth` is set, each handle is parallel to the line between the
+ * neighboring points.
+ */
 export function smoothAnchorsFromPoints(
   samples: PathSamples,
   closed: boolean,
@@ -50,7 +53,7 @@ export function smoothAnchorsFromPoints(
     const anchor = anchors[i];
     const before = anchors[i ? i - 1 : closed ? count - 1 : 0];
     const after = anchors[i < count - 1 ? i + 1 : closed ? 0 : i];
-    // An end has one neighbour, to which its only handle leads twice as far.
+    // An end has only one neighbor and one handle, so that handle is doubled.
     const reach = before === anchor || after === anchor ? 2 * factor : factor;
     const dx = (after.x - before.x) * reach;
     const dy = (after.y - before.y) * reach;
@@ -60,7 +63,7 @@ export function smoothAnchorsFromPoints(
   return anchors;
 }
 
-/** The direction in which a curve runs at `t`, also where a missing handle lets it start at rest. */
+/** Returns the direction of a curve at `t`, even where a missing handle makes the derivative zero. */
 function segmentTangent(s: Segment, t: number): Point {
   const slope = cubicDerivative(s, t);
   if (Math.abs(slope.x) + Math.abs(slope.y) > 1e-9) return slope;
@@ -78,7 +81,7 @@ function unitTangent(s: Segment, t: number): Point {
   return { x: x / length, y: y / length };
 }
 
-/** Adds a place where the path runs in a direction of any length. */
+/** Adds a point with the normal to a direction vector, which can have any length. */
 function addSample(samples: PathSamples, x: number, y: number, dx: number, dy: number): void {
   const length = Math.sqrt(dx * dx + dy * dy) || 1;
   samples.push(x, y, -dy / length, dx / length);

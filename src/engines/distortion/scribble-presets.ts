@@ -1,15 +1,18 @@
-/** How a shape is hatched; lengths are in points. What ends in `Var` is how far the value varies from line to line. */
+/**
+ * Options for scribbles. Lengths are in points. Fields that end in `Var` are the random variation between
+ * lines.
+ */
 export interface ScribbleValues {
-  /** Degrees counter-clockwise on screen. */
+  /** In degrees, counterclockwise on screen. */
   angle: number;
-  /** How far the strokes reach beyond the outline; below 0 they stay inside. */
+  /** How far the strokes extend beyond the outline. Negative values keep them inside. */
   overlap: number;
   overlapVar: number;
   lineWidth: number;
-  /** From 0 for angular turns to 1 for loops. */
+  /** From 0 for sharp turns to 1 for loops. */
   curviness: number;
   curvinessVar: number;
-  /** The distance between the lines. */
+  /** Distance between the lines. */
   spacing: number;
   spacingVar: number;
 }
@@ -31,7 +34,7 @@ const VALUES = [
   'spacingVar',
 ] as const satisfies (keyof ScribbleValues)[];
 
-/** The hatchings to choose from; the first is that of a new effect. */
+/** The available presets. The first one is the default. */
 export const SCRIBBLE_PRESETS: readonly ScribblePreset[] = Object.freeze([
   preset('default', 'Default', [30, 0, 5, 3, 0.05, 0.01, 5, 0.5]),
   preset('fineHatch', 'Fine Hatch', [45, -1, 1, 0.75, 0, 0, 3, 0]),

@@ -11,13 +11,13 @@ export interface ScribbleOptions extends ScribbleValues {
   seed: number;
 }
 
-/** How many lines one shape is hatched with at most. */
+/** Maximum number of lines per shape. */
 const SCRIBBLE_MAX_LINES = 3000;
 
-/** What shapes are painted with whose fill is replaced by strokes. */
+/** The style of shapes whose fill is replaced with strokes. */
 const NO_FILL_STYLE: Readonly<Partial<StyleFields>> = Object.freeze({ fill: null });
 
-/** Strokes in the colour of the object's own fill. */
+/** Returns a stroke style that uses the fill color of the object. */
 function scribbleStrokeStyle(lineWidth: number): NonNullable<PaintedSubpath['paint']> {
   return {
     fill: null,
@@ -33,8 +33,8 @@ function scribbleStrokeStyle(lineWidth: number): NonNullable<PaintedSubpath['pai
 }
 
 /**
- * Fills shapes by strokes that run to and fro across them. The strokes come first, so that the outline of the shape,
- * which loses its fill, is drawn over them.
+ * Fills shapes with zigzag strokes. The strokes come first, so that the outline of the shape is drawn above
+ * them. The shape loses its fill.
  */
 export function scribbleSubpaths(
   subpaths: PaintedSubpath[],
@@ -60,7 +60,7 @@ export function scribbleSubpaths(
   ];
 }
 
-/** The frame in which the lines of a hatching are level. */
+/** A rotated coordinate system in which the hatch lines are horizontal. */
 class HatchFrame {
   private readonly cos: number;
   private readonly sin: number;
@@ -84,20 +84,23 @@ class HatchFrame {
   }
 }
 
-/** One side of a shape, from its upper to its lower end. */
+/** An edge of a shape, from its upper to its lower end. */
 interface Edge {
   top: number;
   bottom: number;
-  /** Where it starts, and how far it moves to the right on each point down. */
+  /** The x position of the upper end, and the change of x per point of y. */
   x: number;
   slope: number;
-  /** 1 when the outline runs down here, -1 when it runs up. */
+  /** 1 if the outline goes down along this edge, -1 if it goes up. */
   way: number;
-  /** Where the current line crosses it. */
+  /** The x position at the current line. */
   at: number;
 }
 
-/** The sides of shapes in the frame of the hatching, from top to bottom. Open shapes count as closed. */
+/**
+ * Returns the edges of shapes in hatch coordinates, sorted from top to bottom. Open shapes are treated as
+ * closed.
+ */
 function scribbleEdges(shapes: readonly Subpath[], frame: HatchFrame, tolerance: number): Edge[] {
   const edges: Edge[] = [];
   for (const { anchors, closed } of shapes) {
@@ -115,7 +118,7 @@ function scribbleEdges(shapes: readonly Subpath[], frame: HatchFrame, tolerance:
   return edges.sort((a, b) => a.top - b.top);
 }
 
-/** A stretch of one line that lies inside the shape. */
+/** A part of a hatch line that is inside the shape. */
 interface HatchRow {
   line: number;
   y: number;
@@ -123,10 +126,12 @@ interface HatchRow {
   right: number;
 }
 
-/** The rows that one stroke runs through, from top to bottom. */
+/** The rows of a single stroke, from top to bottom. */
 type HatchChain = HatchRow[];
 
-/** Cuts shapes by level lines, and joins the stretches that lie below each other on neighbouring lines. */
+/**
+ * Intersects shapes with horizontal lines, and joins the parts that are below each other on adjacent lines.
+ */
 function chainRows(
   edges: readonly Edge[],
   { spacing: wanted, spacingVar, seed }: ScribbleOptions,
@@ -136,7 +141,7 @@ function chainRows(
   const chains: HatchChain[] = [];
   const bottom = edges.reduce((lowest, edge) => Math.max(lowest, edge.bottom), edges[0].bottom);
   const height = bottom - edges[0].top;
-  // Where the lines would not reach the end of the shape, they stand farther apart.
+  // Increases the spacing if the maximum number of lines wouldn't cover the whole shape.
   const spacing = Math.max(wanted, height / SCRIBBLE_MAX_LINES);
   let y = edges[0].top + Math.min(spacing, height) / 2;
   let crossed: Edge[] = [];
@@ -165,7 +170,7 @@ function meet(a: HatchRow, b: HatchRow): boolean {
   return a.left < b.right && a.right > b.left;
 }
 
-/** The stretches of a line inside the shape, given the edges that it crosses. */
+/** Returns the parts of a line that are inside the shape. `crossed` are the edges that the line crosses. */
 function scanlineSpans(crossed: Edge[], y: number, evenOdd: boolean, line: number): HatchRow[] {
   for (const edge of crossed) edge.at = edge.x + (y - edge.top) * edge.slope;
   crossed.sort((a, b) => a.at - b.at);
@@ -183,12 +188,15 @@ function scanlineSpans(crossed: Edge[], y: number, evenOdd: boolean, line: numbe
   return rows;
 }
 
-/** A point at which a stroke turns, in the frame of the hatching. */
+/** A turning point of a stroke, in hatch coordinates. */
 interface Turn extends Point {
   line: number;
 }
 
-/** A stroke turns at one end of each row, by turns left and right; a single row is a stroke from end to end. */
+/**
+ * Returns the turning points of a stroke: one for each row, alternating between left and right. A single row
+ * becomes a straight stroke.
+ */
 function strokePoints(chain: HatchChain, { seed, overlap, overlapVar }: ScribbleOptions): Turn[] {
   const left = ({ line, y, left }: HatchRow): Turn => {
     return { line, y, x: left - overlap - hashNoise(seed, line, 21) * overlapVar };
@@ -201,7 +209,9 @@ function strokePoints(chain: HatchChain, { seed, overlap, overlapVar }: Scribble
   return ends[1].x > ends[0].x ? ends : [];
 }
 
-/** The anchors of a stroke in the document; the handles of its turns run along the hatching's y axis. */
+/**
+ * Returns the anchors of a stroke in document coordinates. The handles are parallel to the hatch's y axis.
+ */
 function strokeAnchors(turns: readonly Turn[], options: ScribbleOptions, frame: HatchFrame): Anchor[] {
   return turns.map(({ x, y, line }, i) => {
     const place = frame.leave(x, y);

@@ -15,21 +15,26 @@ export interface TransformEffectOptions {
   scaleV: number;
   moveH: number;
   moveV: number;
-  /** Degrees counter-clockwise on screen. */
+  /** In degrees, counterclockwise on screen. */
   angle: number;
   reflectX: boolean;
   reflectY: boolean;
-  /** The point that stays, in shares of the box. */
+  /** The point that doesn't move, as fractions of the bounding box. */
   origin: readonly number[];
-  /** With copies the object itself stays, and each copy goes one step further. */
+  /**
+   * Number of copies. If there are any, the original stays in place and each copy is transformed one step
+   * further.
+   */
   copies: number;
-  /** Every step goes a random part of the way. */
+  /** Whether each step uses random fractions of the transformation. */
   random: boolean;
   seed: number;
   scaleStrokes: boolean;
 }
 
-/** Outlines moved, scaled and turned, or followed by copies of them. `strokeWidth` is that of unpainted outlines. */
+/**
+ * Transforms outlines, or adds transformed copies. `strokeWidth` applies to outlines without their own paint.
+ */
 export function transformEffectSubpaths(
   subpaths: PaintedSubpath[],
   options: TransformEffectOptions,
@@ -66,7 +71,10 @@ export function transformEffectSubpaths(
   return result;
 }
 
-/** One step of the effect. The factors say which part of scaling across and down, moving and turning is done. */
+/**
+ * Returns the matrix of one step. The factors are the fractions of horizontal and vertical scaling,
+ * horizontal and vertical movement, and rotation.
+ */
 function transformEffectMatrix(
   options: TransformEffectOptions,
   { x, y, w, h }: Rect,
@@ -82,7 +90,7 @@ function transformEffectMatrix(
   return multiplyMatrix(translateMatrix(options.moveH * moveX, options.moveV * moveY), reshape);
 }
 
-/** A subpath through a matrix. One that was mirrored is turned round, so that holes stay holes. */
+/** Transforms a subpath. Reverses it after a reflection, so that holes stay holes. */
 export function transformSubpath<S extends Subpath>(subpath: S, matrix: Readonly<Matrix>): S {
   const anchors = transformAnchors(subpath.anchors, matrix);
   const mirrors = matrix[0] * matrix[3] - matrix[1] * matrix[2] < 0;

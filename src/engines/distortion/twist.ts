@@ -1,7 +1,10 @@
 import type { Rect, Subpath } from '../../core/geometry/types';
 import { distortSubpaths } from './distort-subpaths';
 
-/** Outlines turned about the middle of their box, counter-clockwise by `angle` degrees there and less farther out. */
+/**
+ * Rotates outlines around the center of their bounding box. The angle is largest in the center, in degrees
+ * counterclockwise, and decreases outwards.
+ */
 export function twistSubpaths<S extends Subpath>(
   subpaths: S[],
   { angle }: { angle: number },

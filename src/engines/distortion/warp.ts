@@ -3,7 +3,10 @@ import type { Point, Rect, Subpath } from '../../core/geometry/types';
 import { distortSubpaths, type PointMapping } from './distort-subpaths';
 import { DEFAULT_WARP, type WarpOptions, type WarpStyle } from './effect-options';
 
-/** What a style makes of a point, seen from the middle of a box with the half sizes `hw` and `hh`. */
+/**
+ * Maps a point for a warp style. Coordinates are relative to the center of a box with the half sizes `hw` and
+ * `hh`.
+ */
 type WarpFunction = (x: number, y: number, hw: number, hh: number, bend: number, to: Point) => void;
 
 const WARP_FUNCTIONS: Readonly<Record<WarpStyle, WarpFunction>> = {
@@ -71,7 +74,7 @@ function isWarpStyle(id: unknown): id is WarpStyle {
   return typeof id === 'string' && Object.hasOwn(WARP_FUNCTIONS, id);
 }
 
-/** Sound options; what is missing or makes no sense is that of a new warp, or no distortion. */
+/** Returns valid options. Replaces invalid and missing values with defaults. */
 export function normalizeWarp(options: Partial<Record<keyof WarpOptions, unknown>> = {}): WarpOptions {
   const { style, vertical } = options;
   const share = (value: unknown, missing: number) => {
@@ -87,7 +90,7 @@ export function normalizeWarp(options: Partial<Record<keyof WarpOptions, unknown
   };
 }
 
-/** The mapping that bends what lies in a box. A box that is nearly a line counts as a little wider. */
+/** Returns the mapping for a warp. Boxes that are almost lines are treated as slightly wider. */
 export function warpMapping(warp: Readonly<WarpOptions>, bounds: Rect): PointMapping {
   const { bend, vertical, distortH, distortV } = warp;
   const bendPoint = WARP_FUNCTIONS[warp.style];
@@ -112,7 +115,7 @@ export function warpMapping(warp: Readonly<WarpOptions>, bounds: Rect): PointMap
   };
 }
 
-/** Outlines bent in the box that they are measured by; the very same list when there is nothing to bend. */
+/** Warps outlines within their bounding box. Returns the same array if there is nothing to warp. */
 export function warpSubpaths<S extends Subpath>(
   subpaths: S[],
   warp: Readonly<WarpOptions>,
@@ -128,7 +131,7 @@ function set(point: Point, x: number, y: number): void {
   point.y = y;
 }
 
-/** 1 in the middle, 0 at both borders. */
+/** Returns 1 in the middle and 0 at both edges. */
 function hump(share: number): number {
   return 1 - share * share;
 }

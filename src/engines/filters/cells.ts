@@ -4,28 +4,28 @@ import type { PixelPlanes } from './pixel-planes';
 import { unwrittenPlane } from './plane-memory';
 import { sampleClamped, sampleZero } from './sampling';
 
-/** A picture divided among points that are strewn over it; each pixel belongs to the nearest. */
+/** An image divided into cells (a Voronoi diagram). Each pixel belongs to the nearest point. */
 export interface Cells {
-  /** The cell of each pixel, with its distances to the nearest and the second nearest point. */
+  /** For each pixel, the index of its cell and the distances to the nearest and second nearest points. */
   site: Int32Array;
   d1: Float32Array;
   d2: Float32Array;
-  /** Where the points lie, in pixels of the whole picture, and which of its rows is the first here. */
+  /** The positions of the points in pixels of the whole image, and the first row of this part of it. */
   sx: Float32Array;
   sy: Float32Array;
   top: number;
   cols: number;
   rows: number;
-  /** The distance of the points from each other, in pixels. */
+  /** The average distance between the points, in pixels. */
   size: number;
-  /** The first column and row, counted from the object's corner. */
+  /** The first column and row, relative to the object's corner. */
   i0: number;
   j0: number;
 }
 
 /**
- * `size` is in points; with a `jitter` of 0 the points form a grid. A point with a larger `reach`, which goes by its column
- * and row, counts as nearer: distances are given in reaches.
+ * Divides an image into cells. `size` is in points. With a `jitter` of 0, the points form a grid. Distances
+ * are divided by the `reach` of a point, so points with a larger reach have larger cells.
  */
 export function strewnCells(
   planes: PixelPlanes,
@@ -58,7 +58,7 @@ export function strewnCells(
   const site = new Int32Array(buffer, byteOffset, w * h);
   const d1 = unwrittenPlane(w * h);
   const d2 = unwrittenPlane(w * h);
-  // The nine cells whose points can be nearest, with what is the same of them from pixel to pixel.
+  // The nine cells whose points can be the nearest, with values that are shared by adjacent pixels.
   const around = new Int32Array(9);
   const columns = new Float64Array(9);
   const heights = new Float64Array(9);
@@ -99,7 +99,7 @@ export function strewnCells(
   return { site, d1, d2, sx, sy, cols, rows, size: s, top: whole.top, i0, j0 };
 }
 
-/** The colours and opacities that a picture has at the points of cells. */
+/** Returns the colors and opacities of an image at the points of its cells. */
 export function colorsOfCells({ w, h, r, g, b, a }: PixelPlanes, { sx, sy, top }: Cells) {
   return {
     colors: [r, g, b].map(channel => sx.map((x, cell) => sampleClamped(channel, w, h, x, sy[cell] - top))),
@@ -107,7 +107,10 @@ export function colorsOfCells({ w, h, r, g, b, a }: PixelPlanes, { sx, sy, top }
   };
 }
 
-/** How many rows away cells find their colour, which are `size` pixels wide and have their points so many sizes away. */
+/**
+ * Returns how many rows away the color of a pixel can come from. `size` is the cell size in pixels, and
+ * `away` the maximum distance in cells.
+ */
 export function cellReach(size: number, away: number): number {
   return Math.ceil(away * Math.max(0.75, size)) + 2;
 }

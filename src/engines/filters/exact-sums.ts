@@ -1,14 +1,14 @@
 /**
- * What `exactly` is to be told where at most `count` values are added up. None of them may be above 16, which leaves the
- * edges that filters find some room.
+ * Returns the `cut` for `exactly`, for sums of up to `count` values. The values must not exceed 16, which
+ * leaves some room for edge detection.
  */
 export function cutFor(count: number): number {
   return 1.5 * 2 ** Math.ceil(Math.log2(count) + 4);
 }
 
 /**
- * A value without those last digits that a sum would have to round away. A sum that runs through a picture is then the
- * same wherever it began, and so is what workers make of parts of the picture.
+ * Removes the last digits of a value, so that it can be added without rounding errors. Running sums then
+ * don't depend on where they start, and workers get the same results for parts of an image.
  */
 export function exactly(value: number, cut: number): number {
   return value + cut - cut;

@@ -3,18 +3,22 @@ import { type GalleryStack, galleryReach } from './gallery/gallery-stack';
 import { takeAnswer } from './handed-bytes';
 import { surroundingsBetween, surroundingsOf } from './pixel-planes';
 
-/** A picture with fewer pixels is done before other workers have begun, and so is a band. */
+/**
+ * Minimum number of pixels of an image that is split, and of each band. Below this, starting other workers
+ * takes longer than the filter.
+ */
 const LEAST_PICTURE = 1_000_000;
 const LEAST_BAND = 150_000;
 
 /**
- * Into how many bands the work on a picture is divided, at most one for each core; 1 if it can't be. What the picture
- * becomes doesn't depend on that.
+ * Returns the number of bands for an image, at most one per core, or 1 if it can't be split. The result of a
+ * filter doesn't depend on this number.
  */
 export function bandCount(job: FilterJob): number {
   const { type, w, h } = job;
   if (type !== 'gallery' || w * h < LEAST_PICTURE) return 1;
-  // A band needs other rows around its own: with fewer than these most of the work would be for nothing.
+  // Each band also needs rows around it. If a band had fewer rows of its own than this, most of the work
+  // would be wasted.
   const least = Math.max(LEAST_BAND / w, 1.5 * reachOf(job));
   return Math.max(1, Math.min(navigator.hardwareConcurrency, Math.floor(h / least)));
 }
@@ -23,7 +27,10 @@ function reachOf({ settings, context, w, h }: FilterJob): number {
   return galleryReach(settings as GalleryStack, context.k, { w, h, bounds: context.bounds });
 }
 
-/** A job as so many smaller ones, whose answers in a row are that of the whole. They share its bytes. */
+/**
+ * Splits a job into bands that share its bytes. The joined results of all bands are the result of the whole
+ * job.
+ */
 export function bandsOf(job: FilterJob, count: number): FilterJob[] {
   const { bytes, w, h, context } = job;
   const reach = reachOf(job);
@@ -31,7 +38,7 @@ export function bandsOf(job: FilterJob, count: number): FilterJob[] {
   const start = (n: number) => Math.round((h * n) / count);
   return Array.from({ length: count }, (_, n) => {
     const [first, end] = [start(n), start(n + 1)];
-    // Some filters begin with squares of two by two pixels.
+    // Some filters process blocks of 2 × 2 pixels, so bands must start at an even row.
     const top = Math.max(0, 2 * Math.floor((first - reach) / 2));
     const bottom = Math.min(h, end + reach);
     return {
@@ -50,7 +57,7 @@ export function bandsOf(job: FilterJob, count: number): FilterJob[] {
   });
 }
 
-/** Puts the answers of bands, one below the other, into the bytes of the whole picture. */
+/** Copies the results of the bands to the bytes of the whole image. */
 export function joinBands(
   bytes: FilterJob['bytes'],
   answers: readonly FilterJob['bytes'][],

@@ -4,42 +4,45 @@ import type { PixelPlanes } from './pixel-planes';
 import { unwrittenPlane } from './plane-memory';
 
 /**
- * Where the pixels that a filter gets stand on their object. Patterns count from the object's upper left corner, so that
- * it looks the same wherever it lies, and lengths are points, so that it does at every resolution.
+ * The position of the pixels on their object. Patterns start at the top left corner of the object, so that it
+ * looks the same anywhere on the page. Lengths are in points, so that it looks the same at any resolution.
  */
 export interface FilterContext {
-  /** Pixels of a point. */
+  /** Pixels per point. */
   k: number;
-  /** The same of the finished picture, which a draft has fewer of. */
+  /** Pixels per point in the final image. Drafts have a lower resolution. */
   finalK: number;
-  /** The first column and row, counted from the corner of the object. */
+  /** The first column and row, relative to the corner of the object. */
   ox: number;
   oy: number;
-  /** Decides on all that looks random. */
+  /** Seed for random values. */
   seed: number;
-  /** The object without its strokes and effects, in pixels of the whole picture. */
+  /** The bounds of the object without strokes and effects, in pixels of the whole image. */
   bounds: Rect;
-  /** Where the pixels are only some rows of a picture: the first of them, and the height of all. */
+  /** Set if the pixels are only a band of the image: its first row, and the height of the whole image. */
   rows?: { top: number; height: number };
-  /** The object is a placed picture, whose edge is no part of what it shows. */
+  /** Whether the object is a placed image, whose borders don't count as edges. */
   isPhoto: boolean;
-  /** Hears how much of a long job is done. */
+  /** Reports the progress of long jobs. */
   onProgress?: OnProgress;
 }
 
 /**
- * What the first row is in the whole picture, and that one's height and first row on the object. Places that are worked out
- * by fractions have to go by these, or they would be others in each band.
+ * Returns the first row of these pixels in the whole image, with its height and its first row on the object.
+ * Calculations with fractions must use these values, or they would give different results in each band.
  */
 export function wholePicture({ h }: Pick<PixelPlanes, 'h'>, { oy, rows }: FilterContext) {
   const { top, height } = rows ?? { top: 0, height: h };
   return { top, height, oy: oy - top };
 }
 
-/** Makes a picture of another one, of the same size. */
+/** A filter that creates a new image of the same size. */
 export type PixelProcess<P> = (planes: PixelPlanes, params: P, context: FilterContext) => PixelPlanes;
 
-/** A channel whose values depend on the place: `X` and `Y` are points from the object's corner. */
+/**
+ * Creates a channel from a function of the position. `X` and `Y` are in points from the object's corner, `x`
+ * and `y` in pixels.
+ */
 export function placeField(
   { w, h }: Pick<PixelPlanes, 'w' | 'h'>,
   { k, ox, oy }: FilterContext,

@@ -4,30 +4,30 @@ import { pixelsToPlanes, planesToPixels, type Surroundings } from './pixel-plane
 import { reusingPlanes } from './plane-memory';
 import { PIXEL_PROCESSES, type PixelProcesses } from './processes';
 
-/** A picture with what a filter is to make of it. */
+/** An image and the filter to apply to it. */
 export interface FilterJob {
   type: keyof PixelProcesses;
   settings: object;
   context: FilterContext;
-  /** Straight red, green, blue and alpha, which become those of the result. */
+  /** RGBA values without premultiplied alpha. Overwritten with the result. */
   bytes: Uint8ClampedArray<ArrayBuffer>;
   w: number;
   h: number;
-  /** Where these are only some rows of a picture. */
+  /** Set if the pixels are only a band of the image. */
   band?: Band;
 }
 
 interface Band {
-  /** The first row in the whole picture, which is so high and has these surroundings. */
+  /** The first row of the band in the whole image, with the height and the surroundings of that image. */
   top: number;
   height: number;
   surroundings: Surroundings | null;
-  /** The rows that are asked for, counted in the band; the others are there for their sake. */
+  /** The rows to return, relative to the band. The others are only needed to calculate these. */
   from: number;
   to: number;
 }
 
-/** Does a job, in the page or in a worker. What it answers lies in the bytes that it was given. */
+/** Runs a job in the page or in a worker. Returns a view of the given bytes. */
 export function runFilterJob(
   { type, settings, context, bytes, w, h, band }: FilterJob,
   onProgress?: OnProgress,

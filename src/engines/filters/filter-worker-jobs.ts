@@ -3,8 +3,8 @@ import { type FilterJob, runFilterJob } from './filter-job';
 import { bytesToHand } from './handed-bytes';
 
 /**
- * Work for a worker whose script is `filter-worker.ts`. The job keeps its bytes; who has read an answer hands its memory
- * back by `takeAnswer`.
+ * Creates a queue for workers that run `filter-worker.ts`. Copies the bytes of each job. Callers should pass
+ * results to `takeAnswer`, which reuses their memory.
  */
 export function filterWorkerJobs(start: () => Worker): WorkerJobs<FilterJob, FilterJob['bytes']> {
   const withOwnBytes = (job: FilterJob) => ({ ...job, bytes: bytesToHand(job.bytes) });

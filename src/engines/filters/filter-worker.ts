@@ -4,7 +4,7 @@ import { bandCount, bandsOf, joinBands } from './filter-bands';
 import { type FilterJob, runFilterJob } from './filter-job';
 import { filterWorkerJobs } from './filter-worker-jobs';
 
-/** The script of a worker that runs filters while the page goes on. Large pictures it shares among others like itself. */
+/** Script of the worker that runs filters in the background. Splits large images between several workers. */
 answerJobs(
   (job: FilterJob, onProgress) => {
     const count = job.band ? 1 : bandCount(job);
@@ -13,7 +13,10 @@ answerJobs(
   bytes => [bytes.buffer],
 );
 
-/** They end with this worker, and when nobody has needed them for so many milliseconds. */
+/**
+ * Workers for the bands. They are stopped after being idle for `REST` milliseconds, or together with this
+ * worker.
+ */
 const others: ReturnType<typeof filterWorkerJobs>[] = [];
 const REST = 60_000;
 let timer: ReturnType<typeof setTimeout> | undefined;
@@ -43,7 +46,7 @@ async function runInBands(
   }
 }
 
-/** The bundler can't have a script name itself, but that knows where it came from. */
+/** Uses the current URL, because the bundler doesn't support a script that refers to itself. */
 function startAnother(): Worker {
   return new Worker(self.location.href, { type: 'module' });
 }

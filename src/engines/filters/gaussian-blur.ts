@@ -1,7 +1,7 @@
 import { cutFor, exactly } from './exact-sums';
 import { copyPlane, unwrittenPlane } from './plane-memory';
 
-/** Blurs one channel of a picture. Beyond its edges the last values go on. */
+/** Blurs a channel of an image. Repeats the edge pixels beyond the borders. */
 export function gaussianBlur(
   channel: Float32Array,
   w: number,
@@ -17,7 +17,7 @@ export function gaussianBlur(
     if (sigma < LEAST_SIGMA) continue;
     if (sigma < BOX_SIGMA) result = (isRow ? weighRows : weighColumns)(result, w, h, weightsOf(sigma));
     else {
-      // Three box blurs in a row are all but a Gaussian, and as quick for any width.
+      // Three box blurs approximate a Gaussian blur, and take the same time for any radius.
       const to = result === channel ? unwrittenPlane(channel.length) : result;
       (isRow ? boxRows : boxColumns)(result, to, w, h, boxRadii(sigma));
       result = to;
@@ -26,18 +26,20 @@ export function gaussianBlur(
   return result === channel ? copyPlane(channel) : result;
 }
 
-/** How many pixels away a blur still finds colours. */
+/** Returns how many pixels away a blur reads values. */
 export function blurReach(sigma: number): number {
   if (sigma < LEAST_SIGMA) return 0;
   return sigma < BOX_SIGMA ? Math.ceil(3 * sigma) : boxRadii(sigma).reduce((sum, radius) => sum + radius);
 }
 
-/** With less than this, nobody sees a difference. */
+/** Smaller values have no visible effect. */
 const LEAST_SIGMA = 0.1;
-/** Narrower than this, boxes of whole pixels would make steps of what changes evenly. */
+/**
+ * Below this, box blurs aren't precise enough, as they have whole pixel widths. Gradients would show steps.
+ */
 const BOX_SIGMA = 2;
 
-/** The radii of the three boxes that together blur as widely as the Gaussian. */
+/** Returns the radii of three box blurs that approximate a Gaussian blur. */
 function boxRadii(sigma: number): number[] {
   const variance = 12 * sigma * sigma;
   const width = Math.floor(Math.sqrt(variance / 3 + 1));
@@ -46,7 +48,7 @@ function boxRadii(sigma: number): number[] {
   return [0, 1, 2].map(pass => ((pass < count ? narrow : narrow + 2) - 1) / 2);
 }
 
-/** The weights of a pixel and of those on one side of it. */
+/** Returns the weights of a pixel and its neighbors on one side. */
 function weightsOf(sigma: number): number[] {
   const reach = Math.ceil(3 * sigma);
   const weights = Array.from({ length: reach + 1 }, (_, n) => Math.exp((-n * n) / (2 * sigma * sigma)));
@@ -85,13 +87,13 @@ function weighColumns(from: Float32Array, w: number, h: number, weights: readonl
   return to;
 }
 
-/** So many rows are blurred together: one sum alone would have the processor wait for each addition. */
+/**
+ * The number of rows that are blurred together. With a single sum, the processor would have to wait for each
+ * addition.
+ */
 const LANES = 4;
 
-/**
- * Each value becomes the average of those within the first radius in its row, then within the next. They are left so that
- * `boxColumns` can add them up exactly.
- */
+/** Applies box blurs to each row, one for each radius. The results can be added exactly by `boxColumns`. */
 function boxRows(from: Float32Array, to: Float32Array, w: number, h: number, radii: readonly number[]): void {
   const margin = LANES * (Math.max(...radii) + 1);
   const end = margin + LANES * w;
@@ -99,7 +101,7 @@ function boxRows(from: Float32Array, to: Float32Array, w: number, h: number, rad
   let line = new Float32Array(end + margin);
   let next = new Float32Array(end + margin);
   for (let y = 0; y < h; y += LANES) {
-    // The last rows of a picture may count more than once.
+    // The last row can be included more than once.
     const [a, b, c, d] = [0, 1, 2, 3].map(lane => Math.min(h - 1, y + lane) * w);
     for (let x = 0, at = margin; x < w; x++, at += LANES) {
       line[at] = from[a + x];
@@ -122,7 +124,7 @@ function boxRows(from: Float32Array, to: Float32Array, w: number, h: number, rad
   }
 }
 
-/** One pass over rows whose values lie in turn, with room on both sides. */
+/** Applies one box blur to rows with interleaved values and margins on both sides. */
 function boxLanes(from: Float32Array, to: Float32Array, start: number, end: number, radius: number): void {
   const share = 1 / (2 * radius + 1);
   const reach = LANES * radius;
@@ -147,17 +149,17 @@ function boxLanes(from: Float32Array, to: Float32Array, start: number, end: numb
   }
 }
 
-/** Copies a row to where its ends go on, so that nobody has to look for them. */
+/** Copies a row and extends both ends with the edge pixels. */
 function spreadRow(from: Float32Array, first: number, w: number, row: Float32Array, reach: number): void {
   row.fill(from[first], 0, reach);
   row.set(from.subarray(first, first + w), reach);
   row.fill(from[first + w - 1], reach + w);
 }
 
-/** So many columns at a time stay in the processor's cache through all passes. */
+/** The number of columns that are processed together. They fit into the processor's cache. */
 const STRIP = 32;
 
-/** The same for columns, but row by row as the memory lies. `to` may be `from`. */
+/** Applies three box blurs to columns, in memory order. `to` can be the same as `from`. */
 function boxColumns(
   from: Float32Array,
   to: Float32Array,
@@ -165,7 +167,7 @@ function boxColumns(
   h: number,
   [first, second, third]: readonly number[],
 ): void {
-  // Only the last pass divides, since what is left of a division can't be added up exactly.
+  // Only the last pass divides, as quotients can't be added exactly.
   const share = 1 / ((2 * first + 1) * (2 * second + 1) * (2 * third + 1));
   const [once, twice] = [unwrittenPlane(STRIP * h), unwrittenPlane(STRIP * h)];
   for (let x = 0; x < w; x += STRIP) {
@@ -176,7 +178,10 @@ function boxColumns(
   }
 }
 
-/** One pass over some columns, whose sums count by `share`; each side starts at an index and has a distance from row to row. */
+/**
+ * Applies one box blur to several columns and multiplies the sums by `share`. Source and target each have a
+ * start index and a row stride.
+ */
 function boxStrip(
   from: Float32Array,
   fromStart: number,

@@ -6,13 +6,16 @@ export function clamp01(value: number): number {
   return value < 0 ? 0 : value > 1 ? 1 : value;
 }
 
-/** Rises softly from 0 at `start` to 1 at `end`. */
+/** Rises smoothly from 0 at `start` to 1 at `end`. */
 export function smoothstep(start: number, end: number, value: number): number {
   const t = clamp01((value - start) / (end - start || 1e-9));
   return t * t * (3 - 2 * t);
 }
 
-/** A power of numbers from 0 to 1, looked up in a table: it is needed for millions of pixels. */
+/**
+ * Returns a function that raises numbers from 0 to 1 to a power. Uses a table, as it is called for millions
+ * of pixels.
+ */
 export function powerTable(exponent: number): (value: number) => number {
   const steps = 4096;
   const powers = Float64Array.from({ length: steps + 2 }, (_, n) => (n / steps) ** exponent);
@@ -23,22 +26,22 @@ export function powerTable(exponent: number): (value: number) => number {
   };
 }
 
-/** A channel with other values. */
+/** Returns a new channel with changed values. */
 export function mapPlane(plane: Float32Array, change: (value: number, i: number) => number): Float32Array {
-  // The loop is ten times as fast as the array's own method.
+  // Ten times as fast as `map`.
   const result = unwrittenPlane(plane.length);
   for (let i = 0; i < plane.length; i++) result[i] = change(plane[i], i);
   return result;
 }
 
-/** A channel whose values count as much as those of another one say. */
+/** Multiplies the values of two channels. */
 export function multiplyPlanes(plane: Float32Array, factors: Float32Array): Float32Array {
   const result = unwrittenPlane(plane.length);
   for (let i = 0; i < plane.length; i++) result[i] = plane[i] * factors[i];
   return result;
 }
 
-/** Each channel of a colour by itself; the picture stays as transparent as it was. */
+/** Changes each color channel separately. Keeps the transparency. */
 export function mapChannels(
   { w, h, r, g, b, a }: PixelPlanes,
   change: (value: number, i: number, channel: 0 | 1 | 2) => number,
@@ -51,7 +54,7 @@ export function mapChannels(
   return { w, h, r: mapped(r, 0), g: mapped(g, 1), b: mapped(b, 2), a };
 }
 
-/** A picture between two colours: 0 gives the ink, 1 the paper. */
+/** Creates an image from values between two colors: 0 for `ink` and 1 for `paper`. */
 export function inkOnPaper(
   { w, h, a }: PixelPlanes,
   values: Float32Array,
@@ -68,20 +71,20 @@ export function inkOnPaper(
   return { w, h, r, g, b, a };
 }
 
-/** Red, green and blue of hex text, from 0 to 1. */
+/** Converts a hex color to red, green and blue from 0 to 1. */
 export function rgbOf(hex: string): [number, number, number] {
   const { r, g, b } = hexToRgb(hex);
   return [r / 255, g / 255, b / 255];
 }
 
-/** How light a picture is, whatever is transparent. */
+/** Returns the luminance of an image, ignoring transparency. */
 export function luminance({ r, g, b }: PixelPlanes): Float32Array {
   const light = unwrittenPlane(r.length);
   for (let i = 0; i < light.length; i++) light[i] = 0.299 * r[i] + 0.587 * g[i] + 0.114 * b[i];
   return light;
 }
 
-/** Hue, saturation and lightness from 0 to 1. */
+/** Returns hue, saturation and lightness from 0 to 1. */
 export function rgbToHsl(r: number, g: number, b: number): [number, number, number] {
   const max = Math.max(r, g, b);
   const min = Math.min(r, g, b);

@@ -1,16 +1,16 @@
 /*
- * Noise without tables: any place can be asked for by itself, and always answers the same from 0 up to 1. Documents hold
- * only seeds, so these numbers must never change.
+ * Noise functions that don't need tables. The same position always has the same value, from 0 to 1
+ * (exclusive). Documents only store seeds, so these functions must never change.
  */
 
-/** A number for a cell of a grid; fractions are cut off. */
+/** Returns a random number for a grid cell. Ignores fractions of the coordinates. */
 export function cellHash(x: number, y: number, seed = 0): number {
   let h = (Math.imul(x, 374761393) + Math.imul(y, 668265263) + Math.imul(seed, 1442695041)) | 0;
   h = Math.imul(h ^ (h >>> 13), 1274126177);
   return ((h ^ (h >>> 16)) >>> 0) / 4294967296;
 }
 
-/** Soft noise, whose hills are about one unit apart. */
+/** Returns smooth noise with a distance of about one unit between peaks. */
 export function valueNoise(x: number, y: number, seed = 0): number {
   const i = Math.floor(x);
   const j = Math.floor(y);
@@ -23,7 +23,7 @@ export function valueNoise(x: number, y: number, seed = 0): number {
   return c00 + (c10 - c00) * fx + (c01 - c00) * fy + (c00 - c10 - c01 + c11) * fx * fy;
 }
 
-/** Noise with ever finer hills on its hills. */
+/** Returns the sum of several layers of noise, each finer than the one before. */
 export function fractalNoise(x: number, y: number, seed = 0, octaves = 4): number {
   let sum = 0;
   let total = 0;
@@ -34,7 +34,10 @@ export function fractalNoise(x: number, y: number, seed = 0, octaves = 4): numbe
   return sum / total;
 }
 
-/** `valueNoise` for places that are asked for one beside the other: the corners around them are mostly the same. */
+/**
+ * Like `valueNoise`, but faster for adjacent positions, as it caches the values at the corners of the current
+ * cell.
+ */
 export function noiseAlong(seed: number): (x: number, y: number) => number {
   let [column, row, c00, c10, c01, c11] = [Number.NaN, 0, 0, 0, 0, 0];
   return (x, y) => {
@@ -54,7 +57,7 @@ export function noiseAlong(seed: number): (x: number, y: number) => number {
   };
 }
 
-/** `fractalNoise` in the same way. */
+/** Like `fractalNoise`, but faster for adjacent positions. */
 export function fractalAlong(seed: number, octaves: number): (x: number, y: number) => number {
   const layers = Array.from({ length: octaves }, (_, o) => noiseAlong(seed + 101 * o));
   return (x, y) => {

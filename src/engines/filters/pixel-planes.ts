@@ -3,8 +3,8 @@ import { gaussianBlur } from './gaussian-blur';
 import { copyPlane, newPlane, unwrittenPlane } from './plane-memory';
 
 /**
- * The picture that pixel filters work on: each channel by itself, row by row from the top, from 0 to 1. Colours aren't
- * multiplied by alpha.
+ * An image for pixel filters, with a separate plane for each channel. Values are stored row by row from the
+ * top, from 0 to 1, without premultiplied alpha.
  */
 export interface PixelPlanes {
   w: number;
@@ -26,13 +26,13 @@ export function clonePlanes({ w, h, r, g, b, a }: PixelPlanes): PixelPlanes {
   return { w, h, r: copyPlane(r), g: copyPlane(g), b: copyPlane(b), a: copyPlane(a) };
 }
 
-/** What each byte stands for: looking it up is quicker than dividing. */
+/** Byte values from 0 to 1. Looking them up is faster than dividing. */
 const LEVELS = Float32Array.from({ length: 256 }, (_, byte) => byte / 255);
 
 /**
- * The planes of a picture's bytes. Transparent pixels get the colour of what is next to them: a filter that mixes
- * neighbours would else draw black into the edges of the artwork. Rows of a larger picture, of which `top` is the first,
- * need the surroundings of all of it.
+ * Converts the bytes of an image to planes. Transparent pixels get the color of their surroundings, as
+ * filters that mix adjacent pixels would otherwise darken the edges of artwork. If the pixels are only a band
+ * that starts at row `top`, `surroundings` must be those of the whole image.
  */
 export function pixelsToPlanes(
   bytes: Uint8ClampedArray,
@@ -56,7 +56,7 @@ export function pixelsToPlanes(
   return planes;
 }
 
-/** Writes planes as the bytes of a picture, into `bytes` if given; what is out of range becomes the nearest colour. */
+/** Converts planes to bytes. Clamps values that are out of range. */
 export function planesToPixels(
   { w, h, r, g, b, a }: PixelPlanes,
   bytes = new Uint8ClampedArray(4 * w * h),
@@ -70,21 +70,24 @@ export function planesToPixels(
   return bytes;
 }
 
-/** What a picture shows around its transparent pixels: a small and blurred one, and the average of all that can be seen. */
+/**
+ * The colors around the transparent pixels of an image: a small blurred copy, and the average of all visible
+ * pixels.
+ */
 export interface Surroundings {
   small: PixelPlanes;
-  /** The small picture may only be some rows, of which this is the first, of so many. */
+  /** The first row of the small image, which may be only a band, and the number of rows of the whole one. */
   first: number;
   rows: number;
-  /** So many pixels a side became one. */
+  /** The reduction factor of the small image. */
   factor: number;
   average: Color;
 }
 
-/** Null for a picture of which nothing can be seen. */
+/** Returns null if the whole image is transparent. */
 export function surroundingsOf(bytes: Uint8ClampedArray, w: number, h: number): Surroundings | null {
   const sigma = clamp(Math.round(Math.min(w, h) / 16), 2, 24);
-  // So wide a blur leaves nothing that a smaller picture lacks.
+  // The blur is strong enough that a reduced image gives the same result.
   const factor = Math.max(1, Math.floor(sigma / 3));
   const sharp = shrunkPixels(bytes, w, h, factor);
   const average = averageColor(sharp);
@@ -94,7 +97,7 @@ export function surroundingsOf(bytes: Uint8ClampedArray, w: number, h: number): 
   return { small: { w: sharp.w, h: sharp.h, r, g, b, a }, first: 0, rows: sharp.h, factor, average };
 }
 
-/** What of them is needed for the rows of a picture from `top` to `bottom`. */
+/** Returns the part of the surroundings for the rows from `top` to `bottom`. */
 export function surroundingsBetween(around: Surroundings, top: number, bottom: number): Surroundings {
   const { w, h, ...planes } = around.small;
   const first = clamp(Math.floor(top / around.factor) - 1, 0, h - 1);
@@ -103,7 +106,9 @@ export function surroundingsBetween(around: Surroundings, top: number, bottom: n
   return { ...around, small: { w, h: end - first, r, g, b, a }, first };
 }
 
-/** Gives transparent pixels the blurred colour around them, or the average one where nothing is near. */
+/**
+ * Gives transparent pixels the blurred color around them, or the average color if there is nothing nearby.
+ */
 function bleedTransparent(
   planes: PixelPlanes,
   { small, first, rows, factor, average }: Surroundings,
@@ -137,7 +142,7 @@ function bleedTransparent(
   }
 }
 
-/** A picture with a pixel for each square of `factor` of them: their average, of colours multiplied by alpha. */
+/** Reduces an image by averaging blocks of `factor` × `factor` pixels. Uses premultiplied alpha. */
 function shrunkPixels(bytes: Uint8ClampedArray, w: number, h: number, factor: number): PixelPlanes {
   const small = createPlanes(Math.ceil(w / factor), Math.ceil(h / factor));
   for (let y = 0, i = 0; y < h; y++) {
@@ -163,7 +168,7 @@ function shrunkPixels(bytes: Uint8ClampedArray, w: number, h: number, factor: nu
   return small;
 }
 
-/** The average of what can be seen, of colours multiplied by alpha; null when that is nothing. */
+/** Returns the average color of an image with premultiplied alpha, or null if it is transparent. */
 function averageColor({ r, g, b, a }: PixelPlanes): Color | null {
   const sum = (plane: Float32Array) => plane.reduce((total, value) => total + value, 0);
   const alpha = sum(a);

@@ -1,25 +1,27 @@
-/** Planes are cut from blocks of so many values; a larger one has a block of its own. */
+/** Number of values in a memory block. Larger planes have their own block. */
 const BLOCK = 2 ** 22;
-/** So many values are kept for the next job, at most, and for so many milliseconds. */
+/** Maximum number of values that are kept for the next job, and how long, in milliseconds. */
 const MOST = 2 ** 25;
 const REST = 3000;
 
 let blocks: Float32Array<ArrayBuffer>[] = [];
 let isInJob = false;
-/** How many values the job has, the block that they are being cut from, and how much of that is in use. */
+/**
+ * The number of values used by the job, the index of the current block, and the number of values used in it.
+ */
 let taken = 0;
 let current = 0;
 let used = 0;
-/** Planes that the job has done with. */
+/** Planes that the job no longer needs. */
 let free: Float32Array<ArrayBuffer>[] = [];
 let timer: ReturnType<typeof setTimeout> | undefined;
 
-/** A channel of zeros, like `new Float32Array`. What a job asks for is gone when that ends. */
+/** Returns a channel filled with zeros. During a job, it is only valid until the job ends. */
 export function newPlane(length: number): Float32Array<ArrayBuffer> {
   return unwrittenPlane(length).fill(0);
 }
 
-/** The same for who writes every value before reading it: there may be anything. */
+/** Returns a channel with undefined contents, for callers that write all values before reading them. */
 export function unwrittenPlane(length: number): Float32Array<ArrayBuffer> {
   const again = free.findIndex(plane => plane.length === length);
   if (again >= 0) return free.splice(again, 1)[0];
@@ -34,12 +36,12 @@ export function unwrittenPlane(length: number): Float32Array<ArrayBuffer> {
   return blocks[current].subarray(used - length, used);
 }
 
-/** Lets the rest of a job have planes that nobody reads any more. */
+/** Lets the current job reuse planes that are no longer needed. */
 export function donePlanes(...planes: Float32Array[]): void {
   if (isInJob) free.push(...(planes as Float32Array<ArrayBuffer>[]));
 }
 
-/** A channel with the same values. */
+/** Copies a channel. */
 export function copyPlane(plane: Float32Array): Float32Array<ArrayBuffer> {
   const copy = unwrittenPlane(plane.length);
   copy.set(plane);
@@ -47,8 +49,8 @@ export function copyPlane(plane: Float32Array): Float32Array<ArrayBuffer> {
 }
 
 /**
- * Does a job in memory that earlier ones have used: to get as much anew takes longer than most filters do. Neither what it
- * answers nor anything else may hold a plane afterwards.
+ * Runs a job that reuses memory from earlier jobs, as allocating it would take longer than most filters. No
+ * planes may be used after the job, not even in its result.
  */
 export function reusingPlanes<T>(job: () => T): T {
   if (isInJob) return job();
@@ -64,7 +66,7 @@ export function reusingPlanes<T>(job: () => T): T {
   }
 }
 
-/** Browsers that can are told at once: a worker that rests collects no garbage. */
+/** Frees memory immediately if the browser supports it, as idle workers don't collect garbage. */
 function giveBack(): void {
   for (const { buffer } of blocks) (buffer as { transfer?(length: number): unknown }).transfer?.(0);
   blocks = [];

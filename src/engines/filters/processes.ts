@@ -4,7 +4,9 @@ import type { PlacedFilter } from './svg/filter-space';
 import { runSvgFilter } from './svg/run-svg-filter';
 import { type DeinterlaceOptions, deinterlace, limitToNtsc } from './video-filters';
 
-/** The functions behind the effects on pixels, by their types. What they are told is plain data, so that workers can run them. */
+/**
+ * The functions of all pixel effects, by type. Their options are plain data, so that they can run in workers.
+ */
 export interface PixelProcesses {
   ntscColors: PixelProcess<object>;
   deinterlace: PixelProcess<DeinterlaceOptions>;

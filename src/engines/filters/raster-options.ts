@@ -1,13 +1,13 @@
 import type { ColorModel } from './color-model';
 
-/** How artwork becomes pixels. */
+/** Options for rasterizing artwork. */
 export interface RasterOptions {
   colorModel: ColorModel;
   /** Pixels per inch. */
   resolution: number;
   background: 'transparent' | 'white';
   antialias: boolean;
-  /** How far the picture reaches beyond the artwork, in points. */
+  /** Margin around the artwork in points. */
   padding: number;
 }
 
@@ -19,7 +19,7 @@ export const DEFAULT_RASTER_OPTIONS: Readonly<RasterOptions> = Object.freeze({
   padding: 0,
 });
 
-/** The least and the greatest resolution. */
+/** Minimum and maximum resolution. */
 export const PPI_RANGE = [36, 2400] as const;
 export const MOST_PADDING = 10_000;
 
@@ -29,7 +29,7 @@ export const RASTER_COLOR_MODELS: readonly { value: ColorModel; label: string }[
   { value: 'bitmap', label: 'Bitmap (black and white)' },
 ];
 
-/** Pixels of an inch that are offered by name. */
+/** Resolutions in the menu, in pixels per inch. */
 export const RASTER_RESOLUTION_PRESETS: readonly { value: number; label: string }[] = [
   { value: 72, label: 'Screen (72 ppi)' },
   { value: 150, label: 'Medium (150 ppi)' },

@@ -4,7 +4,7 @@ import { unwrittenPlane } from './plane-memory';
 
 const DIAGONAL = Math.SQRT1_2;
 
-/** Where light can come from: the way to it, down the page as `y` grows. */
+/** Light directions. The vectors point towards the light, with `y` down the page. */
 export const LIGHTS = {
   bottom: { label: 'Bottom', x: 0, y: 1 },
   bottomLeft: { label: 'Bottom Left', x: -DIAGONAL, y: DIAGONAL },
@@ -17,7 +17,7 @@ export const LIGHTS = {
 } as const;
 export type Light = keyof typeof LIGHTS;
 
-/** How steeply a channel rises to the right and down, from pixel to pixel. */
+/** Returns the horizontal and vertical gradients of a channel, per pixel. */
 export function slopes(channel: Float32Array, w: number, h: number): { gx: Float32Array; gy: Float32Array } {
   const gx = unwrittenPlane(channel.length);
   const gy = unwrittenPlane(channel.length);
@@ -38,7 +38,10 @@ export function slopes(channel: Float32Array, w: number, h: number): { gx: Float
   return { gx, gy };
 }
 
-/** How steep a channel is at each place, per point: an edge is one at any resolution. */
+/**
+ * Returns the strength of edges in a channel. Measured per point, so that it doesn't depend on the
+ * resolution.
+ */
 export function edgesOf(channel: Float32Array, w: number, h: number, k: number): Float32Array {
   const edges = unwrittenPlane(channel.length);
   const part = k / 8;
@@ -46,7 +49,7 @@ export function edgesOf(channel: Float32Array, w: number, h: number, k: number):
     const row = y * w;
     const above = Math.max(0, y - 1) * w;
     const below = Math.min(h - 1, y + 1) * w;
-    // Of each column the weighed sum and the difference down the page: those on the left, here and on the right.
+    // The weighted sum and the vertical difference of the columns on the left, here and on the right.
     let sum = channel[above] + 2 * channel[row] + channel[below];
     let drop = channel[below] - channel[above];
     let [sumLeft, dropLeft] = [sum, drop];
@@ -68,14 +71,14 @@ export function edgesOf(channel: Float32Array, w: number, h: number, k: number):
 }
 
 /**
- * How light a picture is for filters that look for edges. What surrounds an object counts as another tone, or a word in
- * one colour would have none. The edge of a photo is no edge.
+ * Returns the luminance for edge detection. Transparent areas count as another tone, as single-color text
+ * would otherwise have no edges. The borders of photos don't count as edges.
  */
 export function outlined(planes: PixelPlanes, { isPhoto }: { isPhoto: boolean }): Float32Array {
   return withSurroundings(planes, isPhoto ? 0 : 0.5);
 }
 
-/** The same as heights, from which an object stands out. */
+/** Returns the luminance as a height map in which objects are higher than their surroundings. */
 export function raised(planes: PixelPlanes, { isPhoto }: { isPhoto: boolean }): Float32Array {
   return withSurroundings(planes, isPhoto ? 0 : -0.5);
 }
@@ -86,7 +89,7 @@ function withSurroundings(planes: PixelPlanes, tone: number): Float32Array {
   return light;
 }
 
-/** How heights look in slanting light; a flat place is 0.5. */
+/** Returns the shading of a height map in slanting light. Flat areas are 0.5. */
 export function reliefShade(
   height: Float32Array,
   w: number,

@@ -3,7 +3,7 @@ import { exactly } from './exact-sums';
 import type { PixelPlanes } from './pixel-planes';
 import { unwrittenPlane } from './plane-memory';
 
-/** A value between pixels. Beyond the edges the last ones go on. */
+/** Interpolates a value between pixels. Repeats the edge pixels beyond the borders. */
 export function sampleClamped(channel: Float32Array, w: number, h: number, x: number, y: number): number {
   const cx = clamp(x, 0, w - 1);
   const cy = clamp(y, 0, h - 1);
@@ -22,7 +22,7 @@ export function sampleClamped(channel: Float32Array, w: number, h: number, x: nu
   );
 }
 
-/** The same where nothing lies beyond the edges. */
+/** Interpolates a value between pixels. Values beyond the borders are 0. */
 export function sampleZero(channel: Float32Array, w: number, h: number, x: number, y: number): number {
   if (!(x > -1 && y > -1 && x < w && y < h)) return 0;
   const i = Math.floor(x);
@@ -44,12 +44,15 @@ export function sampleZero(channel: Float32Array, w: number, h: number, x: numbe
   return sum;
 }
 
-/** Cuts ways between pixels at a millionth of one, so that they end at the same fraction wherever the picture begins. */
+/**
+ * Rounds offsets to about a millionth of a pixel, so that they have the same fraction in each band of an
+ * image.
+ */
 const CUT = 1.5 * 2 ** 32;
 
 /**
- * Takes each pixel from somewhere else, as `wayTo` says: how far to the right and down that is, it writes into `way`.
- * Nothing comes from outside of the picture.
+ * Moves pixels. `wayTo` writes the offset to the source of each pixel into `way`. Pixels from outside the
+ * image are transparent.
  */
 export function remapPlanes(
   { w, h, r, g, b, a }: PixelPlanes,

@@ -4,22 +4,22 @@ import { clamp01 } from './mix-colors';
 import { createPlanes, type PixelPlanes } from './pixel-planes';
 import { donePlanes, newPlane, unwrittenPlane } from './plane-memory';
 
-/** Lets even transparent pixels say a little of their colour. */
+/** Minimum weight, so that transparent pixels also have a color. */
 const FLOOR = 0.001;
 
 /**
- * How much calmer a white neighbourhood has to be than a black one. On a thin outline both can be equally calm, and would
- * take turns along it for no more than a rounding error.
+ * How much less a light area may vary than a dark one to be preferred. On thin outlines, both can be equally
+ * uniform, and rounding errors would make the result alternate between them.
  */
 const DARK_FIRST = 0.3;
 
-/** Blurs the colours of a picture, each as heavy as it can be seen; what is transparent stays so. */
+/** Blurs the colors of an image, weighted by opacity. Keeps the transparency. */
 export function blurColor(planes: PixelPlanes, sigma: number): PixelPlanes {
   const { w, h } = planes;
   return softened(planes, channel => gaussianBlur(channel, w, h, sigma));
 }
 
-/** Makes edges stronger than `sigma` pixels would leave them. */
+/** Sharpens edges. `sigma` is the radius in pixels. */
 export function unsharpMask(planes: PixelPlanes, sigma: number, amount: number): PixelPlanes {
   if (!(amount > 0)) return planes;
   const result = blurColor(planes, sigma);
@@ -31,8 +31,8 @@ export function unsharpMask(planes: PixelPlanes, sigma: number, amount: number):
 }
 
 /**
- * Drags colours along a diagonal of so many pixels: downwards to the right for 1, upwards for -1. Sums run along the
- * diagonals, so that the length costs nothing.
+ * Blurs colors along a diagonal of `length` pixels: down to the right for a `slope` of 1, up for -1. Uses
+ * running sums, so the time doesn't depend on the length.
  */
 export function dragDiagonally(planes: PixelPlanes, slope: 1 | -1, length: number): PixelPlanes {
   const steps = length / 2 / Math.SQRT2;
@@ -41,12 +41,15 @@ export function dragDiagonally(planes: PixelPlanes, slope: 1 | -1, length: numbe
   return softened(planes, channel => sumDiagonals(channel, w, h, slope, steps));
 }
 
-/** How many rows above and below a pixel such a drag reaches. */
+/** Returns how many rows above and below a pixel the diagonal blur reads. */
 export function dragReach(length: number): number {
   return Math.ceil(length / 2 / Math.SQRT2) + 1;
 }
 
-/** Colours that some averaging has mixed. Their weights are averaged alike, whatever these add up to. */
+/**
+ * Averages colors weighted by opacity. `average` is also applied to the weights, so it doesn't have to be
+ * normalized.
+ */
 function softened(planes: PixelPlanes, average: (channel: Float32Array) => Float32Array): PixelPlanes {
   const { w, h, a } = planes;
   const weighed = unwrittenPlane(a.length);
@@ -64,12 +67,15 @@ function softened(planes: PixelPlanes, average: (channel: Float32Array) => Float
   return result;
 }
 
-/** The sum of all values so many steps up and down a diagonal; the last ones count in part. */
+/**
+ * Adds the values within a number of steps along a diagonal. The outermost values are weighted by the
+ * fraction of `steps`.
+ */
 function sumDiagonals(from: Float32Array, w: number, h: number, slope: 1 | -1, steps: number): Float32Array {
   const to = unwrittenPlane(from.length);
   const reach = Math.floor(steps);
   const part = steps - reach;
-  // With nothing around it, the picture can be read beyond its edges.
+  // Padding with zeros avoids bounds checks.
   const margin = reach + 2;
   const width = w + 2 * margin;
   const padded = newPlane(width * (h + 2 * margin));
@@ -97,9 +103,10 @@ function sumDiagonals(from: Float32Array, w: number, h: number, slope: 1 | -1, s
 }
 
 /**
- * Flattens colours and keeps the borders between them, as paint does: each pixel takes the average of that neighbourhood
- * beside it which differs least in itself. Several small rounds make strokes, one large one would make scales. Wide ones
- * begin on a picture of half the size, to which the last round gives sharp borders again.
+ * Smooths colors but keeps the edges between them, like paint (a Kuwahara filter): each pixel gets the
+ * average of the adjacent area with the least variation. Several small passes look like strokes, while one
+ * large pass would look like scales. Large radii start at half the resolution, and the last pass restores
+ * sharp edges.
  */
 export function paintOver(planes: PixelPlanes, radius: number): PixelPlanes {
   const { half, less } = roundsOf(radius);
@@ -108,24 +115,27 @@ export function paintOver(planes: PixelPlanes, radius: number): PixelPlanes {
   return takeCalmest(twiceAsLarge(ground, planes), half);
 }
 
-/** How many rows away `paintOver` still finds colours: each round looks at a neighbourhood beside the pixel. */
+/** Returns how many rows away `paintOver` reads colors. Each pass uses areas next to the pixel. */
 export function paintReach(radius: number): number {
   const { half, less } = roundsOf(radius);
   return half === 1 ? 6 : 2 * half + 8 * less + 4;
 }
 
-/** Half the widths of the neighbourhoods, in the last round and on the smaller picture. */
+/** Returns half the width of the areas, in the last pass and at half the resolution. */
 function roundsOf(radius: number): { half: number; less: number } {
   const half = Math.max(1, Math.round(radius / 6));
   return { half, less: Math.max(1, Math.round(half / 2 - 0.25)) };
 }
 
-/** `half` is half the width of the neighbourhoods, whose corners meet in the pixel. */
+/**
+ * Replaces each pixel with the average of the most uniform area next to it. `half` is half the width of the
+ * areas, whose corners meet at the pixel.
+ */
 function takeCalmest(planes: PixelPlanes, half: number): PixelPlanes {
   const { w, h } = planes;
   const { r, g, b, restless } = neighborhoods(planes, half);
   const result = { ...createPlanes(w, h, unwrittenPlane), a: planes.a };
-  // In each column the calmer of the two neighbourhoods above and below, which pixels on both sides ask for.
+  // For each column, the more uniform of the areas above and below. Used by the pixels on both sides.
   const calmer = new Int32Array(w);
   const unrest = new Float32Array(w);
   for (let y = 0, i = 0; y < h; y++) {
@@ -149,7 +159,7 @@ function takeCalmest(planes: PixelPlanes, half: number): PixelPlanes {
   return result;
 }
 
-/** A smaller picture of the same: each pixel is the average of a square of `factor` of them, as far as they can be seen. */
+/** Reduces an image by averaging blocks of `factor` × `factor` pixels, weighted by opacity. */
 function reduced(planes: PixelPlanes, factor: number): PixelPlanes {
   if (factor <= 1) return planes;
   const { w, h, r, g, b, a } = planes;
@@ -183,13 +193,13 @@ function reduced(planes: PixelPlanes, factor: number): PixelPlanes {
   return small;
 }
 
-/** The way back, with the size and the transparency of another picture. */
+/** Doubles the size of an image. `w`, `h` and `a` are those of the result. */
 function twiceAsLarge(small: PixelPlanes, { w, h, a }: PixelPlanes): PixelPlanes {
   const enlarged = (from: Float32Array) => {
     const plane = unwrittenPlane(w * h);
     const row = new Float32Array(small.w);
     for (let y = 0, i = 0; y < h; y++) {
-      // A pixel lies a quarter of a larger one away from the middle of that.
+      // The center of each pixel is a quarter of a source pixel away from the center of that pixel.
       const near = (y >> 1) * small.w;
       const far = Math.min(small.h - 1, Math.max(0, (y >> 1) + (y & 1 ? 1 : -1))) * small.w;
       for (let x = 0; x < small.w; x++) row[x] = 0.75 * from[near + x] + 0.25 * from[far + x];
@@ -205,17 +215,18 @@ function twiceAsLarge(small: PixelPlanes, { w, h, a }: PixelPlanes): PixelPlanes
 }
 
 /**
- * The average colour of the square around each pixel, and how much its lightness differs in itself. All sums run along
- * together, first down the columns and then through the row, so that the picture is read only once.
+ * Returns the average color and the variation of luminance in a square around each pixel. Uses running sums,
+ * first down the columns and then along the rows, so that the image is read only once.
  */
 function neighborhoods({ w, h, r, g, b, a }: PixelPlanes, half: number) {
   const plane = () => unwrittenPlane(w * h);
   const result = { r: plane(), g: plane(), b: plane(), restless: plane() };
-  // Of each column the weight, red, green, blue and squared lightness; the last ones go on beyond the edges.
+  // For each column, the sums of weight, red, green, blue and squared luminance. The edge columns are
+  // repeated beyond the borders.
   const width = w + 2 * half + 1;
   const sums = new Float64Array(5 * width);
   const cut = cutFor(2 * half + 1);
-  // What each row of the squares has added, until the one that takes its place takes it out again.
+  // The values that each row has added to the sums, to be subtracted when the row leaves the square.
   const rows = 2 * half + 1;
   const added = new Float64Array(5 * w * rows);
   const moveOnTo = (row: number) => {

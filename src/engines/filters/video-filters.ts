@@ -2,16 +2,16 @@ import { clamp } from '../../base/numbers';
 import { clonePlanes, type PixelPlanes } from './pixel-planes';
 
 export interface DeinterlaceOptions {
-  /** Which lines are replaced, counted from the object's upper edge. */
+  /** The lines to replace, counted from the top of the object. */
   eliminate: 'odd' | 'even';
   create: 'duplication' | 'interpolation';
 }
 
-/** What a broadcast signal can carry: the lightest white, and the range of light and colour together. */
+/** Limits of a broadcast signal: the maximum luminance, and the range of luminance and color combined. */
 const WHITE = 1;
 const [LOWEST, HIGHEST] = [-0.15, 1.1];
 
-/** Makes colours that are too strong for a broadcast signal paler. */
+/** Desaturates colors that are too strong for a broadcast signal. */
 export function limitToNtsc(planes: PixelPlanes): PixelPlanes {
   const result = clonePlanes(planes);
   const { r, g, b, a } = result;
@@ -34,7 +34,7 @@ export function limitToNtsc(planes: PixelPlanes): PixelPlanes {
   return result;
 }
 
-/** Replaces every other line by what is above and below it. `oy` is the number of the first line. */
+/** Replaces every other line, based on the lines above and below. `oy` is the index of the first line. */
 export function deinterlace(
   planes: PixelPlanes,
   { eliminate, create }: DeinterlaceOptions,

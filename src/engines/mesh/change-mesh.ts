@@ -4,13 +4,11 @@ import { addMeshPoint, deleteMeshColumn, deleteMeshRow, withoutLinesThrough } fr
 import { isMesh, type MeshGrid, type MeshGridCurve, type MeshNode } from './mesh-node';
 import { recoloredPoint } from './mesh-paints';
 
-/*
- * Edits of the grid of a mesh in a document, inside an open transaction.
- */
+/* All functions in this file change the grid of a mesh in a document. They must run inside a transaction. */
 
 /**
- * Adds a point, and with it the lines through it. It takes the colour, fully opaque, or the one that is there. Answers
- * its index, or -1 beside the mesh.
+ * Adds a point and the mesh lines through it. The point gets the given color at full opacity, or else the
+ * existing color. Returns its index, or -1 outside the mesh.
  */
 export function addMeshPointToNode(
   doc: Document,
@@ -30,7 +28,10 @@ export function addMeshPointToNode(
   return k;
 }
 
-/** Removes the lines through a point, or one line of the grid. Lines of the border stay. Answers whether any went. */
+/**
+ * Removes the lines through a point, or a single line of the grid. Lines on the border aren't removed.
+ * Returns whether anything has changed.
+ */
 export function deleteMeshLines(
   doc: Document,
   id: string,
@@ -42,7 +43,7 @@ export function deleteMeshLines(
   );
 }
 
-/** Removes all inner lines through the points. Answers whether there were any. */
+/** Removes all inner lines through the points. Returns whether there were any. */
 export function deleteMeshPoints(doc: Document, id: string, indexes: Iterable<number>): boolean {
   return changeGrid(doc, id, mesh => withoutLinesThrough(mesh, indexes));
 }

@@ -10,14 +10,14 @@ import { type MeshOptions, meshFromPath } from './mesh-from-path';
 import { type MeshNode, makeMeshNode } from './mesh-node';
 import { meshColor, recoloredPoint } from './mesh-paints';
 
-/** Whether a node is a path that can be edited, and so become a mesh. */
+/** Returns whether a node is a path that can be converted to a mesh. */
 export function isEditablePath(node: Node | null | undefined): node is PathNode {
   return node?.type === 'path' && node.anchors.length >= 2 && !node.locked;
 }
 
 /**
- * Puts a mesh in the place of a path, inside an open transaction, and answers it. Without a colour of its own it is
- * coloured as the path is filled. Null where a mesh can't stand in: in a compound path, or for what clips a group.
+ * Replaces a path with a mesh and returns it. Uses the fill of the path unless `options` has a color. Returns
+ * null for members of compound paths and for clipping paths. Must run inside a transaction.
  */
 export function convertPathToMesh(doc: Document, id: string, options: MeshOptions = {}): MeshNode | null {
   const node = doc.get(id);
@@ -48,7 +48,10 @@ export function convertPathToMesh(doc: Document, id: string, options: MeshOption
   return doc.insert(made.node, parent?.id ?? 'root', index < 0 ? undefined : index) as MeshNode;
 }
 
-/** The colour of a paint at a place on an object with these bounds; white for what has no colour of its own there. */
+/**
+ * Returns the color of a paint at a position on an object with the given bounds, or white if the paint has no
+ * color there.
+ */
 function samplePaintAt(
   paint: Paint | null | undefined,
   bounds: Rect,
@@ -68,7 +71,10 @@ function samplePaintAt(
   return gradientColorAt(paint.stops, clamp01(Math.hypot(along, across / aspect) / Math.max(r, 1e-9)));
 }
 
-/** The closed outline that the fill of a path has: live corners are rounded, an open end is closed by a line. */
+/**
+ * Returns the closed outline of a path's fill, with live corners applied. Open paths are closed with a
+ * straight line.
+ */
 function drawnOutline({ anchors, closed }: PathNode): Anchor[] {
   const drawn = applyLiveCorners(anchors, closed);
   if (closed) return drawn;
@@ -79,7 +85,7 @@ function drawnOutline({ anchors, closed }: PathNode): Anchor[] {
   }));
 }
 
-/** What a path and the mesh in its place have in common: all but paints and geometry. */
+/** Returns the properties that the mesh takes over from the path: all except paints and geometry. */
 function lookAsAWhole(node: PathNode): Partial<MeshNode> {
   const { name, opacity, blendMode, effects, hidden, locked, frameAngle, opacityMask } = node;
   const { isolate, knockout, knockoutShape } = node;

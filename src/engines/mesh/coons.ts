@@ -3,7 +3,10 @@ import { cubicDerivative, cubicPoint } from '../../core/geometry/curves';
 import type { Point, Segment } from '../../core/geometry/types';
 import { type GridPoint, type MeshGrid, type MeshPatch, meshPatch, meshPointRgba } from './mesh-node';
 
-/** The surface that a patch's four edges span; `u` runs to the right and `v` downwards, both from 0 to 1. */
+/**
+ * Returns a point on the Coons surface between the four edges of a patch. `u` goes from left to right and `v`
+ * from top to bottom, both from 0 to 1.
+ */
 export function coonsPoint(
   { top, bottom, left, right, A, B, C, D }: MeshPatch<GridPoint>,
   u: number,
@@ -19,7 +22,7 @@ export function coonsPoint(
   return { x: at('x'), y: at('y') };
 }
 
-/** How the surface runs at a place: `su` along `u`, `tv` along `v`. */
+/** Returns the derivatives of the surface: `su` along `u` and `tv` along `v`. */
 function coonsDerivatives(
   { top, bottom, left, right, A, B, C, D }: MeshPatch<GridPoint>,
   u: number,
@@ -35,7 +38,7 @@ function coonsDerivatives(
   return { su: { x: along('x'), y: along('y') }, tv: { x: down('x'), y: down('y') } };
 }
 
-/** Red, green, blue and alpha inside a patch; a bent patch bends its colours with it. */
+/** Returns red, green, blue and alpha at a position in a patch. Colors follow the distortion of the patch. */
 export function meshColorAt(
   mesh: MeshGrid,
   i: number,
@@ -48,7 +51,7 @@ export function meshColorAt(
   return [0, 1, 2, 3].map(k => bilinear(a[k], b[k], c[k], d[k], s, t)) as [number, number, number, number];
 }
 
-/** The curve of the surface at one `u`, from top to bottom. */
+/** Returns the curve of the surface at a fixed `u`, from top to bottom. */
 export function patchColumnCurve(
   { top, bottom, left, right, A, B, C, D }: MeshPatch<GridPoint>,
   u: number,
@@ -56,7 +59,7 @@ export function patchColumnCurve(
   return isoCurve(left, right, cubicPoint(top, u), cubicPoint(bottom, u), [A, B, D, C], u);
 }
 
-/** The curve of the surface at one `v`, from left to right. */
+/** Returns the curve of the surface at a fixed `v`, from left to right. */
 export function patchRowCurve(
   { top, bottom, left, right, A, B, C, D }: MeshPatch<GridPoint>,
   v: number,
@@ -64,7 +67,7 @@ export function patchRowCurve(
   return isoCurve(top, bottom, cubicPoint(left, v), cubicPoint(right, v), [A, D, B, C], v);
 }
 
-/** Where on a patch a point lies, or null when it lies beside it. */
+/** Returns the patch coordinates of a point, or null if it is outside the patch. */
 export function invertCoonsPatch(
   patch: MeshPatch<GridPoint>,
   x: number,
@@ -90,12 +93,12 @@ export function invertCoonsPatch(
   return { s: clamp(u, 0, 1), t: clamp(v, 0, 1) };
 }
 
-/** A value between those of four corners, clockwise from the top left. */
+/** Interpolates between four corner values, clockwise from the top left. */
 export function bilinear(a: number, b: number, c: number, d: number, s: number, t: number): number {
   return (1 - t) * ((1 - s) * a + s * b) + t * ((1 - s) * d + s * c);
 }
 
-/** The best of 9 by 9 places to begin a search from. */
+/** Returns the nearest of 9 × 9 points on a patch, as the start for a search. */
 function nearestSample(patch: MeshPatch<GridPoint>, x: number, y: number): { u: number; v: number } {
   let best = { u: 0.5, v: 0.5 };
   let least = Number.POSITIVE_INFINITY;
@@ -111,8 +114,8 @@ function nearestSample(patch: MeshPatch<GridPoint>, x: number, y: number): { u: 
 }
 
 /**
- * The surface between two edges is as cubic as they are, so that one curve across it has exact control points. `corners`
- * are the starts of both edges and then their ends.
+ * Returns a curve across the surface between two opposite edges. The curve is exact, as the surface is also
+ * cubic. `corners` are the starts of both edges, followed by their ends.
  */
 function isoCurve(
   near: Segment,

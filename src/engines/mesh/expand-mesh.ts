@@ -15,15 +15,18 @@ import {
   meshPointRgba,
 } from './mesh-node';
 
-/** How many pieces a mesh becomes at most, and along one side of a patch. */
+/** Maximum number of pieces in total, and along one side of a patch. */
 const MOST_CELLS = 12_000;
 const MOST_ALONG_SIDE = 48;
-/** The stroke with which a piece covers the seams around it: less would show as a net on screen. */
+/**
+ * Width of the stroke that hides the gaps between pieces. With a thinner one, a grid would be visible on
+ * screen.
+ */
 const OVERLAP = 1;
 
 /**
- * A mesh as pieces of one colour each, clipped by its outline. Opaque pieces have a thin stroke of their colour, so that
- * no background shows between neighbours.
+ * Converts a mesh to solid-color pieces, clipped to its outline. Opaque pieces have a thin stroke in their
+ * own color, so that the background doesn't show between them.
  */
 export function meshToPatchPaths(
   mesh: MeshNode,
@@ -43,7 +46,7 @@ export function meshToPatchPaths(
   return { items: [group.id], extra };
 }
 
-/** The mean colour of all points as CSS. */
+/** Returns the average color of all points in CSS format. */
 export function averageMeshColor({ points }: MeshGrid): string {
   const sums = [0, 0, 0, 0];
   for (const point of points)
@@ -75,7 +78,10 @@ function addPieces(pieces: Node[], mesh: MeshNode, i: number, j: number, budget:
     }
 }
 
-/** Into how many pieces a patch is cut each way: more for colours that differ, and for long edges. */
+/**
+ * Returns the number of pieces for a patch in both directions. Patches with different colors and long edges
+ * have more.
+ */
 function patchExpandSteps(patch: MeshPatch, budget: number): [across: number, down: number] {
   const { top, bottom, left, right, A, B, C, D } = patch;
   const colors = [A, B, C, D].map(corner => {

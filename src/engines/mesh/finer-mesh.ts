@@ -1,10 +1,10 @@
 import { deleteMeshColumn, deleteMeshRow, insertMeshColumn, insertMeshRow } from './mesh-edits';
 import type { MeshGrid } from './mesh-node';
 
-/** The entry of a PDF shading that says so, by which its mesh is opened as it was drawn. */
+/** PDF key for the number of cuts, so that the original mesh can be restored when the file is opened. */
 export const MESH_CUTS = 'TessaryMeshCuts';
 
-/** The same mesh with each patch cut into `cuts` by `cuts`, for whoever mixes the colours between points otherwise. */
+/** Splits each patch into `cuts` × `cuts` patches, for viewers that interpolate colors differently. */
 export function finerMesh(mesh: MeshGrid, cuts: number): MeshGrid {
   let finer = mesh;
   for (let pieces = cuts; pieces > 1; pieces--) {
@@ -15,7 +15,7 @@ export function finerMesh(mesh: MeshGrid, cuts: number): MeshGrid {
   return finer;
 }
 
-/** A mesh without the lines that were put in so; itself where it can't have been cut. */
+/** Reverses `finerMesh`. Returns the mesh itself if it can't have been split like this. */
 export function coarserMesh(mesh: MeshGrid, cuts: number): MeshGrid {
   if (!(cuts > 1) || mesh.rows % cuts || mesh.cols % cuts) return mesh;
   let coarser = mesh;

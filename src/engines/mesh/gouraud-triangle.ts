@@ -1,19 +1,19 @@
-/** Pixels under construction: red, green, blue and alpha of each, and in `mask` how it got them. */
+/** Pixels that are being drawn. */
 export interface RasterTarget {
   width: number;
   height: number;
-  /** One number a pixel, in the byte order of `ImageData`. */
+  /** One number per pixel, in the byte order of `ImageData`. */
   pixels: Uint32Array;
-  /** 0: untouched, 1: covered, 2: filled from a neighbour. */
+  /** 0: untouched, 1: drawn, 2: filled from a neighbor. */
   mask: Uint8Array;
 }
 
-/** Vertices as six numbers each: x, y, red, green and blue from 0 to 255, and alpha from 0 to 255. */
+/** Number of values per vertex: x, y, red, green, blue and alpha. Color values go from 0 to 255. */
 export const VERTEX = 6;
 
 /**
- * Fills a triangle whose colours run evenly between its corners, of which the places in `v` are given. A pixel counts as
- * inside by its centre, with a hair of overlap, so that triangles with a common edge leave no gap.
+ * Fills a triangle with colors interpolated between its corners, given by their indexes in `v`. Pixels are
+ * inside if their center is, with a tiny overlap, so that there are no gaps between adjacent triangles.
  */
 export function fillGouraudTriangle(
   { width, height, pixels, mask }: RasterTarget,
@@ -40,7 +40,7 @@ export function fillGouraudTriangle(
   const right = Math.min(width - 1, Math.ceil(Math.max(x1, x2, x3) - 0.5));
   if (left > right) return;
 
-  // The weight of each corner at a pixel, and by how much it changes from one column to the next.
+  // The weight of each corner at a pixel, and its change from one column to the next.
   const step1 = y2 - y3;
   const step2 = y3 - y1;
   const step3 = y1 - y2;
@@ -68,7 +68,7 @@ export function fillGouraudTriangle(
     const w1 = (x3 - x2) * (py - y2) - (y3 - y2) * (px - x2);
     const w2 = (x1 - x3) * (py - y3) - (y1 - y3) * (px - x3);
     const w3 = (x2 - x1) * (py - y1) - (y2 - y1) * (px - x1);
-    // The columns, counted from `left`, on the inner side of all three edges.
+    // The range of columns inside all three edges, relative to `left`.
     let from = 0;
     let to = right - left;
     if (step1 > 0) from = Math.max(from, (-hair - w1) / step1);
@@ -82,13 +82,13 @@ export function fillGouraudTriangle(
     else if (w3 < -hair) continue;
     if (!(from <= to)) continue;
     from = Math.ceil(from);
-    // The half makes whole numbers of what follows the nearest ones.
+    // Adding 0.5 makes the later truncation round to the nearest integer.
     let red = r + r1 * w1 + r2 * w2 + stepR * from + 0.5;
     let green = g + g1 * w1 + g2 * w2 + stepG * from + 0.5;
     let blue = b + b1 * w1 + b2 * w2 + stepB * from + 0.5;
     let alpha = a + a1 * w1 + a2 * w2 + stepA * from + 0.5;
     const start = row * width + left;
-    // Whole numbers, said so that the loop counts with them.
+    // `| 0` tells the engine to use integers in the loop.
     const end = (start + to) | 0;
     for (let at = (start + from) | 0; at <= end; at++) {
       pixels[at] = (alpha << 24) | (blue << 16) | (green << 8) | red;

@@ -21,26 +21,26 @@ import {
   withMeshHandle,
 } from './mesh-node';
 
-/** `h` runs along the rows, `v` along the columns. */
+/** `h` is along the rows, `v` along the columns. */
 export type MeshAxis = 'h' | 'v';
 
-/** The handles of a point along an axis: towards the point before and the one after. */
+/** The handles of a point along an axis, towards the previous and the next point. */
 const HANDLES: Record<MeshAxis, readonly [MeshDirection, MeshDirection]> = { h: ['l', 'r'], v: ['u', 'd'] };
 const ACROSS: Record<MeshAxis, MeshAxis> = { h: 'v', v: 'h' };
 
-/** Puts a new line of points between column `j` and the next. The surface keeps its shape. */
+/** Inserts a line between column `j` and the next one. Keeps the shape of the surface. */
 export function insertMeshColumn(mesh: MeshGrid, j: number, t: number): MeshGrid {
   return insertLine(mesh, 'h', j, t);
 }
 
-/** Puts a new line of points between row `i` and the next. The surface keeps its shape. */
+/** Inserts a line between row `i` and the next one. Keeps the shape of the surface. */
 export function insertMeshRow(mesh: MeshGrid, i: number, t: number): MeshGrid {
   return insertLine(mesh, 'v', i, t);
 }
 
 /**
- * A mesh with one more point at a place, on a line of the grid within `tolerance` or inside a patch, and the index of
- * that point; null beside the mesh.
+ * Adds a point to a mesh, either on a grid line within `tolerance` or inside a patch. Returns the new mesh
+ * and the index of the point, or null outside the mesh.
  */
 export function addMeshPoint(
   mesh: MeshGrid,
@@ -63,17 +63,17 @@ export function addMeshPoint(
   return { mesh: finer, k: meshPointIndex(finer, i + 1, j + 1) };
 }
 
-/** Takes an inner column out; the edges on both sides become what they were before it was put in. */
+/** Removes an inner column. Restores the edges that it had split. */
 export function deleteMeshColumn<P extends GridPoint>(mesh: MeshGrid<P>, j: number): MeshGrid<P> {
   return deleteLine(mesh, 'h', j);
 }
 
-/** Takes an inner row out; the edges on both sides become what they were before it was put in. */
+/** Removes an inner row. Restores the edges that it had split. */
 export function deleteMeshRow<P extends GridPoint>(mesh: MeshGrid<P>, i: number): MeshGrid<P> {
   return deleteLine(mesh, 'v', i);
 }
 
-/** Takes out all inner lines through the points; the mesh itself when there are none. */
+/** Removes all inner lines through the points. Returns the mesh itself if there are none. */
 export function withoutLinesThrough(mesh: MeshGrid, indexes: Iterable<number>): MeshGrid {
   const rows = new Set<number>();
   const cols = new Set<number>();
@@ -82,14 +82,14 @@ export function withoutLinesThrough(mesh: MeshGrid, indexes: Iterable<number>): 
     rows.add(row);
     cols.add(col);
   }
-  // The last ones first, so that the others keep their numbers.
+  // Starts with the last lines, so that the indexes of the others stay valid.
   const inner = (lines: Set<number>, end: number) =>
     [...lines].filter(at => at > 0 && at < end).sort((a, b) => b - a);
   const narrower = inner(cols, mesh.cols).reduce((left, col) => deleteMeshColumn(left, col), mesh);
   return inner(rows, mesh.rows).reduce((left, row) => deleteMeshRow(left, row), narrower);
 }
 
-/** Moves a point along the line of its row (`h`) or column (`v`), which keeps its shape. */
+/** Moves a point along its row (`h`) or column (`v`) without changing the shape of the line. */
 export function slideMeshPoint<P extends GridPoint>(
   mesh: MeshGrid<P>,
   k: number,
@@ -111,7 +111,10 @@ export function slideMeshPoint<P extends GridPoint>(
   return { rows: mesh.rows, cols: mesh.cols, points };
 }
 
-/** Where on its two lines a point comes nearest to a place; null when it can slide along neither. */
+/**
+ * Returns the position on the row or column of a point that is nearest to a given position, or null if the
+ * point can't slide.
+ */
 export function nearestSlide(
   mesh: BareGrid,
   k: number,
@@ -127,7 +130,7 @@ export function nearestSlide(
   return best;
 }
 
-/** Inserts points on all edges along `axis` between line `at` and the next. */
+/** Inserts a line of points across `axis`, between line `at` and the next one. */
 function insertLine(mesh: MeshGrid, axis: MeshAxis, at: number, t: number): MeshGrid {
   const isColumn = axis === 'h';
   const [back, ahead] = HANDLES[axis];
@@ -162,7 +165,7 @@ function insertLine(mesh: MeshGrid, axis: MeshAxis, at: number, t: number): Mesh
   return { rows: mesh.rows, cols: mesh.cols + 1, points };
 }
 
-/** Takes an inner line across `axis` out. */
+/** Removes an inner line across `axis`. */
 function deleteLine<P extends GridPoint>(mesh: MeshGrid<P>, axis: MeshAxis, at: number): MeshGrid<P> {
   const isColumn = axis === 'h';
   if (!(at > 0 && at < (isColumn ? mesh.cols : mesh.rows))) return mesh;
@@ -189,7 +192,7 @@ function deleteLine<P extends GridPoint>(mesh: MeshGrid<P>, axis: MeshAxis, at: 
   };
 }
 
-/** The one curve that a point splits on its row or column; null at the border. */
+/** Returns the two edges next to a point, joined to a single curve, or null on the border. */
 function lineThrough(mesh: BareGrid, k: number, axis: MeshAxis): Segment | null {
   const [row, col] = meshRowCol(mesh, k);
   const isRow = axis === 'h';
@@ -200,7 +203,7 @@ function lineThrough(mesh: BareGrid, k: number, axis: MeshAxis): Segment | null 
   return mergeCubicPieces(before, after, handleSplitRatio(mesh.points[k], axis));
 }
 
-/** The cubic that was split into two at a ratio. */
+/** Restores a cubic curve that was split at `ratio`. */
 function mergeCubicPieces(first: Segment, second: Segment, ratio: number): Segment {
   const [x0, y0, ax, ay] = first;
   const [, , , , bx, by, x1, y1] = second;
@@ -216,7 +219,7 @@ function mergeCubicPieces(first: Segment, second: Segment, ratio: number): Segme
   ];
 }
 
-/** At which share of a line a point splits it, as the lengths of its two handles tell. */
+/** Returns the ratio at which a point splits its line, based on the lengths of its handles. */
 function handleSplitRatio(point: GridPoint, axis: MeshAxis): number {
   const [before, after] = HANDLES[axis].map(direction => distance(point, meshHandle(point, direction)));
   return before + after > 0 ? clamp(before / (before + after), 0.02, 0.98) : 0.5;
@@ -226,12 +229,12 @@ function distance(a: Point, b: Point): number {
   return Math.hypot(a.x - b.x, a.y - b.y);
 }
 
-/** How far apart neighbours along an axis stand in the list of points. */
+/** Returns the index difference between neighboring points along an axis. */
 function stepOf({ cols }: Pick<MeshGrid, 'cols'>, axis: MeshAxis): number {
   return axis === 'h' ? 1 : cols + 1;
 }
 
-/** Keeps a new point off its neighbours. */
+/** Keeps a new point away from its neighbors. */
 function apart(t: number): number {
   return clamp(t, 0.001, 0.999);
 }

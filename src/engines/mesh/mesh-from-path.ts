@@ -11,21 +11,21 @@ import {
 } from './mesh-node';
 import { divideSide, type MeshSides, meshGridSize, meshSidesOfPath, sidePointAt } from './mesh-sides';
 
-/** Where a new mesh is lighter than its colour. */
+/** Where a new mesh has highlights. */
 export type MeshAppearance = 'flat' | 'center' | 'edge';
 
 export interface MeshOptions {
-  /** Without numbers the grid has a line at every anchor. */
+  /** Without these, the grid has a line at each anchor. */
   rows?: number;
   cols?: number;
   color?: string;
   appearance?: MeshAppearance;
-  /** How near the lighter points come to white, 0 to 1. */
+  /** How close the highlights are to white, from 0 to 1. */
   highlight?: number;
   opacity?: number;
 }
 
-/** A mesh that fills a closed outline. */
+/** Creates a mesh that fills a closed outline. */
 export function meshFromPath(anchors: readonly Anchor[], options: MeshOptions = {}): MeshGrid {
   const { color = '#ffffff', appearance = 'flat', highlight = 1, opacity = 1 } = options;
   const sides = meshSidesOfPath(anchors);
@@ -42,7 +42,9 @@ export function meshFromPath(anchors: readonly Anchor[], options: MeshOptions = 
   return { rows, cols, points };
 }
 
-/** The points of a grid on the surface between four sides. Along the border the grid keeps exactly to the sides. */
+/**
+ * Returns the grid points on the surface between four sides. Points on the border are exactly on the sides.
+ */
 export function coonsGrid(sides: MeshSides, rows: number, cols: number, color: string): MeshPoint[] {
   const top = divideSide(sides.top, cols);
   const bottom = divideSide(sides.bottom, cols);
@@ -69,7 +71,7 @@ export function coonsGrid(sides: MeshSides, rows: number, cols: number, color: s
   return points;
 }
 
-/** The surface between the sides at a place, and how it runs there to the right and downwards. */
+/** Returns a point on the surface between the sides, with the derivatives to the right and down. */
 function surfaceAt(sides: MeshSides, u: number, v: number): { p: Point; su: Point; sv: Point } {
   const [top, bottom] = [sidePointAt(sides.top, u), sidePointAt(sides.bottom, u)];
   const [left, right] = [sidePointAt(sides.left, v), sidePointAt(sides.right, v)];
@@ -104,7 +106,7 @@ function surfaceAt(sides: MeshSides, u: number, v: number): { p: Point; su: Poin
   };
 }
 
-/** Where piece `i` of a side begins, or the last one ends. */
+/** Returns the start of piece `i`, or the end of the last piece. */
 function joint(pieces: readonly Segment[], i: number): Point {
   const [x0, y0, , , , , x1, y1] = pieces[Math.min(i, pieces.length - 1)];
   return i < pieces.length ? { x: x0, y: y0 } : { x: x1, y: y1 };

@@ -12,19 +12,19 @@ import {
   meshPatch,
 } from './mesh-node';
 
-/** Turns a document point into the space in which something is hit, such as screen pixels. */
+/** Converts document coordinates for hit testing, for example to screen pixels. */
 export type PointMapping = (x: number, y: number) => Point;
 
 const asItIs: PointMapping = (x, y) => ({ x, y });
 
-/** A place on an edge of the grid. */
+/** A position on an edge of the grid. */
 export interface MeshLineHit extends Omit<MeshGridCurve, 'curve'>, Point {
   t: number;
-  /** The distance from what was pointed at. */
+  /** Distance from the tested position. */
   d: number;
 }
 
-/** The patch under a point and the place on it; where patches overlap, the one that is painted last. */
+/** Returns the patch at a point and the position in it. If patches overlap, returns the topmost one. */
 export function meshPatchAt(
   mesh: BareGrid,
   x: number,
@@ -45,7 +45,10 @@ export function meshPatchAt(
   return null;
 }
 
-/** The index of the nearest point within reach, or -1; of several on one place the last. */
+/**
+ * Returns the index of the nearest point within `tolerance`, or -1. If several points are at the same
+ * position, returns the last one.
+ */
 export function hitMeshPoint(
   { points }: BareGrid,
   x: number,
@@ -65,7 +68,7 @@ export function hitMeshPoint(
   return best;
 }
 
-/** The nearest handle within reach among those of the given points. */
+/** Returns the nearest handle of the given points within `tolerance`. */
 export function hitMeshHandle(
   mesh: BareGrid,
   indexes: Iterable<number>,
@@ -89,7 +92,7 @@ export function hitMeshHandle(
   return best;
 }
 
-/** The nearest place on the lines of the grid within reach. */
+/** Returns the nearest position on a grid line within `tolerance`. */
 export function hitMeshLine(mesh: BareGrid, x: number, y: number, tolerance: number): MeshLineHit | null {
   let best: MeshLineHit | null = null;
   for (const { curve, ...edge } of meshGridCurves(mesh)) {

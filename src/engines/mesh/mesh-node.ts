@@ -12,14 +12,14 @@ declare module '../../core/document/node' {
   }
 }
 
-/** A point of a grid with the ends of its four handles. A handle that ends on the point is none. */
+/** A grid point with the ends of its four handles. A handle that ends on the point doesn't exist. */
 export interface GridPoint extends Point {
-  /** Towards the column before and after. */
+  /** Handles to the previous and the next column. */
   lx: number;
   ly: number;
   rx: number;
   ry: number;
-  /** Towards the row above and below. */
+  /** Handles to the rows above and below. */
   ux: number;
   uy: number;
   dx: number;
@@ -30,30 +30,36 @@ export interface GridPoint extends Point {
 export interface MeshPoint extends GridPoint {
   /** `#rrggbb`. */
   c: string;
-  /** Opacity; absent means 1. */
+  /** Opacity. Defaults to 1. */
   a?: number;
-  /** The global swatch that the colour follows. It counts as long as it names the same colour. */
+  /** The linked global swatch. Ignored if its color no longer matches `c`. */
   link?: ColorFields;
 }
 
-/** The points of a grid: `rows` by `cols` patches, and so one more of them each way, row by row from the top. */
+/**
+ * A grid of `rows` × `cols` patches. The points are stored row by row from the top, with one more in each
+ * direction than there are patches.
+ */
 export interface MeshGrid<P extends GridPoint = MeshPoint> {
   readonly rows: number;
   readonly cols: number;
   readonly points: readonly P[];
 }
 
-/** A grid that need have no colours. */
+/** A grid whose points may have no colors. */
 export type BareGrid = MeshGrid<GridPoint>;
 
-/** An object whose colour runs smoothly from point to point of a grid. It has neither fill nor stroke. */
+/** A gradient mesh, whose colors are interpolated between the points of a grid. It has no fill or stroke. */
 export interface MeshNode extends NodeBase, MeshGrid {
   type: 'mesh';
 }
 
 export type MeshDirection = 'l' | 'r' | 'u' | 'd';
 
-/** The area between four neighbouring points. Top and bottom run to the right, left and right downwards. */
+/**
+ * The area between four adjacent points. The top and bottom edges go to the right, the left and right edges
+ * go down.
+ */
 export interface MeshPatch<P extends GridPoint = MeshPoint> {
   top: Segment;
   bottom: Segment;
@@ -66,7 +72,7 @@ export interface MeshPatch<P extends GridPoint = MeshPoint> {
   D: P;
 }
 
-/** One edge of the grid: of row line `i` after column `j`, or of column line `j` below row `i`. */
+/** An edge of the grid, from point (`i`, `j`) to the next point in its row (`h`) or column (`v`). */
 export interface MeshGridCurve {
   kind: 'h' | 'v';
   i: number;
@@ -78,7 +84,7 @@ export function isMesh(node: Node | null | undefined): node is MeshNode {
   return node?.type === 'mesh';
 }
 
-/** A point without handles. */
+/** Creates a point without handles. */
 export function makeMeshPoint(x: number, y: number, c = '#ffffff', a = 1): MeshPoint {
   return { x, y, c, a, lx: x, ly: y, rx: x, ry: y, ux: x, uy: y, dx: x, dy: y };
 }
@@ -109,12 +115,12 @@ export function meshPointIndex({ cols }: Pick<BareGrid, 'cols'>, row: number, co
   return row * (cols + 1) + col;
 }
 
-/** Row and column of a point. */
+/** Returns the row and column of a point. */
 export function meshRowCol({ cols }: Pick<BareGrid, 'cols'>, index: number): [row: number, col: number] {
   return [Math.floor(index / (cols + 1)), index % (cols + 1)];
 }
 
-/** The handles that a point may have: none leads out of the grid. */
+/** Returns the directions in which a point can have handles. Leaves out those that point out of the grid. */
 export function meshHandleDirections(mesh: BareGrid, index: number): MeshDirection[] {
   const [row, col] = meshRowCol(mesh, index);
   const directions: MeshDirection[] = [];
@@ -138,14 +144,14 @@ export function hasMeshHandle(point: GridPoint, direction: MeshDirection): boole
   return Math.abs(end.x - point.x) > EPSILON || Math.abs(end.y - point.y) > EPSILON;
 }
 
-/** The edge from a point to its right neighbour. */
+/** Returns the edge from a point to the next one in its row. */
 export function meshRowEdge(mesh: BareGrid, row: number, col: number): Segment {
   const a = mesh.points[meshPointIndex(mesh, row, col)];
   const b = mesh.points[meshPointIndex(mesh, row, col + 1)];
   return [a.x, a.y, a.rx, a.ry, b.lx, b.ly, b.x, b.y];
 }
 
-/** The edge from a point to the one below it. */
+/** Returns the edge from a point to the one below. */
 export function meshColumnEdge(mesh: BareGrid, row: number, col: number): Segment {
   const a = mesh.points[meshPointIndex(mesh, row, col)];
   const b = mesh.points[meshPointIndex(mesh, row + 1, col)];
@@ -166,14 +172,14 @@ export function meshPatch<P extends GridPoint>(mesh: MeshGrid<P>, i: number, j: 
   };
 }
 
-/** The indexes of a patch's corners, clockwise from the top left. */
+/** Returns the indexes of a patch's corners, clockwise from the top left. */
 export function meshCellPoints(mesh: BareGrid, i: number, j: number): [number, number, number, number] {
   const top = meshPointIndex(mesh, i, j);
   const bottom = meshPointIndex(mesh, i + 1, j);
   return [top, top + 1, bottom + 1, bottom];
 }
 
-/** All edges of the grid: those of the rows first, each from left to right. */
+/** Returns all edges of the grid: first those of the rows, then those of the columns. */
 export function meshGridCurves(mesh: BareGrid): MeshGridCurve[] {
   const { rows, cols } = mesh;
   const curves: MeshGridCurve[] = [];
@@ -186,7 +192,7 @@ export function meshGridCurves(mesh: BareGrid): MeshGridCurve[] {
 
 const outlines = new WeakMap<readonly GridPoint[], Anchor[]>();
 
-/** The closed border, clockwise from the top left point. */
+/** Returns the closed outline, clockwise from the top left point. */
 export function meshOutline(mesh: BareGrid): Anchor[] {
   const known = outlines.get(mesh.points);
   if (known) return known;
@@ -211,7 +217,7 @@ export function meshBounds(mesh: BareGrid): Rect {
 
 const gridPaths = new WeakMap<readonly GridPoint[], Path2D>();
 
-/** All lines of the grid, to be stroked. */
+/** Returns a path with all lines of the grid, for strokes. */
 export function meshGridPath2D(mesh: BareGrid): Path2D {
   const known = gridPaths.get(mesh.points);
   if (known) return known;
@@ -227,7 +233,7 @@ export function meshGridPath2D(mesh: BareGrid): Path2D {
   return path;
 }
 
-/** The points with their handles mapped through `m`. */
+/** Transforms points and their handles. */
 export function transformMeshPoints<P extends GridPoint>(points: readonly P[], m: Readonly<Matrix>): P[] {
   const [a, b, c, d, e, f] = m;
   const x = (px: number, py: number) => a * px + c * py + e;
@@ -251,13 +257,13 @@ export function translateMeshPoint<P extends GridPoint>(point: P, dx: number, dy
   return transformMeshPoints([point], [1, 0, 0, 1, dx, dy])[0];
 }
 
-/** Red, green and blue from 0 to 255, and alpha from 0 to 1. */
+/** Returns red, green and blue from 0 to 255, and alpha from 0 to 1. */
 export function meshPointRgba({ c, a = 1 }: MeshPoint): [number, number, number, number] {
   const { r, g, b } = hexToRgb(c);
   return [r, g, b, a];
 }
 
-/** The colour and opacity between two points. */
+/** Interpolates the color and opacity of two points. */
 export function mixMeshPoints(
   from: MeshPoint,
   to: MeshPoint,

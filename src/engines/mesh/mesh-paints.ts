@@ -7,7 +7,7 @@ import { withoutSwatch } from '../paint/swatch-link';
 import { swatchById } from '../paint/swatches';
 import { isMesh, type MeshPoint } from './mesh-node';
 
-/** The points of meshes follow swatches and are recoloured as fills are. */
+/** Lets swatches and Recolor change mesh points like fills. */
 export const MESH_PAINTS: KeptPaints = {
   paints: node => (isMesh(node) ? node.points.map(meshPointPaint) : []),
   change(node, change) {
@@ -21,21 +21,29 @@ export const MESH_PAINTS: KeptPaints = {
   },
 };
 
-/** A colour for points of a mesh. It is printed in process inks, so that it can follow global colours, but no spot ink. */
+/**
+ * Returns a color for mesh points. Removes links to spot swatches, as meshes are printed with process inks.
+ */
 export function meshColor(doc: DocumentView, color: ColorFields): ColorFields {
   return swatchById(doc, color.swatchId)?.spot ? withoutSwatch(color) : color;
 }
 
 const paints = new WeakMap<MeshPoint, SolidPaint>();
 
-/** The same for each point, so that a colour is worked out only once. */
+/**
+ * Returns the paint of a point. Always returns the same record for a point, so that its color is only
+ * converted once.
+ */
 export function meshPointPaint(point: MeshPoint): SolidPaint {
   let paint = paints.get(point);
   if (!paint) paints.set(point, (paint = keptPaint(point.c, point.link)));
   return paint;
 }
 
-/** The point in a colour, with its swatch but without its inks: a mesh mixes light. The same record if nothing changes. */
+/**
+ * Returns a point with another color and swatch link. Leaves out inks, as meshes mix RGB colors. Returns the
+ * same record if nothing has changed.
+ */
 export function recoloredPoint(point: MeshPoint, { color, swatchId, tint }: ColorFields): MeshPoint {
   const { link: _, ...bare } = point;
   const link = besideColor({ color, swatchId, tint });

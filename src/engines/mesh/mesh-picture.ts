@@ -5,14 +5,14 @@ import type { Rect } from '../../core/geometry/types';
 import { type MeshGrid, meshBounds } from './mesh-node';
 import { rasterizeMesh } from './mesh-raster';
 
-/** A picture of a mesh for files, with the rectangle of the document that it covers. */
+/** An image of a mesh for files, with its position in the document. */
 export interface MeshPng extends Rect {
   dataUrl: string;
   pxW: number;
   pxH: number;
 }
 
-/** A canvas with the pixels of a raster, or null where there is none. */
+/** Draws pixels on a new canvas. Returns null if there is no DOM. */
 export function rasterToCanvas(raster: RasterImage): HTMLCanvasElement | null {
   if (typeof document === 'undefined') return null;
   const canvas = document.createElement('canvas');
@@ -24,7 +24,10 @@ export function rasterToCanvas(raster: RasterImage): HTMLCanvasElement | null {
   return canvas;
 }
 
-/** The whole mesh as a PNG, at `scale` pixels a point while no side gets longer than `largest`; null for an empty one. */
+/**
+ * Renders a mesh as a PNG with `scale` pixels per point, but no side longer than `largest`. Returns null for
+ * an empty mesh.
+ */
 export function meshPngDataUrl(mesh: MeshGrid, scale = 4, largest = 4096): MeshPng | null {
   const { x, y, w, h } = meshBounds(mesh);
   if (!(w > 0 && h > 0)) return null;
@@ -38,7 +41,7 @@ export function meshPngDataUrl(mesh: MeshGrid, scale = 4, largest = 4096): MeshP
 
 export function pngDataUrl(raster: RasterImage): string {
   const encoded = rasterToCanvas(raster)?.toDataURL('image/png') ?? '';
-  // A canvas that is too large for the platform answers an empty address.
+  // Browsers return an empty URL if the canvas is too large.
   if (encoded.startsWith('data:image/png') && encoded.length >= 64) return encoded;
   return `data:image/png;base64,${toBase64(encodePng(raster.data, raster.width, raster.height))}`;
 }

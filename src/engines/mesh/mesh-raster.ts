@@ -4,9 +4,12 @@ import type { Matrix, Rect, Segment } from '../../core/geometry/types';
 import { fillGouraudTriangle, type RasterTarget, VERTEX } from './gouraud-triangle';
 import { type MeshGrid, type MeshPatch, meshPatch, meshPointRgba } from './mesh-node';
 
-/** The size of the cells that a patch is painted with, in pixels. They are larger where nobody could tell. */
+/**
+ * Size of the cells in which a patch is drawn, in pixels. Cells are larger where the difference isn't
+ * visible.
+ */
 const MESH_RASTER_CELL = 4;
-/** The most cells along one side of a patch; larger ones are cut again where they are in sight. */
+/** Maximum number of cells along one side of a patch. Visible cells that are too large are split again. */
 const MESH_MAX_SUBDIVISIONS = 128;
 
 export interface MeshRaster extends RasterTarget {
@@ -15,8 +18,8 @@ export interface MeshRaster extends RasterTarget {
 }
 
 /**
- * Paints a mesh into pixels; `matrix` leads from the document to them. Later patches cover earlier ones. With `dilate`
- * the colours go on for two pixels beyond the border, where whoever clips the picture needs them.
+ * Renders a mesh to pixels. `matrix` maps document coordinates to pixels. Later patches cover earlier ones.
+ * `dilate` extends the colors by two pixels beyond the border, for callers that clip the result.
  */
 export function rasterizeMesh(
   mesh: MeshGrid,
@@ -35,7 +38,10 @@ export function rasterizeMesh(
   return raster;
 }
 
-/** The box that a patch stays in. Its inside can bulge further than each of its edges. */
+/**
+ * Returns a box that contains the whole patch. It can be larger than the edges, as the inside may bulge
+ * further.
+ */
 export function patchBox({ top, bottom, left, right, A, B, C, D }: MeshPatch): Rect {
   const range = (axis: 0 | 1): [number, number] => {
     const name = axis ? 'y' : 'x';
@@ -48,7 +54,7 @@ export function patchBox({ top, bottom, left, right, A, B, C, D }: MeshPatch): R
   return { x: x0, y: y0, w: x1 - x0, h: y1 - y0 };
 }
 
-/** Gives up to `passes` rings of untouched pixels the colour of a neighbour. */
+/** Fills untouched pixels next to drawn ones with the color of a neighbor, `passes` times. */
 function dilateRaster({ width, height, pixels, mask }: RasterTarget, passes = 2): void {
   for (let pass = 0; pass < passes; pass++) {
     const filled: number[] = [];
@@ -68,14 +74,14 @@ function dilateRaster({ width, height, pixels, mask }: RasterTarget, passes = 2)
   }
 }
 
-/** How many even pieces of a cubic keep within a tenth of a pixel of it. */
+/** Returns the number of line segments needed to approximate a cubic curve within a tenth of a pixel. */
 function stepsForBend([x0, y0, ax, ay, bx, by, x1, y1]: Segment): number {
   const first = Math.hypot(x0 - 2 * ax + bx, y0 - 2 * ay + by);
   const second = Math.hypot(ax - 2 * bx + x1, ay - 2 * by + y1);
   return Math.sqrt((0.75 * Math.max(first, second)) / 0.1);
 }
 
-/** The length of a cubic's control polygon, which it never exceeds. */
+/** Returns the length of the control polygon, which is the maximum length of the curve. */
 function controlPolygonLength([x0, y0, ax, ay, bx, by, x1, y1]: Segment): number {
   return Math.hypot(ax - x0, ay - y0) + Math.hypot(bx - ax, by - ay) + Math.hypot(x1 - bx, y1 - by);
 }
@@ -104,7 +110,10 @@ function mappedPatch(patch: MeshPatch, matrix: Readonly<Matrix>): MeshPatch {
   };
 }
 
-/** How far two opposite edges leave their even chords on one axis: the least and the most, 0 included. */
+/**
+ * Returns how far two opposite edges deviate from their chords on one axis: the minimum and maximum,
+ * including 0.
+ */
 function bulge(axis: 0 | 1, ...edges: Segment[]): [number, number] {
   const offsets = edges.flatMap(s => {
     const [start, end] = [s[axis], s[6 + axis]];
@@ -117,7 +126,7 @@ function isInSight({ x, y, w, h }: Rect, { width, height }: RasterTarget, margin
   return x + w >= -margin && y + h >= -margin && x <= width + margin && y <= height + margin;
 }
 
-/** Cuts one patch into cells of two triangles each. */
+/** Draws a patch as cells of two triangles each. */
 class PatchPainter {
   private readonly target: RasterTarget;
   private readonly patch: MeshPatch;
@@ -144,8 +153,9 @@ class PatchPainter {
   }
 
   /**
-   * Into how many cells each way a patch has to be cut where it is no parallelogram, in its place or in its colours:
-   * triangles then come within half a step of a colour, and of a tenth of a pixel, to what lies between four corners.
+   * Returns the number of cells needed in each direction if the positions or colors of the corners don't form
+   * a parallelogram. Triangles then deviate from the bilinear surface by at most half a color step and a
+   * tenth of a pixel.
    */
   private stepsForTwist(): number {
     const [a, b, c, d] = this.colors;
@@ -158,7 +168,7 @@ class PatchPainter {
   paint(): void {
     const across = Math.min(MESH_MAX_SUBDIVISIONS, this.wantedAcross);
     const down = Math.min(MESH_MAX_SUBDIVISIONS, this.wantedDown);
-    // What is zoomed in so far that its cells would show as flat pieces is cut again.
+    // At high zoom levels, cells would be visible as flat areas, so they are split again.
     const finerAcross = Math.min(MESH_MAX_SUBDIVISIONS, Math.ceil(this.wantedAcross / across));
     const finerDown = Math.min(MESH_MAX_SUBDIVISIONS, Math.ceil(this.wantedDown / down));
     const isFine = finerAcross === 1 && finerDown === 1;
@@ -171,7 +181,7 @@ class PatchPainter {
       const ys = [v[tl + 1], v[tr + 1], v[bl + 1], v[br + 1]];
       const [x, y] = [Math.min(...xs), Math.min(...ys)];
       const box = { x, y, w: Math.max(...xs) - x, h: Math.max(...ys) - y };
-      // The curves between a cell's corners leave its box by less than its size.
+      // The curves between the corners of a cell extend beyond its box by less than its size.
       if (!isInSight(box, this.target, Math.max(box.w, box.h))) return;
       this.forEachCell(u0, u1, finerAcross, v0, v1, finerDown, (fine, corners) =>
         this.fillCell(fine, ...corners),
@@ -184,7 +194,7 @@ class PatchPainter {
     fillGouraudTriangle(this.target, v, tl, br, bl);
   }
 
-  /** Visits the cells of a part of the patch with the places of their corners among the vertices. */
+  /** Calls `visit` for each cell in a part of the patch, with the indexes of its corners in `vertices`. */
   private forEachCell(
     u0: number,
     u1: number,
@@ -203,7 +213,7 @@ class PatchPainter {
   ): void {
     const columns = this.sampleColumns(u0, u1, across);
     const line = (across + 1) * VERTEX;
-    // Two lines of vertices in turn: the one above the cells and the one below.
+    // Two rows of vertices that alternate: one above the current cells and one below.
     const vertices = new Float64Array(2 * line);
     const vAt = (row: number) => v0 + ((v1 - v0) * row) / down;
     const uAt = (column: number) => u0 + ((u1 - u0) * column) / across;
@@ -226,7 +236,7 @@ class PatchPainter {
     }
   }
 
-  /** For each column its `u` and the points of the top and bottom edge. */
+  /** Returns `u` and the points on the top and bottom edges for each column. */
   private sampleColumns(u0: number, u1: number, across: number): Float64Array {
     const { top, bottom } = this.patch;
     const columns = new Float64Array(5 * (across + 1));
@@ -242,7 +252,7 @@ class PatchPainter {
     const [a, b, c, d] = this.colors;
     const [lx, ly, rx, ry] = [xOn(left, v), yOn(left, v), xOn(right, v), yOn(right, v)];
     const mix = (from: number, to: number) => from + (to - from) * v;
-    // Left and right end of the row on the bilinear surface between the corners, and of each colour.
+    // The left and right ends of the row: positions on the bilinear surface between the corners, and colors.
     const [ax, ay, bx, by] = [mix(A.x, D.x), mix(A.y, D.y), mix(B.x, C.x), mix(B.y, C.y)];
     const [r0, r1] = [mix(a[0], d[0]), mix(b[0], c[0])];
     const [g0, g1] = [mix(a[1], d[1]), mix(b[1], c[1])];

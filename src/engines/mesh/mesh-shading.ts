@@ -2,12 +2,14 @@ import { clamp } from '../../base/numbers';
 import type { Rect, Segment } from '../../core/geometry/types';
 import { type MeshGrid, type MeshPoint, meshBounds, meshPatch } from './mesh-node';
 
-/** Bytes of a patch without its colours: the flag, and twelve points of two 32-bit numbers. */
+/**
+ * Number of bytes of a patch without its colors: the flag, and twelve points with two 32-bit numbers each.
+ */
 const PLACES = 1 + 12 * 8;
 
 /**
- * The patches of a mesh as a PDF shading of type 6 keeps them. `valuesOf` gives the components of a point's colour, or
- * for a mask its opacity, each from 0 to 1. `decode` says between which numbers the coordinates lie.
+ * Encodes the patches of a mesh for a PDF shading of type 6. `valuesOf` returns the color components of a
+ * point, or its opacity for a mask, from 0 to 1. `decode` is the range of the coordinates.
  */
 export function meshShadingData(
   mesh: MeshGrid,
@@ -32,7 +34,7 @@ export function meshShadingData(
   for (let i = 0; i < rows; i++)
     for (let j = 0; j < cols; j++) {
       const { top, right, bottom, left, A, B, C, D } = meshPatch(mesh, i, j);
-      // Every patch is given in full.
+      // Flag 0: the patch doesn't share an edge with the previous one.
       view.setUint8(at++, 0);
       const border = [
         ...top,
@@ -49,7 +51,10 @@ export function meshShadingData(
   return { bytes, decode: [xmin, xmax, ymin, ymax] };
 }
 
-/** Points, handles and edges lie in it; it is never so narrow that numbers between its ends would be lost. */
+/**
+ * Returns the range of all coordinates, including handles. The range is never empty, as coordinates are
+ * stored relative to it.
+ */
 function coordinateRange(mesh: MeshGrid): [number, number, number, number] {
   const { x, y, w, h }: Rect = meshBounds(mesh);
   let [xmin, xmax, ymin, ymax] = [x, x + w, y, y + h];
@@ -64,7 +69,7 @@ function coordinateRange(mesh: MeshGrid): [number, number, number, number] {
   return [xmin, xmax, ymin, ymax];
 }
 
-/** An edge without its start, which the one before has ended on. */
+/** Returns an edge without its start point, which is the end of the previous edge. */
 function after(edge: Segment): number[] {
   return edge.slice(2);
 }

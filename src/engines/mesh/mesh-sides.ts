@@ -13,7 +13,7 @@ import {
 } from '../../core/geometry/curves';
 import type { Anchor, Point, Segment } from '../../core/geometry/types';
 
-/** The four sides of a closed outline: top and bottom run to the right, left and right downwards. */
+/** The four sides of a closed outline. Top and bottom go to the right, left and right go down. */
 export interface MeshSides {
   top: Segment[];
   right: Segment[];
@@ -21,7 +21,10 @@ export interface MeshSides {
   left: Segment[];
 }
 
-/** A closed outline clockwise on screen, with at least four anchors and none doubled at the seam. */
+/**
+ * Prepares a closed outline: makes it clockwise on screen, removes duplicate anchors at the seam and adds
+ * anchors until there are at least four.
+ */
 export function prepareMeshOutline(anchors: readonly Anchor[]): Anchor[] {
   let outline = signedArea(anchors) < 0 ? reverseAnchors(anchors) : [...anchors];
   while (outline.length > 1) {
@@ -39,13 +42,16 @@ export function prepareMeshOutline(anchors: readonly Anchor[]): Anchor[] {
   return outline;
 }
 
-/** Cuts the outline of a closed path at the four anchors that look most like the corners of a sheet. */
+/**
+ * Splits the outline of a closed path into four sides, at the anchors that look most like the corners of a
+ * sheet.
+ */
 export function meshSidesOfPath(anchors: readonly Anchor[]): MeshSides {
   const outline = prepareMeshOutline(anchors);
   return sidesBetween(outline, rotateToTopLeft(outline, meshCorners(outline)));
 }
 
-/** Cuts a clockwise outline at the anchors with these indexes, from the top left one on. */
+/** Splits a clockwise outline at four anchors. Their indexes start with the top left one. */
 export function sidesBetween(outline: readonly Anchor[], corners: readonly number[]): MeshSides {
   const run = (from: number, to: number): Segment[] => {
     const count = (to - from + outline.length) % outline.length;
@@ -61,12 +67,12 @@ export function sidesBetween(outline: readonly Anchor[], corners: readonly numbe
   };
 }
 
-/** The grid that has a line at every anchor of the longer sides. */
+/** Returns the grid size with a line at each anchor of the longer sides. */
 export function meshGridSize({ top, right, bottom, left }: MeshSides): { rows: number; cols: number } {
   return { rows: Math.max(left.length, right.length), cols: Math.max(top.length, bottom.length) };
 }
 
-/** The place on a side at `t`, every segment taking the same share, and the derivative there. */
+/** Returns the point on a side at `t` and the derivative there. All segments cover an equal range of `t`. */
 export function sidePointAt(side: readonly Segment[], t: number): { p: Point; d: Point } {
   const count = side.length;
   const i = clamp(Math.floor(t * count), 0, count - 1);
@@ -75,7 +81,10 @@ export function sidePointAt(side: readonly Segment[], t: number): { p: Point; d:
   return { p: cubicPoint(side[i], local), d: { x: x * count, y: y * count } };
 }
 
-/** A side as `n` cubics, each over the same share of it: exact within a segment, close to it across several. */
+/**
+ * Splits a side into `n` cubic curves with equal ranges. The curves are exact within a segment and
+ * approximate across several.
+ */
 export function divideSide(side: readonly Segment[], n: number): Segment[] {
   const m = side.length;
   return Array.from({ length: n }, (_, i) => {
@@ -98,14 +107,17 @@ export function divideSide(side: readonly Segment[], n: number): Segment[] {
   });
 }
 
-/** The part of a cubic between two parameters. */
+/** Returns the part of a cubic curve between two parameters. */
 function subCubic(curve: Segment, from: number, to: number): Segment {
   if (from <= 0 && to >= 1) return curve;
   const start = to >= 1 ? curve : splitCubic(curve, to)[0];
   return from <= 0 || to <= 0 ? start : splitCubic(start, from / to)[1];
 }
 
-/** A line that runs evenly with its parameter, as colours along it have to. */
+/**
+ * Converts a straight line to a cubic curve with uniform speed, so that colors are distributed evenly along
+ * it.
+ */
 function straightToCubic(s: Segment): Segment {
   if (!isStraightSegment(s)) return s;
   const [x0, y0, , , , , x1, y1] = s;
@@ -117,11 +129,16 @@ function reversedRun(run: readonly Segment[]): Segment[] {
   return run.map(([x0, y0, ax, ay, bx, by, x1, y1]): Segment => [x1, y1, bx, by, ax, ay, x0, y0]).reverse();
 }
 
-/** How many anchors are looked at as corners, by their sharpness and by their place along the outline. */
+/**
+ * Number of anchors that are considered as corners, by their sharpness and by their position on the outline.
+ */
 const SHARPEST = 12;
 const EVENLY_PLACED = 8;
 
-/** Four anchors in path order: sharp corners that bulge outwards, and sides of a similar length. */
+/**
+ * Returns the four anchors that are the best corners, in path order. Prefers sharp convex corners and sides
+ * with similar lengths.
+ */
 function meshCorners(outline: readonly Anchor[]): number[] {
   const count = outline.length;
   if (count <= 4) return outline.map((_, i) => i);
@@ -155,7 +172,7 @@ function meshCorners(outline: readonly Anchor[]): number[] {
   return best;
 }
 
-/** Starts the corners with the one nearest to the top left of the outline's box. */
+/** Rotates the list of corners so that it starts with the one nearest to the top left. */
 function rotateToTopLeft(outline: readonly Anchor[], corners: readonly number[]): number[] {
   const { x, y, w, h } = subpathBounds(outline, true)!;
   let first = 0;
@@ -169,7 +186,10 @@ function rotateToTopLeft(outline: readonly Anchor[], corners: readonly number[])
   return [...corners.slice(first), ...corners.slice(0, first)];
 }
 
-/** How sharply a clockwise outline turns at an anchor: 0 for straight on, 1 for a right angle. Dents don't count. */
+/**
+ * Returns how sharply a clockwise outline turns at an anchor: 0 for a straight line, 1 for a right angle.
+ * Concave corners have 0.
+ */
 function cornerSharpness(outline: readonly Anchor[], index: number): number {
   const anchor = outline[index];
   const before = outline.at(index - 1)!;

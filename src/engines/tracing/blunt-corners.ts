@@ -2,18 +2,18 @@ import { simplifyPolyline } from '../../core/geometry/fit-curves';
 import type { Polyline } from './polyline';
 import { smoothPolyline } from './smooth-polyline';
 
-/** How far a smoothed edge is from a straight line, in pixels. */
+/** Maximum distance of a smoothed edge from a straight line, in pixels. */
 const UNEVEN = 1.1;
 /**
- * Where straight lines follow a curve as closely, the length of a line times its turn is eight times that distance, however
- * large the curve is. What is far above that are edges that meet.
+ * Where straight lines approximate a curve within this distance, the length of a line times its turn is about
+ * eight times the distance, whatever the size of the curve. Much larger values mean that straight edges meet.
  */
 const LEAST_OF_EDGES = 2.5 * 8 * UNEVEN;
 
 export interface BluntCornerOptions {
   /** In degrees. */
   leastTurn: number;
-  /** How far pixels cut corners off. */
+  /** How far pixels cut off corners. */
   rounding: number;
   smoothing: number;
 }
@@ -25,8 +25,8 @@ interface Numbered {
 }
 
 /**
- * Adds to the sharp corners of a line those at which long straight edges meet, however little it turns there, as those of a
- * hexagon do.
+ * Adds corners where long straight edges meet at a small angle, such as those of a hexagon, to the sharp
+ * corners of a line.
  */
 export function withBluntCorners(
   line: Polyline,
@@ -51,7 +51,7 @@ export function withBluntCorners(
   if (!closed) kept.push({ x: line.xs[n - 1], y: line.ys[n - 1], at: n - 1 });
   const known = new Set(sharp);
   const apart = withoutCuts(kept, known, 2 * rounding + 3 * smoothing, closed);
-  // Smoothing takes a corner off its edges, too.
+  // Smoothing also moves corners away from their edges.
   const farthest = UNEVEN + smoothing;
   const isCorner = (each: Numbered, i: number) => {
     const before = apart[i - 1] ?? (closed && apart.at(-1));
@@ -66,7 +66,7 @@ export function withBluntCorners(
     .sort((a, b) => a - b);
 }
 
-/** A corner that was cut off has several points: the middle one stands for them. */
+/** Merges points that are close together, as a cut-off corner has several. Keeps the middle one. */
 function withoutCuts(
   points: readonly Numbered[],
   known: ReadonlySet<number>,
@@ -98,7 +98,10 @@ function isBetweenEdges(a: Numbered, b: Numbered, c: Numbered, leastTurn: number
   return turn * shorter > LEAST_OF_EDGES && turn > (leastTurn * Math.PI) / 180;
 }
 
-/** Whether the outline keeps to the edge from one point to another: where it runs into a tight curve it doesn't. */
+/**
+ * Returns whether the outline follows a straight edge between two points. It doesn't where the edge runs into
+ * a tight curve.
+ */
 function isAlong(outline: readonly Numbered[], from: Numbered, to: Numbered, most: number): boolean {
   const [dx, dy] = [to.x - from.x, to.y - from.y];
   const limit = most * Math.hypot(dx, dy);
@@ -107,7 +110,7 @@ function isAlong(outline: readonly Numbered[], from: Numbered, to: Numbered, mos
   return true;
 }
 
-/** A corner of a loop, if it has any. */
+/** Returns the point farthest from the first one. If a loop has corners, this is one of them. */
 function farthestFromStart({ xs, ys }: Polyline): number {
   let [farthest, most] = [0, -1];
   for (let i = 0; i < xs.length; i++) {

@@ -1,31 +1,31 @@
-/** The region beyond the edge of the picture. */
+/** The region outside the image. */
 export const OUTSIDE = -2;
 
 /**
- * A border between two regions from one corner of the pixels to another, between places where three or more meet. Both
- * regions use the same one, so that they join without gaps.
+ * A border between two regions, as a chain of pixel corners between two junctions where three or more regions
+ * meet. Both regions share the chain, so that there are no gaps between them.
  */
 export interface Chain {
-  /** All its corners, x and y in turn; a closed one repeats its first at the end. */
+  /** The corners as alternating x and y. Closed chains repeat the first corner at the end. */
   pts: number[];
-  /** The regions on its two sides. */
+  /** The regions on both sides. */
   left: number;
   right: number;
   closed: boolean;
-  /** The number of the corner at each end, and the direction in which the chain passes there. */
+  /** The index of the corner at each end, and the direction of the chain there. */
   start: number;
   startDirection: number;
   end: number;
   endDirection: number;
 }
 
-/** One chain of a loop; `forward` has the region on its left. */
+/** A chain as part of a loop. If `forward` is set, the region is on its left. */
 export interface LoopStep {
   chain: number;
   forward: boolean;
 }
 
-/** Turning clockwise: east, south, west and north. */
+/** East, south, west and north, in clockwise order. */
 const DIRECTIONS = [0, 1, 2, 3];
 const STEP_X = [1, 0, -1, 0];
 const STEP_Y = [0, 1, 0, -1];
@@ -35,18 +35,21 @@ export class BoundaryChains {
   readonly chains: Chain[] = [];
   readonly width: number;
   readonly height: number;
-  /** The corners in a row, with one more that keeps the rows apart. */
+  /** The number of corners per row, plus one to separate the rows. */
   readonly stride: number;
   /**
-   * The regions with a rim around them. A corner has the number of the pixel above and to the left of it here, so that the
-   * four around it are found without looking for the rim.
+   * The regions with a margin around them. In this grid, a corner has the same index as the pixel above and
+   * to the left of it, so no bounds checks are needed to find the four pixels around it.
    */
   private readonly cells: Int32Array;
-  /** From a corner to the next one, and to the pixels on the left and right of the way there. */
+  /**
+   * For each direction, the index offset to the next corner, and to the pixels on the left and right of the
+   * edge.
+   */
   private readonly steps: readonly number[];
   private readonly lefts: readonly number[];
   private readonly rights: readonly number[];
-  /** The chain of each edge of a pixel. */
+  /** The chain of each pixel edge. */
   private readonly owners: Int32Array;
 
   constructor(region: Int32Array, width: number, height: number) {
@@ -64,7 +67,7 @@ export class BoundaryChains {
     this.findChains();
   }
 
-  /** For each region the ways around it: one along its outer border, the others around its holes. */
+  /** Returns the loops around each region: one for its outer border and one for each hole. */
   loops(count: number): LoopStep[][][] {
     const loops: LoopStep[][][] = Array.from({ length: count }, () => []);
     const walked = new Uint8Array(this.chains.length * 2);
@@ -78,7 +81,7 @@ export class BoundaryChains {
     return loops;
   }
 
-  /** Negative for the outer border of a region, positive for that of a hole. */
+  /** Returns the signed area of a loop: negative for outer borders, positive for holes. */
   loopArea(loop: readonly LoopStep[]): number {
     let sum = 0;
     for (const { chain, forward } of loop) {
@@ -102,7 +105,7 @@ export class BoundaryChains {
     }
     for (let corner = 0; corner < corners; corner++)
       if (isJunction[corner]) for (const way of DIRECTIONS) this.follow(corner, way, isJunction);
-    // What is left are borders that meet no other.
+    // The remaining borders are closed and have no junctions.
     for (let corner = 0; corner < corners; corner++) this.follow(corner, 0, isJunction);
   }
 
@@ -118,7 +121,7 @@ export class BoundaryChains {
     return this.leftOf(corner, direction) !== this.rightOf(corner, direction);
   }
 
-  /** The number of the edge, whichever way it is walked. */
+  /** Returns the index of an edge, which is the same in both directions. */
   private edge(corner: number, direction: number): number {
     return 2 * (direction > 1 ? corner + this.steps[direction] : corner) + (direction & 1);
   }
@@ -148,7 +151,7 @@ export class BoundaryChains {
     });
   }
 
-  /** The way on from a corner that has only one besides that back. */
+  /** Returns the direction in which a chain continues from a corner that isn't a junction. */
   private onward(corner: number, direction: number): number {
     if (this.isEdge(corner, direction)) return direction;
     const right = (direction + 1) % 4;
@@ -166,7 +169,10 @@ export class BoundaryChains {
     return loop;
   }
 
-  /** Turning left where possible keeps a loop around pixels that touch by their edges. */
+  /**
+   * Returns the next chain of a loop. Turns left where possible, so that the loop only includes pixels that
+   * share an edge.
+   */
   private nextStep(own: number, { chain, forward }: LoopStep): LoopStep | undefined {
     const { start, startDirection, end, endDirection } = this.chains[chain];
     const [corner, heading] = forward ? [end, endDirection] : [start, (startDirection + 2) % 4];

@@ -4,27 +4,27 @@ import { edgeDistances, moveRegions, type Region, regionAdjacency, thicknesses }
 import { type Mask, skeletonBranches, thinSkeleton } from './skeleton';
 import type { TracedStroke } from './trace-result';
 
-/** Lines are this much wider than the widest one where they cross; what is wider still is a spot. */
+/** Lines can be this many times wider than the maximum where they cross. Anything wider is a spot. */
 const CROSSING = 1.6;
 
 export interface CentrelineOptions {
-  /** Of a line, in working pixels. */
+  /** Maximum width of a line, in working pixels. */
   maxWidth: number;
   fit: FitOptions;
-  /** Whether a region can consist of lines at all. */
+  /** Returns whether a region can consist of lines. */
   canBeLine(region: Region): boolean;
-  /** Whether one that takes up most of the picture was drawn, too, and isn't the paper. */
+  /** Whether a region that covers most of the image is part of the drawing, rather than the background. */
   isGroundDrawn: boolean;
 }
 
 export interface Centrelines {
   strokes: TracedStroke[];
   anchors: number;
-  /** The regions that could have been lines and aren't, such as the spots of a drawing. */
+  /** Regions that could have been lines but aren't, such as the spots in a drawing. */
   spots: Set<number>;
 }
 
-/** Finds the lines among the regions, and takes them out of the map, so that the fills go on beneath them. */
+/** Finds the regions that are lines and removes them from the map, so that the fills continue below them. */
 export function traceCentrelines(
   region: Int32Array,
   regions: Region[],
@@ -75,7 +75,8 @@ function lineOf(
   let d = '';
   let anchors = 0;
   for (const { pts, closed, freeStart, freeEnd } of skeletonBranches(mask)) {
-    // A short line with one free end is a corner of the pixels; the arms of a bold T are little longer.
+    // A short branch with one free end is an artifact of a pixel corner. The limit is low, as the arms of a
+    // bold T are only a little longer.
     if (freeStart !== freeEnd && pts.length / 2 < Math.max(2, 0.8 * lineWidth)) continue;
     const geometry = fitCurve(
       pts.map((value, i) => value + (i % 2 ? y0 : x0) + 0.5),
@@ -88,7 +89,7 @@ function lineOf(
   return d ? { stroke: { s: hex, sw: Math.round(lineWidth * 100) / 100, d }, anchors } : null;
 }
 
-/** The pixels of lines go to the neighbour that surrounds them most. */
+/** Gives the pixels of lines to the neighbor with the longest common border. */
 function giveToNeighbours(
   region: Int32Array,
   regions: readonly Region[],

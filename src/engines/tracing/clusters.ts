@@ -1,4 +1,4 @@
-/** Colours of three numbers each. */
+/** Clusters of colors, with three numbers per color. */
 export interface Clusters {
   centers: Float64Array;
   counts: Int32Array;
@@ -10,7 +10,10 @@ export interface ClusterOptions {
   random: () => number;
 }
 
-/** Sorts colours into at most `wanted` clusters; the same colours and random numbers always give the same ones. */
+/**
+ * Groups colors into at most `wanted` clusters (k-means++). The result only depends on the colors and the
+ * random numbers.
+ */
 export function kMeansPlusPlus(
   colors: Float64Array,
   wanted: number,
@@ -43,7 +46,7 @@ export function kMeansPlusPlus(
   return { centers, counts, k };
 }
 
-/** Joins clusters until no more are left than wanted, always the two by which the picture changes least. */
+/** Merges clusters until at most `wanted` are left. Always merges the pair that changes the image least. */
 export function joinClusters({ centers, counts, k }: Clusters, wanted: number): Clusters {
   const all = Array.from({ length: k }, (_, i) => ({
     color: [...centers.subarray(3 * i, 3 * i + 3)],
@@ -71,7 +74,7 @@ export function joinClusters({ centers, counts, k }: Clusters, wanted: number): 
   };
 }
 
-/** The centre nearest to the colour that stands at `at`; of equally near ones the first. */
+/** Returns the index of the center nearest to the color at index `at`, or the first of several. */
 export function nearestCenter(centers: Float64Array, colors: Float64Array, at = 0): number {
   const x = colors[at];
   const y = colors[at + 1];
@@ -91,7 +94,10 @@ export function nearestCenter(centers: Float64Array, colors: Float64Array, at = 
   return nearest / 3;
 }
 
-/** Colours far from each other; fewer than `k` where all others coincide with one. */
+/**
+ * Returns the initial centers, which are far from each other. Returns fewer than `k` if there aren't enough
+ * different colors.
+ */
 function firstCenters(colors: Float64Array, k: number, random: () => number): Float64Array {
   const n = colors.length / 3;
   const chosen = [Math.floor(random() * n)];

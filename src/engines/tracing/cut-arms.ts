@@ -1,10 +1,10 @@
 import type { RasterImage } from '../../base/raster-image';
 import type { Region } from './region-map';
 
-/** How many pixels an arm has to reach beyond the edge of its region; corners do by less. */
+/** Minimum number of pixels that an arm extends beyond its region. Corners extend less. */
 const LEAST_REACH = 2;
 const LEAST_AREA = 6;
-/** Photos have thousands of regions, among which nobody sees an arm. */
+/** Photos have thousands of regions, among which arms aren't noticeable. */
 const MOST_REGIONS = 1000;
 
 export interface Thicknesses {
@@ -14,14 +14,18 @@ export interface Thicknesses {
 }
 
 /**
- * Makes regions of their own of thin arms that reach out of larger ones, where `isSpur` says so of what lies along an arm;
- * answers what each was part of. A soft edge that ends at a third colour which looks like its mix would else belong to that.
+ * Splits thin arms off thicker regions if `isSpur` accepts them, based on the regions beside them. Returns
+ * the original region of each arm. Otherwise, a soft edge could become part of an adjacent region that has
+ * the same mixed color.
  */
 export function cutArms(
   region: Int32Array,
   regions: Region[],
   { data, width }: RasterImage,
-  /** Of each pixel from the edge of its region; the largest one of each region; and the largest one in an arm. */
+  /**
+   * The distance of each pixel from the edge of its region, the maximum distance in each region, and the
+   * maximum distance in an arm.
+   */
   { distances, thickness, thickest }: Thicknesses,
   isSpur: (arm: Region, sides: readonly number[]) => boolean,
 ): Map<number, number> {
@@ -66,7 +70,10 @@ export function cutArms(
   return owners;
 }
 
-/** The pixels that are thin parts of regions with a thick one, and lie farther from that than its corners do. */
+/**
+ * Returns the pixels in thin parts of thick regions that are too far from the thick part to be one of its
+ * corners.
+ */
 function farFromCores(
   region: Int32Array,
   width: number,
@@ -83,7 +90,7 @@ function farFromCores(
   const around = [...beside, -width - 1, -width + 1, width - 1, width + 1];
   let reached = thin.filter(i => beside.some(step => region[i + step] === region[i] && !isFar[i + step]));
   for (const i of reached) isFar[i] = 0;
-  // Every other step also goes by the corners, which makes it nearly round.
+  // Every other step includes diagonals, which makes the distance nearly circular.
   for (let way = 2; way < thickest + LEAST_REACH; way++) {
     const next: number[] = [];
     for (const i of reached)

@@ -11,19 +11,20 @@ import {
   thicknesses,
 } from './region-map';
 
-/** The widest edge of a scan or photo that still was a sharp one, in pixels of the picture. */
+/** Maximum width of a blurred edge in scans and photos, in pixels of the image. */
 const WIDEST_EDGE = 4;
 
 /**
- * Gives the thin bands of mixed colour along soft edges to their two sides, each pixel to the one that it looks more like.
- * Scans and enlarged pictures have several bands beside each other, of which most touch one side only. Whether there were any.
+ * Removes the thin bands of mixed colors along soft edges, by giving each pixel to the side with the more
+ * similar color. Scans and enlarged images have several adjacent bands, most of which touch only one side.
+ * Returns whether there were any.
  */
 export function dissolveFringes(
   region: Int32Array,
   regions: Region[],
   image: RasterImage,
   scale: number,
-  /** What a region looks like. */
+  /** Returns the color of a region. */
   colorOf: (region: Region) => Rgb8 = region => region,
 ): boolean {
   const { width } = image;
@@ -41,10 +42,12 @@ export function dissolveFringes(
   const colors = regions.map(colorOf);
   if (!isThin.includes(true)) return false;
   const borders = regionAdjacency(region, regions.length, width).map(table => longBorders(table, regions));
-  /** Where the bands end that begin with `next`, seen from `start`. */
+  /**
+   * Follows adjacent bands that begin with `next`, seen from `start`, and returns the region at their end.
+   */
   const sideBeyond = (start: number, next: number): number => {
     let at = next;
-    // What is wider than an edge is a soft shade.
+    // Anything wider than an edge is a gradient.
     for (let way = 0; isThin[at] && way < widest; way += thicknessOf(at)) {
       const further = borders[at].find(
         other => other.region !== start && isMixOf(colors[at], colors[start], colors[other.region]),
@@ -54,7 +57,7 @@ export function dissolveFringes(
     }
     return at;
   };
-  /** The two sides of a band, the nearer one first. */
+  /** Returns the two sides of a band, the more similar one first. */
   const sidesOf = (n: number): [number, number] | null => {
     const sides = new Map<number, number>();
     for (const { region: next, edges } of borders[n]) {
@@ -69,7 +72,7 @@ export function dissolveFringes(
           return shareOf(colors[n], colors[first], colors[second]) <= 0.5 ? [first, second] : [second, first];
     return null;
   };
-  /** The areas around a band, also those beyond another one beside it. */
+  /** Returns the solid regions around a band, including those behind an adjacent band. */
   const solidSidesOf = (n: number): number[] => {
     const around = borders[n].flatMap(({ region: next }) =>
       isThin[next] ? borders[next] : [{ region: next }],
@@ -84,7 +87,7 @@ export function dissolveFringes(
   for (const n of nearer.keys()) {
     const sides = isThin[n] ? sidesOf(n) : null;
     if (isThin[n] && !sides) several.set(n, solidSidesOf(n));
-    // Two bands that look alike would change places.
+    // Two similar bands would otherwise swap places.
     if (!sides || lastTarget(nearer, sides[0]) === n) continue;
     nearer[n] = sides[0];
     farther.set(n, sides[1]);
@@ -109,8 +112,9 @@ export function dissolveFringes(
 }
 
 /**
- * Leaves of the bands with several sides those whose pixels are each mixed of two of these: one colour of the palette may
- * stand for all soft edges of a logo, and is then a mix of no two colours itself. Some sixty pixels of each tell.
+ * Keeps only those bands whose pixels are mixtures of two of the surrounding colors. This is needed because a
+ * single palette color can represent all soft edges of a logo, and then isn't a mixture itself. Checks about
+ * 60 pixels of each band.
  */
 function leaveMixedBands(
   bands: Map<number, readonly number[]>,
@@ -148,8 +152,9 @@ const colorAt = ({ data }: RasterImage, i: number): Rgb8 => ({
 });
 
 /**
- * Moves the border within a band to where the colours of its sides are mixed in equal parts: thin letters would else lose or
- * gain weight. The farther side only grows from where it is, since a band may run on beside other regions.
+ * Moves the border within a band to where the colors of its sides are mixed equally. Otherwise thin letters
+ * would become bolder or lighter. The farther side only grows from its current pixels, as a band may continue
+ * beside other regions.
  */
 function giveFartherSides(
   region: Int32Array,
@@ -183,13 +188,16 @@ function giveFartherSides(
   }
 }
 
-/** The visible neighbours along a good part of a region, longest border first: a line may touch others with its ends. */
+/**
+ * Returns the visible neighbors with a significant common border, longest first. Leaves out those that are
+ * only touched by the end of a line.
+ */
 function longBorders(table: readonly Neighbour[], regions: readonly Region[]): Neighbour[] {
   const visible = table.filter(({ region }) => regions[region].label >= 0).sort((a, b) => b.edges - a.edges);
   return visible.filter(({ edges }) => edges * 8 >= visible[0].edges);
 }
 
-/** How much of `to` a colour has that is mixed of two. */
+/** Returns the fraction of `to` in a mixture of two colors. */
 function shareOf(color: Rgb8, from: Rgb8, to: Rgb8): number {
   const [r, g, b] = [to.r - from.r, to.g - from.g, to.b - from.b];
   const length = r * r + g * g + b * b;
@@ -197,13 +205,13 @@ function shareOf(color: Rgb8, from: Rgb8, to: Rgb8): number {
   return length ? Math.min(1, Math.max(0, dot / length)) : 0;
 }
 
-/** Whether a colour looks like a mix of two others, and like neither of them. */
+/** Returns whether a color looks like a mixture of two others, without being similar to either. */
 function isBetween(color: Rgb8, from: Rgb8, to: Rgb8): boolean {
   const share = shareOf(color, from, to);
   return share > 0.1 && share < 0.9 && isMixOf(color, from, to);
 }
 
-/** Whether a colour looks like two others mixed as programs do that smooth edges: by their 8-bit values. */
+/** Returns whether a color looks like a mixture of two others. Mixes 8-bit values, as antialiasing does. */
 export function isMixOf(color: Rgb8, from: Rgb8, to: Rgb8, tolerance = 0.045): boolean {
   const share = shareOf(color, from, to);
   const mixed = oklabOf({

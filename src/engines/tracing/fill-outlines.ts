@@ -8,7 +8,7 @@ import { borderScale } from './trace-options';
 import type { TracedFill, TracedStroke } from './trace-result';
 
 export interface OutlineOptions {
-  /** Working pixels for each pixel of the picture. */
+  /** Working pixels per pixel of the image. */
   scale: number;
   fit: FitOptions & { cornerAngle: number };
   method: 'abutting' | 'overlapping';
@@ -18,12 +18,17 @@ export interface OutlineOptions {
 export interface FillOutlines {
   fills: TracedFill[];
   seams: TracedStroke[];
-  /** Whether the first fill is a ground that covers the whole picture, also beneath all others. */
+  /**
+   * Whether the first fill is a background that covers the whole image, including the area below all other
+   * fills.
+   */
   hasGround: boolean;
   anchors: number;
 }
 
-/** The outlines of the regions that are filled, the largest first. Neighbours share their borders exactly. */
+/**
+ * Creates the outlines of all filled regions, largest first. Adjacent regions share exactly the same borders.
+ */
 export function outlineFills(
   region: Int32Array,
   regions: readonly Region[],
@@ -65,7 +70,7 @@ export function outlineFills(
     if (d) fills.push({ f: regions[n].hex, d });
     if (n === order[0]) hasGround = isRim;
   }
-  // Nothing shines through along the border of a ground.
+  // The background continues below the other fills, so its borders can't have gaps.
   const apart = hasGround ? order.slice(1) : order;
   return { fills, seams: seamsBetween(borders.chains, lines, regions, apart), hasGround, anchors };
 }
@@ -112,7 +117,7 @@ function fitChains(
   return geometries;
 }
 
-/** Whether all that lies in a hole is filled, so that the hole needn't be cut out. */
+/** Returns whether everything inside a hole is filled, so that the hole doesn't have to be cut out. */
 function isCovered(
   own: number,
   loop: readonly LoopStep[],
@@ -123,7 +128,7 @@ function isCovered(
   const inside = new Set(
     loop.map(({ chain, forward }) => (forward ? chains[chain].right : chains[chain].left)),
   );
-  // A set also visits what is added on the way.
+  // Iterating over a set includes elements that are added on the way.
   for (const region of inside) {
     if (region === OUTSIDE || !isFilled(region)) return false;
     for (const next of neighbours[region]) if (next.region !== own) inside.add(next.region);
@@ -131,12 +136,13 @@ function isCovered(
   return true;
 }
 
-/** Wide enough to cover a pixel of the screen where the picture is shown at a third of its size. */
+/** Wide enough to cover a screen pixel when the image is displayed at a third of its size. */
 const SEAM_WIDTH = 3;
 
 /**
- * Each border between two fills once, in the colour of the lower one, which the upper one then covers as it should. Those
- * that end at the rim of all fills are thin, since their ends would stick out.
+ * Creates a line for each border between two fills, to be drawn below both. It has the color of the lower
+ * fill, which then shows through the antialiased edge of the upper fill. Lines that end at the outer edge of
+ * the fills are thin, as their ends would stick out.
  */
 function seamsBetween(
   chains: readonly Chain[],

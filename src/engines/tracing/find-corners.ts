@@ -1,9 +1,12 @@
 import type { Polyline } from './polyline';
 
-/** Rounding makes equal turns differ by less. */
+/** Tolerance for rounding errors between equal angles. */
 const SAME = 1e-9;
 
-/** The points where the line turns most within their neighbourhood, and by at least `angle` degrees; forced ones in any case. */
+/**
+ * Returns the points where the line turns by at least `angle` degrees and more than at nearby points. Always
+ * includes forced corners.
+ */
 export function findCorners(
   line: Polyline,
   closed: boolean,
@@ -34,13 +37,13 @@ export function findCorners(
 }
 
 /**
- * The cosine of the angle by which the line turns at each point: 1 where it goes straight on, −1 where it goes back. It is
- * measured towards the middle of up to `reach` points on both sides.
+ * Returns the cosine of the turn at each point: 1 for straight lines, −1 for reversals. Measures the turn
+ * between the averages of up to `reach` points on both sides.
  */
 function turnCosines({ xs, ys }: Polyline, closed: boolean, reach: number): number[] {
   const n = xs.length;
   const beyond = closed ? reach : 0;
-  /** The sums of all points before each one, from those beyond the seam of a closed line on. */
+  /** Prefix sums of the points. For closed lines, they include points beyond the seam. */
   const sumsX = [0];
   const sumsY = [0];
   for (let i = -beyond, x = 0, y = 0; i < n + beyond; i++) {
@@ -60,7 +63,7 @@ function turnCosines({ xs, ys }: Polyline, closed: boolean, reach: number): numb
     const qx = (sumsX[at + 1 + after] - sumsX[at + 1]) / after - xs[i];
     const qy = (sumsY[at + 1 + after] - sumsY[at + 1]) / after - ys[i];
     const lengths = Math.sqrt((px * px + py * py) * (qx * qx + qy * qy));
-    // The ends of an open line have nothing on one side.
+    // The ends of an open line have no points on one side.
     cosines.push(lengths > 1e-9 ? (px * qx + py * qy) / lengths : 1);
   }
   return cosines;

@@ -2,12 +2,15 @@ import { directionBetween, type Samples, type Stretch } from '../../core/geometr
 import { fitCubics } from '../../core/geometry/fit-curves';
 import { type Polyline, tangentReach, type Vector } from './polyline';
 
-/** A trace is made once and edited for long: having fewer anchors is worth the time. */
+/**
+ * Traces are created once but edited often, so it is worth spending more time to reduce the number of
+ * anchors.
+ */
 const refits = { most: 6, within: 9 };
 
 /**
- * The cubic curves that follow a line from one of its points to another, beginning and ending in the given directions:
- * both control points and the end of each.
+ * Fits cubic curves to a range of points, with given tangents at both ends. Returns two control points and
+ * the end point for each curve.
  */
 export function fitCubicRange(
   { xs, ys }: Polyline,

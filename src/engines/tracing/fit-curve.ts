@@ -7,23 +7,23 @@ import { smoothPolyline } from './smooth-polyline';
 import { sharpCorner, stretchOf, withCorners } from './stretches';
 
 export interface FitOptions {
-  /** The largest distance between a curve and its points. */
+  /** Maximum distance between a curve and its points. */
   tolerance?: number;
-  /** Degrees of turning that make a corner. */
+  /** Minimum turn of a corner, in degrees. */
   cornerAngle?: number;
-  /** How far handles may stray from a chord that counts as straight. */
+  /** Maximum distance of handles from the chord for curves that become straight lines. */
   lineTolerance?: number;
-  /** Points that are corners whatever they look like. */
+  /** Points that always become corners. */
   forced?: ReadonlySet<number>;
-  /** How far a point is smoothed along the line, in points. */
+  /** Standard deviation for smoothing along the line, in points. */
   smoothing?: number;
-  /** The neighbourhood of a point in which its turning is measured. */
+  /** Number of neighboring points that are used to measure a turn. */
   reach?: number;
-  /** How far the picture has its corners rounded off, in points. */
+  /** How much the corners are rounded in the image, in points. */
   rounding?: number;
 }
 
-/** Turns a line through pixels into few lines and curves. A closed one repeats its first point at the end. */
+/** Fits a few lines and curves to a line of pixels. Closed lines repeat the first point at the end. */
 export function fitCurve(points: readonly number[], closed: boolean, options: FitOptions = {}): Geometry {
   const {
     tolerance = 1,
@@ -65,7 +65,7 @@ export function fitCurve(points: readonly number[], closed: boolean, options: Fi
     const before = i ? stretches[i - 1] : closed && stretches.at(-1);
     const after = stretches[i] ?? (closed && stretches[0]);
     if (!before || !after || forced.has(corner % n)) return null;
-    // Between short edges, as in small letters, the true corner is never far.
+    // The actual corner between short edges, such as in small letters, is always close.
     const shorter = Math.min(before.xs.length, after.xs.length);
     return sharpCorner(before, after, Math.min(rounding + smoothing, shorter / 5));
   });
@@ -84,18 +84,25 @@ export function fitCurve(points: readonly number[], closed: boolean, options: Fi
   }
   const outline = finished(start!, segments, lineTolerance);
   if (!closed || outline.segs.length > 2 || outline.segs.some(({ length }) => length > 2)) return outline;
-  // A line there and back encloses nothing: of a thin dash only the ends were taken for corners.
+  // A loop of two lines would have no area. This happens for thin dashes, where only the ends are recognized
+  // as corners.
   const loop = smoothPolyline(line, 0, n, smoothing / 2, true);
   return finished(loop, fitLoop(loop, n, Math.min(squared, THIN * THIN)), lineTolerance);
 }
 
-/** How far the outline of a dash may stray from its pixels, so that its sides stay apart. */
+/** Maximum distance between the outline of a dash and its pixels. Keeps its sides apart. */
 const THIN = 0.4;
-/** A shorter way round, by how far points are smoothed, is that of a dot: the corners of its pixels are none. */
+/**
+ * Loops with fewer points than this, relative to the smoothing, are dots. Their pixel corners aren't real
+ * corners.
+ */
 const DOT = 11;
-/** More would let it shrink. */
+/** Limits the smoothing of dots, which would otherwise shrink. */
 const SMOOTHED_OF_DOT = 20;
-/** How much of its turn a corner has left after pixels have rounded it off: right angles must not be lost by chance. */
+/**
+ * The fraction of its turn that a corner keeps after pixels have rounded it. Prevents right angles from being
+ * missed.
+ */
 const SEEN_TURN = 0.9;
 const NONE: ReadonlySet<number> = new Set();
 
@@ -108,7 +115,7 @@ function linesThrough({ xs, ys }: Polyline): number[][] {
   return xs.slice(1).map((x, i) => [x, ys[i + 1]]);
 }
 
-/** A loop without corners, in four parts that go over into each other: with two, circles would bulge. */
+/** Fits a smooth loop without corners. Uses four parts, as circles would bulge with two. */
 function fitLoop(loop: Polyline, n: number, squared: number): number[][] {
   const { xs, ys } = loop;
   const reach = Math.max(1, Math.min(tangentReach(n), Math.floor(n / 8)));
@@ -123,7 +130,7 @@ function fitLoop(loop: Polyline, n: number, squared: number): number[][] {
   });
 }
 
-/** The direction in which a line leaves one of its ends. */
+/** Returns the direction in which a line leaves one of its ends. */
 function endTangent({ xs, ys }: Polyline, end: number, step: 1 | -1): Vector {
   const count = Math.min(tangentReach(xs.length), xs.length - 1);
   let [x, y] = [0, 0];

@@ -1,13 +1,13 @@
 import { formatTraceNumber } from './trace-result';
 
-/** A start point, then lines of two numbers and cubic curves of six, each beginning where the one before has ended. */
+/** An outline: a start point, followed by lines (two numbers) and cubic curves (six numbers). */
 export interface Geometry {
   x0: number;
   y0: number;
   segs: number[][];
 }
 
-/** The same outline walked the other way. */
+/** Returns an outline in the opposite direction. */
 export function reverseGeometry({ x0, y0, segs }: Geometry): Geometry {
   const ends = [[x0, y0], ...segs.map(segment => segment.slice(-2))];
   const [startX, startY] = ends.at(-1)!;
@@ -17,7 +17,7 @@ export function reverseGeometry({ x0, y0, segs }: Geometry): Geometry {
   return { x0: startX, y0: startY, segs: reversed.reverse() };
 }
 
-/** Curves that hardly differ from their chords become lines. */
+/** Replaces curves that are nearly straight with lines. */
 export function straightenSegments(
   x0: number,
   y0: number,

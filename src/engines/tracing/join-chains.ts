@@ -3,12 +3,15 @@ import type { Geometry } from './geometry';
 
 type Vector = readonly [number, number];
 
-/** Two lines run straight through a junction when their directions there are this much opposite. */
+/**
+ * Two lines continue each other at a junction if the cosine between their directions is below the negative of
+ * this.
+ */
 const OPPOSITE = 0.85;
 
 /**
- * Where three regions meet, one border often runs straight on; its corner of pixels would show as a dent. Answers better
- * places for such junctions by their number.
+ * Returns better positions for junctions, by index. Where three regions meet, one border often continues in a
+ * straight line, and a pixel corner on it would be visible as a dent.
  */
 export function relocateJunctions(
   { chains, stride, width, height }: BoundaryChains,
@@ -46,7 +49,7 @@ export function relocateJunctions(
   return places;
 }
 
-/** The first points of a border that leaves a junction: their sum, their number, and the direction of the last. */
+/** The first points of a border at a junction: their sum, their number, and the direction of the last one. */
 interface ChainEnd {
   x: number;
   y: number;
@@ -69,7 +72,7 @@ function chainEnd(pts: readonly number[], isStart: boolean, reach: number): Chai
   return { x, y, count, ux: dx / length, uy: dy / length };
 }
 
-/** The two ends that run most nearly straight through, if any do. */
+/** Returns the two ends that form the straightest line, or null if none is straight enough. */
 function straightest(ends: readonly ChainEnd[]): [ChainEnd, ChainEnd] | null {
   let best = OPPOSITE;
   let through: [ChainEnd, ChainEnd] | null = null;
@@ -84,7 +87,7 @@ function straightest(ends: readonly ChainEnd[]): [ChainEnd, ChainEnd] | null {
   return through;
 }
 
-/** Curves that meet at a junction in nearly opposite directions go over into each other smoothly. */
+/** Makes curves smooth at junctions where they meet in nearly opposite directions. */
 export function alignJunctionHandles(
   chains: readonly Chain[],
   geometries: readonly (Geometry | null)[],
@@ -124,7 +127,7 @@ export function alignJunctionHandles(
   }
 }
 
-/** The handle with which a curve begins or ends: its place in the segment, its anchor, direction and length. */
+/** The handle at the end of a curve: its index in the segment, its anchor, direction and length. */
 interface HandleEnd {
   segment: number[];
   at: number;

@@ -1,4 +1,7 @@
-/** The areas of equal labels whose pixels touch by their edges, numbered from the top left. */
+/**
+ * Connected areas of pixels with the same label, numbered from the top left. Diagonal neighbors aren't
+ * connected.
+ */
 export interface Components {
   /** The component of each pixel. */
   comp: Int32Array;
@@ -23,7 +26,7 @@ export function labelComponents(labels: Int32Array, width: number, height: numbe
   return { comp, count, label: label.slice(0, count), area: area.slice(0, count) };
 }
 
-/** Tells for each pixel the first one of its area. */
+/** Finds the first pixel of each pixel's component (union–find). */
 function joinPixels(labels: Int32Array, width: number, first: Int32Array): void {
   const firstOf = (pixel: number): number => {
     let at = pixel;
@@ -51,7 +54,7 @@ function joinPixels(labels: Int32Array, width: number, first: Int32Array): void 
 export interface MergeOptions {
   minArea?: number;
   maxRegions?: number;
-  /** How unlike two labels are: decides between neighbours with equally long borders. */
+  /** Returns how different two labels are. Used to choose between neighbors with equally long borders. */
   distance?(a: number, b: number): number;
 }
 
@@ -61,7 +64,7 @@ export interface MergedRegions {
   regions: { label: number; area: number }[];
 }
 
-/** Has small areas swallowed by their neighbours, and ever larger ones as long as there are too many. */
+/** Merges small areas into their neighbors. Increases the size limit until there are at most `maxRegions`. */
 export function mergeRegions(
   components: Components,
   width: number,
@@ -83,8 +86,9 @@ export function mergeRegions(
 }
 
 /**
- * Who has swallowed whom. Only small areas ever look for a neighbour, and they do by walking their own pixels: that takes
- * one number for each pixel, where lists of neighbours for a million specks would take hundreds of megabytes.
+ * Tracks which areas have been merged. Finds neighbors by visiting the pixels of an area, and only for small
+ * areas. This takes one number per pixel, while neighbor lists for a million specks would take hundreds of
+ * megabytes.
  */
 class Merging {
   left: number;
@@ -93,11 +97,14 @@ class Merging {
   private readonly distance: MergeOptions['distance'];
   private readonly owner: Int32Array;
   private readonly area: Int32Array;
-  /** The pixels of each area as a chain, −1 at its end. */
+  /** The pixels of each area as a linked list that ends with −1. */
   private readonly next: Int32Array;
   private readonly first: Int32Array;
   private readonly last: Int32Array;
-  /** How many edges the area looked at shares with others, and when the first of them was met. */
+  /**
+   * For the current area, the number of edges that it shares with each other area, and the position of the
+   * first one.
+   */
   private readonly shared: Int32Array;
   private readonly met: Int32Array;
   private readonly found: number[] = [];
@@ -123,7 +130,10 @@ class Merging {
     }
   }
 
-  /** The smallest areas go first. Whoever swallows one is larger than it afterwards, and so has its turn later. */
+  /**
+   * Merges areas below the limit, smallest first. Merged areas are larger and are therefore visited again
+   * later.
+   */
   swallowBelow(limit: number): void {
     const waiting: number[][] = Array.from({ length: limit }, () => []);
     for (let id = 0; id < this.owner.length; id++)
@@ -156,7 +166,7 @@ class Merging {
     return { region, regions };
   }
 
-  /** The neighbour with the longest common border; of several the one most alike, then the one met first. */
+  /** Returns the neighbor with the longest common border, then the most similar one, then the first one. */
   private neighbourOf(id: number): number {
     const { width, next, found, shared } = this;
     const total = next.length;
@@ -174,7 +184,7 @@ class Merging {
     return best;
   }
 
-  /** Notes an edge that the area shares with the one of another pixel. */
+  /** Counts an edge between the current area and the area of another pixel. */
   private meet(id: number, pixel: number, turn: number): void {
     const other = this.find(this.components.comp[pixel]);
     if (other === id) return;

@@ -3,7 +3,7 @@ const TO_LINEAR = Float64Array.from({ length: 256 }, (_, value) => {
   return c <= 0.04045 ? c / 12.92 : ((c + 0.055) / 1.055) ** 2.4;
 });
 
-/** The OKLab values of an 8-bit colour, in which distances are as large as they look. */
+/** Converts an 8-bit color to OKLab, in which distances match perceived differences. */
 export function srgbToOklab(
   red: number,
   green: number,

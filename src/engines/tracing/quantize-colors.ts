@@ -6,13 +6,13 @@ import { luma709, oklabOf, type Rgb8, srgbToOklab } from './oklab';
 import { reducePalette } from './reduce-palette';
 import type { TraceOptions } from './trace-options';
 
-/** Pixels below this alpha show nothing. */
+/** Pixels with a lower alpha count as transparent. */
 const ALPHA_CUTOFF = 128;
 const MOST_SAMPLES = 60_000;
-/** How many more colours are looked for than are wanted. */
+/** Number of additional clusters during the search. */
 const MORE_CLUSTERS = 8;
 
-/** The palette entry of each pixel, −1 where nothing shows. */
+/** The palette index of each pixel, or −1 for transparent pixels. */
 export interface QuantizedImage {
   labels: Int32Array;
   palette: Rgb8[];
@@ -20,7 +20,7 @@ export interface QuantizedImage {
 
 type QuantizeOptions = Pick<TraceOptions, 'mode' | 'palette' | 'colors' | 'grays' | 'threshold'>;
 
-/** Brings a picture down to a few colours; the same picture always to the same ones. */
+/** Reduces an image to a few colors. Always returns the same result for the same image. */
 export function quantizeColors(
   image: RasterImage,
   options: QuantizeOptions,
@@ -39,7 +39,10 @@ function blackAndWhite({ data, width, height }: RasterImage, threshold: number):
   return { labels, palette: [gray(0), gray(255)] };
 }
 
-/** Of a level that was drawn, be it as a thin line, more of the pixels than the rest are the darkest or lightest around. */
+/**
+ * Maximum share of pixels between a darker and a lighter one. Levels above this only belong to soft edges,
+ * while even thin lines have enough pixels that are the darkest or lightest around.
+ */
 const ONLY_SLOPES = 0.85;
 
 const gray = (value: number): Rgb8 => ({ r: value, g: value, b: value });
@@ -69,7 +72,7 @@ function grayLevels({ data, width, height }: RasterImage, wanted: number): Quant
   return { labels: leveled(labels, levels), palette };
 }
 
-/** How many of each level's pixels lie between a darker and a lighter one, as all do that smooth an edge. */
+/** Returns, for each level, the share of pixels between a darker and a lighter one, as on a soft edge. */
 function slopeShares(labels: Int32Array, width: number, count: number): number[] {
   const all = new Int32Array(count);
   const slopes = new Int32Array(count);
@@ -83,13 +86,13 @@ function slopeShares(labels: Int32Array, width: number, count: number): number[]
   return Array.from(all, (total, level) => slopes[level] / (total || 1));
 }
 
-/** The nearest level of each pixel's value. */
+/** Returns the nearest level for each pixel. */
 function leveled(values: Int32Array, levels: readonly number[]): Int32Array {
   const levelOf = nearestLevels(levels);
   return values.map(value => (value < 0 ? value : levelOf[value]));
 }
 
-/** The level that each of the 256 values is nearest to. */
+/** Returns the nearest level for each of the 256 values. */
 function nearestLevels(levels: readonly number[]): Int32Array {
   let level = 0;
   return new Int32Array(256).map((_, value) => {
@@ -138,7 +141,8 @@ function colors(
   const random = seededRandom(24_301 + image.width * image.height);
   const samples = sampleOpaquePixels(image, random);
   const isAuto = palette === 'auto';
-  // Of few colours, one random start may miss an ink, but hardly with so many more.
+  // With few clusters, a random start can miss a color. Searching for more clusters and merging them avoids
+  // this.
   const isJoined = palette === 'limited' && wanted <= MORE_CLUSTERS;
   const found = kMeansPlusPlus(samples, isAuto || isJoined ? wanted + MORE_CLUSTERS : wanted, {
     iterations: isJoined ? 7 : 14,
@@ -154,7 +158,7 @@ function colors(
   return { labels, palette: clusterColors(image, labels, centers.length / 3) };
 }
 
-/** The OKLab colours of pixels from all over the picture. */
+/** Returns the OKLab colors of pixels from all parts of the image. */
 function sampleOpaquePixels({ data, width, height }: RasterImage, random: () => number): Float64Array {
   const count = width * height;
   const step = Math.max(1, count / MOST_SAMPLES);
@@ -170,7 +174,7 @@ function sampleOpaquePixels({ data, width, height }: RasterImage, random: () => 
   return samples.subarray(0, used);
 }
 
-/** Gives each pixel its nearest centre. The colours of one cell share theirs. */
+/** Returns the nearest center for each pixel. Colors in the same cell share the result. */
 function labelByCenter({ data, width, height }: RasterImage, centers: Float64Array): Int32Array {
   const labels = new Int32Array(width * height).fill(-1);
   const known = new Int16Array(CELLS).fill(-1);
@@ -189,8 +193,8 @@ function labelByCenter({ data, width, height }: RasterImage, centers: Float64Arr
 }
 
 /**
- * The commonest colour of each cluster, so that white paper stays white and a logo keeps its red; the mean where no colour
- * holds a tenth of it, as in photos.
+ * Returns the most common color of each cluster, so that white paper stays white and a logo keeps its exact
+ * red. Returns the average color if no color makes up a tenth of the cluster, as in photos.
  */
 function clusterColors({ data }: RasterImage, labels: Int32Array, count: number): Rgb8[] {
   const cells = new Int32Array(CELLS);
@@ -207,7 +211,8 @@ function clusterColors({ data }: RasterImage, labels: Int32Array, count: number)
     sums[4 * label + 2] += data[at + 2];
     sums[4 * label + 3]++;
   }
-  // A tenth of a cluster lies only in cells that hold as much: counting every colour would take far longer.
+  // Only cells with at least a tenth of a cluster can contain such a color. Counting every color would take
+  // much longer.
   const places = new Int32Array(CELLS).fill(-1);
   const candidates: number[] = [];
   for (let cell = 0; cell < CELLS; cell++)
@@ -236,7 +241,7 @@ function clusterColors({ data }: RasterImage, labels: Int32Array, count: number)
   return colors;
 }
 
-/** Colours that differ in their last three bits only lie in one cell. */
+/** Colors that only differ in the last three bits of each channel are in the same cell. */
 const CELLS = 32_768;
 const IN_CELL = 512;
 

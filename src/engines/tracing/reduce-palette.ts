@@ -1,15 +1,15 @@
 import type { Clusters } from './clusters';
 
-/** Colours nearer than this in OKLab look alike. */
+/** Colors closer than this in OKLab look the same. */
 const LEAST_DISTANCE = 0.07;
 const RARE = 0.004;
 const MOST_OF_BLEND = 0.12;
-/** Of a flat area, however small, more of the pixels than this lie among their own kind. */
+/** Minimum share of pixels that are surrounded by the same color. Flat areas, however small, have more. */
 const INNER_SHARE = 0.1;
 
 /**
- * The clusters that a picture is made of, the commonest first. What only smooths the edges between others goes; a colour
- * that has areas of its own stays, be it rare or between two others.
+ * Returns the main colors of an image, most common first. Removes colors that only occur on soft edges. Keeps
+ * colors with areas of their own, even rare ones and those between two others.
  */
 export function reducePalette(
   { centers, counts, k }: Clusters,
@@ -27,7 +27,8 @@ export function reducePalette(
     const share = counts[cluster] / total;
     if (kept.some(other => distance(other, color) < LEAST_DISTANCE)) continue;
     if (isFringe[cluster] && kept.length) {
-      // One that lies between no others was drawn, such as a thin line, which enlarging spreads over many colours.
+      // A rare color that isn't a mixture of two others was drawn, such as a thin line, whose pixels are
+      // spread over many colors when the image is enlarged.
       if (share < RARE && isBlendOfPair(color, all)) continue;
       if (share < MOST_OF_BLEND && isBlendOfPair(color, kept)) continue;
     }
@@ -36,7 +37,7 @@ export function reducePalette(
   return Float64Array.from(kept.flat());
 }
 
-/** Which clusters consist of edges. */
+/** Returns which clusters only occur on edges. */
 function fringes(labels: Int32Array, width: number, k: number): boolean[] {
   const all = new Int32Array(k);
   const inner = new Int32Array(k);

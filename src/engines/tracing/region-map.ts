@@ -1,33 +1,33 @@
 import type { RasterImage } from '../../base/raster-image';
 
-/** One area of the traced picture. One that has lost all its pixels keeps its record. */
+/** An area of the traced image. The record is kept even if the area has lost all of its pixels. */
 export interface Region {
-  /** Its palette entry, negative where the picture shows nothing. */
+  /** Palette index, or a negative number for transparent areas. */
   label: number;
   area: number;
   x0: number;
   y0: number;
   x1: number;
   y1: number;
-  /** The mean colour of its pixels. */
+  /** The average color of the pixels. */
   r: number;
   g: number;
   b: number;
-  /** Nothing is drawn there. */
+  /** Whether nothing is drawn in this area. */
   isVoid: boolean;
   hex: string;
 }
 
-/** A region that shares a border with another one, and how many edges of pixels long that is. */
+/** An adjacent region and the length of the common border, in pixel edges. */
 export interface Neighbour {
   region: number;
   edges: number;
 }
 
-/** The neighbours of each region, in the order in which they were met. */
+/** The neighbors of each region, in the order in which they were found. */
 export type Adjacency = Neighbour[][];
 
-/** Measures all regions anew. */
+/** Updates the area, bounding box and color of all regions. */
 export function measureRegions(
   region: Int32Array,
   regions: readonly Region[],
@@ -63,7 +63,7 @@ export function measureRegions(
 export function regionAdjacency(region: Int32Array, count: number, width: number): Adjacency {
   const tables: Adjacency = Array.from({ length: count }, () => []);
   const others = neighbourPixels(region, count, width);
-  /** Where each region stands in the list that is being made, and for which list that was noted. */
+  /** The index of each region in the current list, and the region whose list it was stored for. */
   const places = new Int32Array(count);
   const notedFor = new Int32Array(count).fill(-1);
   for (let n = 0, i = 0; n < count; n++)
@@ -78,7 +78,7 @@ export function regionAdjacency(region: Int32Array, count: number, width: number
   return tables;
 }
 
-/** The region beyond each edge of a pixel where another one begins, sorted by the region on this side. */
+/** Returns the region on the other side of each border edge, sorted by the region on this side. */
 function neighbourPixels(
   region: Int32Array,
   count: number,
@@ -110,7 +110,7 @@ function neighbourPixels(
   return { regions, ends };
 }
 
-/** How far each pixel is from the edge of its region; those at the edge have 1. */
+/** Returns the distance of each pixel from the edge of its region. Pixels on the edge have 1. */
 export function edgeDistances(region: Int32Array, width: number): Float32Array {
   const distances = new Float32Array(region.length);
   for (let i = 0, x = 0; i < region.length; i++, x = x + 1 === width ? 0 : x + 1) {
@@ -124,7 +124,7 @@ export function edgeDistances(region: Int32Array, width: number): Float32Array {
       region[i + width] === own;
     distances[i] = isInner ? 1e9 : 3;
   }
-  // The second pass sees the picture from its other end.
+  // The second pass visits the image in reverse.
   for (const step of [1, -1]) {
     const row = step * width;
     let i = step > 0 ? 0 : region.length - 1;
@@ -147,7 +147,7 @@ export function edgeDistances(region: Int32Array, width: number): Float32Array {
   return distances;
 }
 
-/** The largest distance within each region. */
+/** Returns the maximum distance in each region. */
 export function thicknesses(region: Int32Array, distances: Float32Array, count: number): Float32Array {
   const thickness = new Float32Array(count);
   for (let i = 0; i < region.length; i++)
@@ -155,7 +155,7 @@ export function thicknesses(region: Int32Array, distances: Float32Array, count: 
   return thickness;
 }
 
-/** Gives the pixels of each region to another one; whether anything changed. */
+/** Moves the pixels of each region to its target region. Returns whether anything has changed. */
 export function moveRegions(region: Int32Array, targets: readonly number[]): boolean {
   const ends = targets.map((_, start) => lastTarget(targets, start));
   if (ends.every((end, start) => end === start)) return false;
@@ -163,7 +163,7 @@ export function moveRegions(region: Int32Array, targets: readonly number[]): boo
   return true;
 }
 
-/** Where a region ends up whose target has been given away, too. */
+/** Follows a chain of targets to its end. */
 export function lastTarget(targets: readonly number[], start: number): number {
   let end = start;
   for (let steps = 0; steps < targets.length && targets[end] !== end && targets[end] >= 0; steps++)

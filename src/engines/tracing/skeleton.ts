@@ -1,30 +1,30 @@
-/** One byte for each pixel of a box, 1 where there is something. */
+/** A bitmap with one byte per pixel, which is 0 or 1. */
 export interface Mask {
   data: Uint8Array;
   width: number;
   height: number;
 }
 
-/** A line of pixels, x and y in turn; a closed one repeats its first at the end. */
+/** A line of pixels as alternating x and y. Closed lines repeat the first pixel at the end. */
 export interface Branch {
   pts: number[];
   closed: boolean;
-  /** Which of its ends are free: no other line goes on from there. */
+  /** Whether each end is free, so that no other line continues from it. */
   freeStart: boolean;
   freeEnd: boolean;
 }
 
-/** The neighbours of a pixel, clockwise from the one above. */
+/** Offsets of the eight neighbors, clockwise from the top. */
 const AROUND_X = [0, 1, 1, 1, 0, -1, -1, -1];
 const AROUND_Y = [-1, -1, 0, 1, 1, 1, 0, -1];
-/** Straight neighbours come before slanted ones where a line goes on. */
+/** Order in which neighbors are tried when following a line: straight ones before diagonal ones. */
 const AHEAD = [0, 2, 4, 6, 1, 3, 5, 7];
 
 function bit({ data, width, height }: Mask, x: number, y: number): number {
   return x < 0 || y < 0 || x >= width || y >= height ? 0 : data[y * width + x];
 }
 
-/** How many of the neighbours are set, and how often the way around them goes from none to one. */
+/** Returns the number of set neighbors, and the number of changes from 0 to 1 around the pixel. */
 function surroundings(mask: Mask, x: number, y: number): { count: number; crossings: number } {
   let [count, crossings] = [0, 0];
   let before = bit(mask, x + AROUND_X[7], y + AROUND_Y[7]);
@@ -37,7 +37,7 @@ function surroundings(mask: Mask, x: number, y: number): { count: number; crossi
   return { count, crossings };
 }
 
-/** Takes pixels off the edges until only lines of single pixels are left (the method of Zhang and Suen). */
+/** Thins shapes to lines that are one pixel wide (Zhang–Suen algorithm). */
 export function thinSkeleton(mask: Mask): void {
   const { data, width } = mask;
   const at = (i: number, way: number) =>
@@ -64,7 +64,7 @@ export function thinSkeleton(mask: Mask): void {
   }
 }
 
-/** The lines of a skeleton between its ends and junctions. */
+/** Returns the lines of a skeleton between its ends and junctions. */
 export function skeletonBranches(skeleton: Mask): Branch[] {
   return new BranchWalk(skeleton).branches;
 }
@@ -141,7 +141,7 @@ class BranchWalk {
     return AHEAD.map(way => this.neighbour(pixel, way)).filter(next => next >= 0);
   }
 
-  /** The number of a neighbour that is set, or −1. */
+  /** Returns the index of a neighbor, or −1 if it isn't set. */
   private neighbour(pixel: number, way: number): number {
     const x = (pixel % this.mask.width) + AROUND_X[way];
     const y = Math.floor(pixel / this.mask.width) + AROUND_Y[way];

@@ -2,7 +2,7 @@ import type { Polyline } from './polyline';
 
 const kernels = new Map<number, Float64Array>();
 
-/** The weights of a point's neighbours, itself in the middle; together they are 1. */
+/** Returns the normalized weights for a point and its neighbors, with the point in the middle. */
 function gaussianKernel(sigma: number): Float64Array {
   let weights = kernels.get(sigma);
   if (!weights) {
@@ -18,8 +18,8 @@ function gaussianKernel(sigma: number): Float64Array {
 }
 
 /**
- * The points from `start` to `end` without the steps between pixels; on a loop they may run past its seam. The ends of an
- * open stretch stay where they are.
+ * Smooths the pixel steps of a line from `start` to `end`. On closed lines, the range may cross the seam. The
+ * ends of an open line don't move.
  */
 export function smoothPolyline(
   { xs, ys }: Polyline,
@@ -41,7 +41,7 @@ function smoothed(values: readonly number[], weights: Float64Array, closed: bool
   const radius = (weights.length - 1) / 2;
   const around: number[] = [];
   for (let i = -radius; i <= last + radius; i++) {
-    // Beyond its ends an open line goes on as if turned about them, which doesn't pull them inwards.
+    // Open lines are extended by point reflection, so that smoothing doesn't pull their ends inwards.
     if (closed) around.push(values[((i % last) + last) % last]);
     else if (i < 0) around.push(2 * values[0] - values[Math.min(-i, last)]);
     else around.push(i > last ? 2 * values[last] - values[Math.max(2 * last - i, 0)] : values[i]);

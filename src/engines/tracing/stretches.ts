@@ -7,19 +7,22 @@ interface Line {
   direction: Vector;
 }
 
-/** A part of an outline between two corners, without the steps between pixels. */
+/** A smoothed part of an outline between two corners. */
 export interface Stretch extends Polyline {
-  /** Where it heads at its ends, apart from the corners, which pixels round off; null for what is too short to tell. */
+  /**
+   * The line at each end, measured away from the corner, which is rounded by pixels. Null if the part is too
+   * short.
+   */
   start: Line | null;
   end: Line | null;
   isStraight: boolean;
 }
 
-/** Within this distance from a line the points of a straight edge lie by chance. */
+/** Maximum distance of points from a straight edge. */
 const STRAIGHT = 0.7;
 const FEWEST = 4;
 
-/** `rounded` is by how many points the corners are cut off. */
+/** Creates a part of an outline. `rounded` is the number of points by which corners are cut off. */
 export function stretchOf({ xs, ys }: Polyline, rounded: number, lineTolerance: number): Stretch {
   const last = xs.length - 1;
   const trim = Math.min(rounded, Math.floor(last / 4));
@@ -35,7 +38,7 @@ export function stretchOf({ xs, ys }: Polyline, rounded: number, lineTolerance: 
   };
 }
 
-/** The line that fits the points from one to another best, heading from the first to the last. */
+/** Returns the line of best fit through a range of points, in the direction from the first to the last. */
 function lineThrough(xs: readonly number[], ys: readonly number[], from: number, to: number): Line | null {
   const count = to - from + 1;
   if (count < FEWEST) return null;
@@ -70,10 +73,12 @@ function isNear(
   return true;
 }
 
-/** Lines that turn less than this, as a sine, meet anywhere. */
+/** Minimum sine of the angle between two lines. The intersection of nearly parallel lines isn't reliable. */
 const LEAST_TURN = 0.2;
 
-/** The corner that two stretches would have if pixels hadn't rounded it off; null where that is too far away to be true. */
+/**
+ * Returns the corner that two parts would have without the rounding by pixels, or null if it is too far away.
+ */
 export function sharpCorner(before: Stretch, after: Stretch, farthest: number): Vector | null {
   const [a, b] = [before.end, after.start];
   if (!a || !b) return null;
@@ -85,7 +90,7 @@ export function sharpCorner(before: Stretch, after: Stretch, farthest: number): 
   return Math.hypot(x - after.xs[0], y - after.ys[0]) <= farthest ? [x, y] : null;
 }
 
-/** The stretch from one corner to another in place of its own ends. */
+/** Replaces the rounded ends of a part with the given corners. */
 export function withCorners(
   stretch: Stretch,
   start: Vector | null,

@@ -1,4 +1,7 @@
-/** What the tracer is told. Stored records may be partial: every reader passes them through `normalizeTraceOptions`. */
+/**
+ * Options of the tracer. Stored options may be incomplete, so always pass them through
+ * `normalizeTraceOptions`.
+ */
 export interface TraceOptions {
   mode: 'color' | 'gray' | 'bw';
   palette: 'auto' | 'limited' | 'fullTone' | 'swatches';
@@ -7,19 +10,19 @@ export interface TraceOptions {
   threshold: number;
   paths: number;
   corners: number;
-  /** The smallest region that is kept, in pixels of the picture. */
+  /** Area of the smallest region that is kept, in pixels of the image. */
   noise: number;
   method: 'abutting' | 'overlapping';
   fills: boolean;
   strokes: boolean;
-  /** The widest region that becomes a stroke, in pixels of the picture. */
+  /** Maximum width of regions that become strokes, in pixels of the image. */
   strokeWidth: number;
   snapLines: boolean;
   ignoreWhite: boolean;
   detail: number;
 }
 
-/** The order of the keys is that in which result keys are made of them. */
+/** The order of the keys must not change, as result keys depend on it. */
 const TRACE_DEFAULTS: Readonly<TraceOptions> = Object.freeze({
   mode: 'color',
   palette: 'auto',
@@ -55,7 +58,7 @@ const TRACE_ENUMS: Readonly<Record<string, readonly string[]>> = {
   method: ['abutting', 'overlapping'],
 };
 
-/** Complete and sound options out of whatever was stored. */
+/** Returns complete and valid options. */
 export function normalizeTraceOptions(given?: unknown): TraceOptions {
   const source = (given ?? {}) as Record<string, unknown>;
   const options: Record<string, unknown> = { ...TRACE_DEFAULTS };
@@ -76,7 +79,7 @@ export function normalizeTraceOptions(given?: unknown): TraceOptions {
   return options as unknown as TraceOptions;
 }
 
-/** The size at which a picture is traced; small ones are enlarged, at most four times. */
+/** Returns the size at which an image is traced. Enlarges small images by up to four times. */
 export function traceWorkingSize(
   width: number,
   height: number,
@@ -92,8 +95,8 @@ export function traceWorkingSize(
 }
 
 /**
- * By how much everything grows that is measured along the borders of a picture brought to another size. Enlarged ones have
- * smoother borders: if curves could stray as far as their pixels have grown, small letters would melt.
+ * Returns the scale for all lengths along borders in a resized image. It grows more slowly than the image:
+ * enlarged images have smoother borders, and small letters would lose their shape with a larger tolerance.
  */
 export function borderScale(scale: number): number {
   return scale > 1 ? scale ** 0.75 : scale;

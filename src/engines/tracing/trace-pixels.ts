@@ -11,19 +11,19 @@ import { measureRegions, type Region } from './region-map';
 import { borderScale, normalizeTraceOptions, type TraceOptions } from './trace-options';
 import type { TraceResult } from './trace-result';
 
-/** More regions than this nobody can edit. */
+/** More regions would be too many to edit. */
 const TRACE_REGION_CAP = 9_000;
 
 export interface TraceExtras {
-  /** Working pixels for each pixel of the picture, in which sizes among the options are told. */
+  /** Working pixels per pixel of the image. Sizes in the options are in pixels of the image. */
   scale?: number;
-  /** The colours that the palette `swatches` has, as `#rrggbb`. */
+  /** The colors for the palette `swatches`, as `#rrggbb`. */
   swatches?: readonly string[] | null;
-  /** Of white that is ignored in coloured pictures, only what reaches their edge is left out: the rest belongs to something. */
+  /** If white is ignored in color images, only leaves out white areas that reach the edge of the image. */
   keepsInnerWhite?: boolean;
 }
 
-/** Makes shapes of a picture. */
+/** Traces an image. */
 export function tracePixels(
   image: RasterImage,
   given: Partial<TraceOptions>,
@@ -75,7 +75,7 @@ export function tracePixels(
   };
 }
 
-/** How far curves may stray from the pixels of the picture. */
+/** Returns the maximum distance of curves from the pixels of the image. */
 function traceTolerance(paths: number): number {
   return 0.3 + 2.7 * (1 - paths / 100) ** 1.5;
 }

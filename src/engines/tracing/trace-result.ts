@@ -1,10 +1,10 @@
-/** A filled shape; its loops are painted by the even-odd rule. */
+/** A filled shape with the even-odd rule. */
 export interface TracedFill {
   f: string;
   d: string;
 }
 
-/** Lines of one colour and width. */
+/** Lines with the same color and width. */
 export interface TracedStroke {
   s: string;
   sw: number;
@@ -13,27 +13,27 @@ export interface TracedStroke {
 
 export type TracedShape = TracedFill | TracedStroke;
 
-/** What tracing makes of a picture, in the pixels of the copy that was traced, bottom first. */
+/** The result of a trace, with the bottom shape first. Coordinates are in pixels of the resized image. */
 export interface TraceResult {
   w: number;
   h: number;
   shapes: TracedShape[];
   /**
-   * Lines along the borders between fills, drawn beneath all of them: neighbours each cover a part of the pixels
-   * between them, and the paper would shine through.
+   * Lines along the borders between fills, drawn below all of them. Without these, the background would show
+   * through the antialiased edges of adjacent fills.
    */
   seams?: TracedStroke[];
-  /** The first shape covers the whole picture: the seams lie above it, where it doesn't hide them. */
+  /** Whether the first shape covers the whole image. The seams are then drawn above it. */
   hasGround?: boolean;
   stats: { paths: number; anchors: number; colors: number };
 }
 
-/** What stands behind the whole part of a number for each of a hundred hundredths. */
+/** The text after the integer part of a number, for each hundredth. */
 const FRACTIONS = Array.from({ length: 100 }, (_, part) => String(part / 100).slice(1));
 
 /**
- * Two decimals at most, which is finer than any printer needs of a pixel. Large pictures have a million numbers: browsers
- * write whole ones many times faster.
+ * Formats a number with up to two decimals. Only formats integers, which is many times faster in browsers.
+ * Large images have a million numbers.
  */
 export function formatTraceNumber(value: number): string {
   const hundredths = Math.round(value * 100);

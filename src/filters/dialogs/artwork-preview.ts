@@ -11,10 +11,10 @@ import './artwork-preview.css';
 
 const ZOOM_STEPS = [0.05, 0.1, 0.25, 0.33, 0.5, 0.67, 1, 1.5, 2, 3, 4, 6, 8, 12, 16];
 const [LEAST_ZOOM, MOST_ZOOM] = [0.02, 32];
-/** How far an arrow key moves the artwork, in screen pixels. */
+/** Distance by which arrow keys move the artwork, in screen pixels. */
 const STEP = 40;
 
-/** Some objects of a document, large enough to see what an effect does to them. */
+/** A zoomable preview of objects in a document, for effect dialogs. */
 export class ArtworkPreview {
   readonly el: HTMLElement;
   readonly redraw = oncePerFrame(() => this.el.isConnected && this.draw());
@@ -24,9 +24,9 @@ export class ArtworkPreview {
   private readonly zoomText = buildElement('output', { 'aria-live': 'polite' });
   private readonly ending: (() => void)[];
   private zoom = 1;
-  /** The document point in the middle. */
+  /** The document position in the center of the preview. */
   private center = { x: 0, y: 0 };
-  /** All of the artwork is shown, whatever the size of the stage is. */
+  /** Whether the artwork is always scaled to fit. */
   private isFitted = true;
 
   constructor(label: string, source: () => { doc: DocumentView; ids: readonly string[] }) {
@@ -136,7 +136,7 @@ export class ArtworkPreview {
     );
   }
 
-  /** The point under the pointer stays there. */
+  /** Zooms around the pointer. */
   private wheel(event: WheelEvent): void {
     event.preventDefault();
     const box = this.stage.getBoundingClientRect();

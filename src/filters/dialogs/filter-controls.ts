@@ -6,7 +6,10 @@ import { fieldControl } from '../../shell/ui/form-fields';
 
 const KINDS = { '': 'number', pt: 'length', '%': 'percent', '°': 'angle' } as const;
 
-/** Controls for all values of a filter. `scale` is how much larger its lengths have become with the object. */
+/**
+ * Creates controls for all parameters of a filter. `scale` is the factor by which its lengths were scaled
+ * with the object.
+ */
 export function filterControls(
   entry: GalleryEntry,
   { unit, scale }: { unit: string; scale: number },

@@ -2,7 +2,7 @@ import { GALLERY_CATEGORIES } from '../../engines/filters/gallery/gallery-filter
 import { buildElement } from '../../shell/ui/build-element';
 import { queueGalleryThumbnail, THUMBNAIL } from './gallery-thumbnails';
 
-/** All filters with pictures of what they do, by their categories. */
+/** The list of all filters by category, with thumbnails. */
 export class GalleryCatalog {
   readonly el: HTMLElement;
   readonly search: HTMLInputElement;
@@ -18,7 +18,7 @@ export class GalleryCatalog {
       oninput: () => this.find(),
       onkeydown: event => {
         if (event.key !== 'Enter' || event.isComposing) return;
-        // The dialog would take it for OK.
+        // Otherwise Enter would also confirm the dialog.
         event.preventDefault();
         event.stopPropagation();
         const first = this.groups.flatMap(({ tiles }) => [...tiles]).find(([, tile]) => !tile.hidden);
@@ -48,7 +48,7 @@ export class GalleryCatalog {
     );
   }
 
-  /** Marks the filter that is being set, and brings it into view. */
+  /** Highlights the current filter and scrolls to it. */
   show(chosen: string | undefined): void {
     for (const { el, tiles } of this.groups) {
       for (const [id, tile] of tiles) tile.ariaPressed = String(id === chosen);

@@ -22,11 +22,14 @@ import { galleryLastParams, initialGalleryStack, lastEntryOf, rememberGalleryPar
 import './gallery-dialog.css';
 
 export interface GalleryDialogOptions extends EffectDialogOptions {
-  /** The filter that people asked for by its name. */
+  /** The filter to select initially. */
   focus?: string;
 }
 
-/** Lets filters be chosen for the selected objects, or those of an effect be changed. Answers whether any were. */
+/**
+ * Opens the effect gallery for the selected objects, or for an existing effect. Returns whether filters were
+ * applied.
+ */
 export function openEffectGallery(app: App, options: GalleryDialogOptions = {}): Promise<boolean> {
   return chooseEffect(app, 'gallery', options, async choice => {
     const dialog = new GalleryDialog(app, choice, options);
@@ -37,7 +40,7 @@ export function openEffectGallery(app: App, options: GalleryDialogOptions = {}):
 }
 
 class GalleryDialog {
-  /** The effect that the dialog began with. */
+  /** The initial effect. */
   readonly start: Effect;
   private readonly app: App;
   private readonly choice: EffectChoice;
@@ -63,7 +66,7 @@ class GalleryDialog {
     this.showOnCanvas();
     this.preview.redraw();
   });
-  /** What the preview shows. */
+  /** The document and the objects that the preview shows. */
   private seen: ReturnType<EffectChoice['view']>;
 
   constructor(app: App, choice: EffectChoice, { params, focus }: GalleryDialogOptions) {
@@ -151,7 +154,7 @@ class GalleryDialog {
     this.refresh();
   }
 
-  /** Shows the selected filter everywhere. */
+  /** Updates the dialog for the selected filter. */
   private build(): void {
     const entry = this.stack[this.selected] as GalleryEntry | undefined;
     this.catalog.show(entry?.filter);

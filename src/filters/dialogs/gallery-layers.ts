@@ -3,18 +3,18 @@ import type { GalleryEntry } from '../../engines/filters/gallery/gallery-stack';
 import { buildElement } from '../../shell/ui/build-element';
 import { iconButton } from '../../shell/ui/small-controls';
 
-/** What can be done to the filters that are applied one after the other. */
+/** Actions for the list of applied filters. */
 export interface LayerActions {
   select(index: number): void;
-  /** Adds a copy of the selected one. */
+  /** Duplicates the selected filter. */
   add(): void;
-  /** Puts a filter where another one is. */
+  /** Moves a filter to the position of another one. */
   move(from: number, to: number): void;
   remove(): void;
   toggle(index: number): void;
 }
 
-/** The list of applied filters with its buttons, the first one at the top. */
+/** The list of applied filters with its buttons. The first filter is at the top. */
 export class GalleryLayers {
   readonly el: HTMLElement;
   private readonly list: HTMLElement;

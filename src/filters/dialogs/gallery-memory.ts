@@ -11,7 +11,7 @@ type LastValues = Record<string, Record<string, unknown>>;
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** The values that each filter of the gallery was last applied with. */
+    /** The values with which each filter was last applied. */
     pxfxLast: LastValues;
   }
 }
@@ -19,32 +19,32 @@ declarePreferences({ pxfxLast: {} });
 
 declare module '../../shell/app/app' {
   interface AppExtras {
-    /** The same with what was tried since, also in dialogs that were cancelled. */
+    /** The last values of each filter in this session, including those from canceled dialogs. */
     pxfxLast?: LastValues;
-    /** The filter that was chosen last. */
+    /** The filter that was last selected. */
     pxfxLastFilter?: string;
   }
 }
 
-/** The values that each filter had last; they may be changed. */
+/** Returns the last values of each filter. The record can be changed by the caller. */
 export function galleryLastParams(app: App): LastValues {
   app.pxfxLast ??= { ...app.prefs.get('pxfxLast') };
   return app.pxfxLast;
 }
 
-/** A filter as it was used last. */
+/** Creates an entry with the last values of a filter. */
 export function lastEntryOf(app: App, filter: string): GalleryEntry {
   return makeGalleryEntry(filter, galleryLastParams(app)[filter])!;
 }
 
-/** Keeps the values of filters that were applied. */
+/** Saves the values of applied filters. */
 export function rememberGalleryParams(app: App, stack: readonly GalleryEntry[]): void {
   const last = galleryLastParams(app);
   for (const entry of stack) last[entry.filter] = galleryValues(entry);
   app.prefs.set('pxfxLast', { ...last });
 }
 
-/** What the dialog starts with: the filter that was asked for, or the first stack that has any. */
+/** Returns the initial stack of the dialog: the requested filter, or the first valid stack. */
 export function initialGalleryStack(
   app: App,
   focus: string | undefined,

@@ -4,7 +4,7 @@ import { smoothstep } from '../../engines/filters/mix-colors';
 import { cellHash, fractalNoise } from '../../engines/filters/noise';
 import { createPlanes, type PixelPlanes, planesToPixels } from '../../engines/filters/pixel-planes';
 
-/** The size of the pictures that show what filters do. */
+/** Size of the filter thumbnails in pixels. */
 export const THUMBNAIL = { w: 96, h: 72 };
 
 type Rgb = readonly [number, number, number];
@@ -15,7 +15,10 @@ const waiting = new Map<string, HTMLCanvasElement[]>();
 let isDue = false;
 let sample: PixelPlanes | undefined;
 
-/** Paints what a filter makes of a landscape, a moment later where it has to be made first: many are asked for at once. */
+/**
+ * Draws the thumbnail of a filter. New thumbnails are created after a short delay, as many are requested at
+ * once.
+ */
 export function queueGalleryThumbnail(filter: string, canvas: HTMLCanvasElement): void {
   const known = thumbnails.get(filter);
   if (known) {
@@ -62,7 +65,7 @@ function thumbnailOf(filter: string): ImageData {
   return new ImageData(planesToPixels(planes) as Uint8ClampedArray<ArrayBuffer>, w, h);
 }
 
-/** A meadow with a tree under a cloudy sky: something of everything that filters treat apart. */
+/** Draws a sample landscape with flat areas, gradients, edges and fine detail. */
 function sampleLandscape(): PixelPlanes {
   const planes = createPlanes(w, h);
   planes.a.fill(1);

@@ -20,13 +20,16 @@ import { SvgFilterList } from './svg-filter-list';
 import './svg-filter-dialog.css';
 
 export interface SvgFilterDialogOptions extends EffectDialogOptions {
-  /** The id of the filter to start on. */
+  /** Id of the filter to select initially. */
   select?: string;
 }
 
 const FILES = '.svg,image/svg+xml';
 
-/** Lets an SVG filter be chosen for the selected objects, or that of an effect be changed. Answers whether one was. */
+/**
+ * Opens the SVG filter dialog for the selected objects, or for an existing effect. Returns whether a filter
+ * was applied.
+ */
 export function openSvgFilterDialog(app: App, options: SvgFilterDialogOptions = {}): Promise<boolean> {
   return chooseEffect(app, 'svgFilter', options, async choice => {
     const chosen = await new SvgFilterDialog(app, choice, options).ask();
@@ -34,7 +37,7 @@ export function openSvgFilterDialog(app: App, options: SvgFilterDialogOptions = 
   });
 }
 
-/** Adds the filters of a file to the document; with objects selected, one of them can be applied at once. */
+/** Imports the filters of a file into the document. If objects are selected, offers to apply one of them. */
 export async function importSvgFilters(app: App): Promise<boolean> {
   const file = app.editor && (await pickTextFile(FILES).catch(() => null));
   return file ? importSvgFiltersFromText(app, file.text) : false;
@@ -60,12 +63,12 @@ export function importSvgFiltersFromText(app: App, text: string): boolean {
 class SvgFilterDialog {
   private readonly app: App;
   private readonly choice: EffectChoice;
-  /** Those of the document as they will be, which only OK keeps. */
+  /** The document's filters including unsaved changes, which are stored when the dialog is confirmed. */
   private own: readonly SvgFilterEntry[];
-  /** What was written here, or comes from an effect whose filter is in no list. */
+  /** A filter that was written in the dialog, or comes from an effect but isn't in any list. */
   private custom: SvgFilterEntry | null = null;
   private current: SvgFilterEntry;
-  /** The effect that is changed, or was applied last. */
+  /** The effect that is being edited, or that was last applied. */
   private readonly start: Effect | undefined;
   private seen: ReturnType<EffectChoice['view']>;
 
@@ -172,7 +175,7 @@ class SvgFilterDialog {
   private effect(): Effect | null {
     const { name, markup } = this.current;
     if (!parseSvgFilter(markup)?.steps.length) return null;
-    // Numbers that were written for this object keep their places as long as it is the same filter.
+    // If the markup hasn't changed, keeps the coordinate system that it was written for.
     const { edited } = this.choice;
     const place =
       edited?.markup === markup ? { box: edited.box, scale: edited.scale, axes: edited.axes } : {};
@@ -207,7 +210,7 @@ class SvgFilterDialog {
     this.refresh();
   }
 
-  /** Makes a filter of what is being typed, as soon as it is one. */
+  /** Applies the markup as soon as it is a valid filter. */
   private read(): void {
     const markup = this.code.value.trim();
     const isFilter = !!parseSvgFilter(markup)?.steps.length;

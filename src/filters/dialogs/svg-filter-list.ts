@@ -6,7 +6,7 @@ export interface FilterGroup {
   entries: readonly SvgFilterEntry[];
 }
 
-/** The filters to choose from, under headings. */
+/** The list of available filters with headings. */
 export class SvgFilterList {
   readonly el: HTMLElement;
   private readonly choose: (entry: SvgFilterEntry) => void;
@@ -42,7 +42,7 @@ export class SvgFilterList {
     this.reveal();
   }
 
-  /** Scrolls to the chosen filter, as far as the list is in the window. */
+  /** Scrolls to the selected filter. Has no effect before the list is in the page. */
   reveal(): void {
     this.chosen()?.scrollIntoView({ block: 'nearest' });
   }

@@ -6,7 +6,10 @@ import { DIMENSION_STYLE, HELD_POINTS } from './dimension-record';
 const isPoint = (value: unknown): boolean =>
   isRecord(value) && isFiniteNumber(value.x) && isFiniteNumber(value.y);
 
-/** A dimension from outside measures something; what else can't be used becomes as usual. */
+/**
+ * Validates an imported dimension. Returns null without valid points, and resets other invalid fields to
+ * their defaults.
+ */
 export function checkDimension(node: Raw): Raw | null {
   const { kind, p1, p2, vertex, at, angle, labelShift, attach, dim } = node;
   if (!isPoint(p1) || !isPoint(p2) || (kind === 'angular' && !isPoint(vertex))) return null;

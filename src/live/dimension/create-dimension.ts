@@ -28,7 +28,7 @@ export interface NewDimension {
   dim?: StoredStyle;
 }
 
-/** A dimension that stands nowhere yet. */
+/** Creates a dimension without adding it to a document. */
 export function createDimension(
   kind: DimensionKind,
   { p1, p2, vertex }: MeasuredPoints,
@@ -59,7 +59,7 @@ export function createDimension(
   return { ...made, at: at ? { x: at.x, y: at.y } : defaultDimensionLabelPoint(made) };
 }
 
-/** Where the line, arc or label of a dimension goes that nobody has placed. */
+/** Returns the default position of the dimension line, arc or label. */
 function defaultDimensionLabelPoint(dimension: DimensionNode): Point {
   const { kind, p1, p2, vertex } = dimension;
   if (kind === 'angular' && vertex) {

@@ -14,14 +14,14 @@ import { dimensionGeometry, heldObjects } from './held-points';
 import type { Arc, DimensionLayout, LineEnd } from './layout-parts';
 import { labelMeasures } from './measure-label';
 
-/** The line width of ticks. */
+/** Returns the line width of ticks. */
 const heavyWidth = ({ lineWidth }: DimensionStyle): number => Math.max(1.6 * lineWidth, lineWidth + 0.5);
 
 export interface EndShape {
   anchors: Anchor[];
   closed: boolean;
   filled: boolean;
-  /** Drawn with a thicker line. */
+  /** Whether the shape has a thicker line. */
   heavy: boolean;
 }
 
@@ -29,7 +29,7 @@ export function generateDimension(doc: DocumentView, dimension: DimensionNode): 
   return { items: dimensionItems(dimension, dimensionGeometry(doc, dimension)) };
 }
 
-/** What the artwork of a dimension is made of beside its own record. */
+/** Returns everything that the artwork of a dimension depends on besides its own record. */
 export function dimensionDependencies(doc: DocumentView, dimension: DimensionNode): readonly unknown[] {
   return [doc.root.units, labelMeasures(), ...heldObjects(doc, dimension)];
 }
@@ -62,7 +62,7 @@ function dimensionItems(dimension: DimensionNode, layout: DimensionLayout): Node
   return items;
 }
 
-/** The shapes at one end of a dimension line. */
+/** Returns the shapes at one end of a dimension line. */
 export function dimensionEndShapes({ x, y, ux, uy }: LineEnd, { ends, endSize }: DimensionStyle): EndShape[] {
   const tip = { x, y };
   const along = { x: ux, y: uy };
@@ -111,7 +111,7 @@ function labelText(
   made: { id: string; source: string },
 ): Node {
   const [cos, sin] = [Math.cos(label.angle), Math.sin(label.angle)];
-  // The baseline lies so that the middle of the figures is where the label is.
+  // Places the baseline so that the digits are centered vertically on the label position.
   return createText(text, 0, 0.35 * fontSize, {
     ...made,
     transform: [cos, sin, -sin, cos, label.x, label.y],

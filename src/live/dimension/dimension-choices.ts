@@ -18,13 +18,13 @@ import {
   type StoredStyle,
 } from './dimension-record';
 
-/** What the Dimension tool draws. */
+/** Settings of the Dimension tool. */
 export interface DimensionChoices {
   kind: DimensionKind;
-  /** `auto` goes by where the dimension is placed. */
+  /** `auto` depends on where the dimension line is placed. */
   orient: 'auto' | LinearOrientation;
   radial: RadialMeasure;
-  /** New dimensions hold on to what they measure. */
+  /** Whether new dimensions are attached to the objects that they measure. */
   associative: boolean;
 }
 
@@ -46,7 +46,7 @@ export function dimensionToolSettings({ prefs }: Pick<App, 'prefs'>): DimensionC
 export function setDimensionToolSettings(app: App, patch: Partial<DimensionChoices>): void {
   app.prefs.set('dimensionTool', { ...dimensionToolSettings(app), ...patch });
   if (app.tool?.id === 'dimension') app.tool.status(dimensionToolHint(app));
-  // The panel shows them.
+  // Updates the panel, which shows these settings.
   app.editor?.emit('style');
 }
 
@@ -59,7 +59,7 @@ const HINTS: Readonly<Record<DimensionKind, string>> = {
     'Click a circle, or its center and then a point on it, then click to place the label | Shift constrains to 45°',
 };
 
-/** What the status bar says of the Dimension tool. */
+/** Returns the status bar hint for the Dimension tool. */
 export function dimensionToolHint(app: Pick<App, 'prefs'>): string {
   const { kind } = dimensionToolSettings(app);
   return `${DIMENSION_KIND_LABELS[kind]}: ${HINTS[kind]} | Drag a selected dimension's points, line or label to edit it`;
@@ -67,19 +67,22 @@ export function dimensionToolHint(app: Pick<App, 'prefs'>): string {
 
 type Reading = Pick<DimensionStyle, 'scale' | 'prefix' | 'suffix'>;
 
-/** What was chosen for the next dimension of a document, and the styles that others had by then. */
+/**
+ * The scale, prefix and suffix for the next dimension of a document, and the styles of all dimensions at the
+ * time they were chosen.
+ */
 const nextReadings = new WeakMap<Document, { reading: Reading; known: Set<StoredStyle | undefined> }>();
 
-/** Has the next dimension of a document read like a style. */
+/** Sets the scale, prefix and suffix for the next dimension of a document. */
 export function setNextReading(doc: Document, { scale, prefix, suffix }: Reading): void {
   const known = new Set(dimensionsIn(doc).map(({ dim }) => dim));
   nextReadings.set(doc, { reading: { scale, prefix, suffix }, known });
 }
 
 /**
- * The style of a new dimension. What belongs to one drawing and not to a person's taste, its scale and the texts around
- * figures, comes from the latest dimension on the same page, unless it was chosen since: a site plan and its overview
- * have different scales.
+ * Returns the style of a new dimension. Scale, prefix and suffix belong to a drawing rather than to the
+ * preferences. They are copied from the latest dimension on the same artboard, unless they have been set
+ * since, as artboards may have different scales.
  */
 export function newDimensionStyle({ prefs }: Pick<App, 'prefs'>, editor: Editor): DimensionStyle {
   const { doc } = editor;
@@ -93,7 +96,8 @@ export function newDimensionStyle({ prefs }: Pick<App, 'prefs'>, editor: Editor)
     : dimensionStyle((onPage ?? dimensions.at(-1))?.dim);
   const style = { ...dimensionStyle(prefs.get('dimensionOptions')), scale, prefix, suffix };
   if (doc.root.colorMode !== 'CMYK') return style;
-  // Thin lines and small figures of several inks never lie on each other exactly.
+  // Thin lines and small text are hard to print in register with several inks, so CMYK documents use black
+  // only.
   const black = colorOfBlack(100);
   for (const key of ['lineColor', 'textColor'] as const)
     if (style[key] === DIMENSION_STYLE[key] && !style[`${key}Fields`]) {
@@ -103,7 +107,7 @@ export function newDimensionStyle({ prefs }: Pick<App, 'prefs'>, editor: Editor)
   return style;
 }
 
-/** The selected dimensions that may be changed, bottom to top. */
+/** Returns the selected dimensions that aren't locked, from bottom to top. */
 export function selectedDimensions(editor: Editor | null): DimensionNode[] {
   if (!editor) return [];
   return editor

@@ -6,7 +6,10 @@ import { LINEAR_LABELS, RADIAL_LABELS } from './dimension-labels';
 import { type DimensionNode, type DimensionStyle, dimensionStyle } from './dimension-record';
 import { isDimensionAttached, ownPoints } from './held-points';
 
-/** Has the selected dimensions stay where they are, whatever becomes of what they measure. Answers how many did. */
+/**
+ * Detaches the selected dimensions from the objects that they measure, without moving them. Returns their
+ * number.
+ */
 export function detachDimensions(editor: Editor): number {
   const { doc } = editor;
   const attached = selectedDimensions(editor).filter(isDimensionAttached);
@@ -18,7 +21,10 @@ export function detachDimensions(editor: Editor): number {
   return attached.length;
 }
 
-/** Changes the selected dimensions that may be changed, as one step; changes with one `coalesce` key share theirs. */
+/**
+ * Changes all selected dimensions that aren't locked. Changes with the same `coalesce` key become one undo
+ * step.
+ */
 export function changeDimensions(
   editor: Editor,
   label: string,
@@ -32,7 +38,7 @@ export function changeDimensions(
   changeInStep(doc, label, coalesce, () => doc.updateAll(new Map(patches)));
 }
 
-/** Has the selected dimensions measure another way, as far as their kind knows it. */
+/** Changes how the selected dimensions measure. Skips those whose kind doesn't support it. */
 export function setDimensionMeasure(editor: Editor, orient: string): void {
   changeDimensions(editor, 'Dimension Type', ({ kind }) =>
     orient in MEASURES[kind] ? { orient: orient as DimensionNode['orient'] } : {},
@@ -41,7 +47,7 @@ export function setDimensionMeasure(editor: Editor, orient: string): void {
 
 const MEASURES = { linear: LINEAR_LABELS, radial: RADIAL_LABELS, angular: {} };
 
-/** Puts labels that stand above their line below it, and the other way round. */
+/** Swaps labels above the line and labels below it. */
 export function flipDimensionLabels(editor: Editor): void {
   const others = { above: 'below', below: 'above', center: 'center' } as const;
   changeDimensions(editor, 'Flip Label Side', (_, style) => ({

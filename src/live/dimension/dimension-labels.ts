@@ -1,13 +1,13 @@
 import { DIMENSION_UNITS } from './value-text';
 
-/** What dialogs and panels call the choices that dimensions have. */
+/** Labels for the options of dimensions. */
 type Labels = Readonly<Record<string, string>>;
 
 export const UNIT_LABELS: Labels = {
   auto: 'Document / Scale',
   ...Object.fromEntries(Object.entries(DIMENSION_UNITS).map(([key, { label }]) => [key, label])),
 };
-/** The units of drawing scales. */
+/** Units for drawing scales. */
 export const SCALE_UNITS: Labels = Object.fromEntries(
   Object.entries(DIMENSION_UNITS)
     .filter(([key]) => key !== 'ftin' && key !== 'px')

@@ -28,7 +28,10 @@ import {
 import { measureDimensionLabel } from './measure-label';
 import { dimensionText } from './value-text';
 
-/** The lines and the label of a dimension whose points are, or are held, at the given places. */
+/**
+ * Calculates the lines and the label of a dimension. `points` are the measured points, including those from
+ * attached objects.
+ */
 export function dimensionLayout(
   dimension: DimensionNode,
   points: MeasuredPoints = dimension,
@@ -120,7 +123,10 @@ function layoutCircle(
   };
 }
 
-/** Puts a label beside or into a straight line; `half` is how much of the line it takes to each side. */
+/**
+ * Places a label next to a straight line or in it. `half` is half the length that the label takes up on the
+ * line.
+ */
 function placeLabel(
   text: string,
   on: Point,
@@ -138,7 +144,7 @@ function placeLabel(
   return { label: { ...add(on, above, away), angle, w, h }, half, gap };
 }
 
-/** Straight away from a line, upwards; from a vertical one to the left. */
+/** Returns the normal that points up, or left for vertical lines. */
 function upperSide(dir: Point): Point {
   const normal = normalOf(dir);
   const isUp = Math.abs(normal.y) > 1e-6 ? normal.y < 0 : normal.x < 0;

@@ -26,16 +26,15 @@ import { dimensionSample } from './sample';
 import './dimension-options.css';
 
 export interface DimensionOptionsScope {
-  /** The dimensions that are changed; without any the style of new ones is. */
+  /** The dimensions to change. Without any, the dialog edits the style of new dimensions. */
   nodes?: readonly DimensionNode[];
-  /** Asks for the settings of the Dimension tool, too. */
+  /** Also shows the settings of the Dimension tool. */
   tool?: boolean;
 }
 
 /**
- * Asks how the given dimensions look and read, or new ones. Values in which the given ones differ show nothing, and only
- * what is changed in the dialog is written, so that all else stays as different as it is. Answers the style that new
- * dimensions have from then on, or nothing when cancelled.
+ * Opens the options dialog for the given dimensions, or for new ones. Mixed values are blank, and only values
+ * that were changed are applied. Returns the new style for new dimensions, or null if canceled.
  */
 export async function openDimensionOptions(
   app: App,
@@ -63,7 +62,7 @@ export async function openDimensionOptions(
   const changesIn = (values: FormValues) =>
     rows.flatMap((row): [string, unknown][] => {
       const value = readRow(row, values[row.key]);
-      // Nothing was typed where the values differ.
+      // A mixed value that was left blank.
       if (value === '' && shown.get(row.key) === MIXED) return [];
       return value === undefined || value === shown.get(row.key) ? [] : [[row.key, value]];
     });
@@ -120,7 +119,7 @@ export async function openDimensionOptions(
   return values && newDimensionStyle(app, editor);
 }
 
-/** What belongs to one drawing and not to a person's taste. */
+/** Whether a setting belongs to a drawing rather than to the preferences. */
 const isReading = (key: string): boolean => /^(scale|prefix|suffix)/.test(key);
 
 const styleChanges = (changes: [string, unknown][]) => changes.filter(([key]) => key !== 'orient');
@@ -128,7 +127,7 @@ const styleChanges = (changes: [string, unknown][]) => changes.filter(([key]) =>
 const mayBeRadial = (nodes: readonly DimensionNode[]): boolean =>
   !nodes.length || nodes.some(({ kind }) => kind === 'radial');
 
-/** How dimensions of one kind measure; angles do in one way only. */
+/** Returns the row for the type of measurement, or null for angles and mixed kinds. */
 function measureRow(nodes: readonly DimensionNode[]): Row | null {
   const isAll = (wanted: DimensionKind) => nodes.length > 0 && nodes.every(({ kind }) => kind === wanted);
   const row = { key: 'orient', label: 'Measure', type: 'select' } as const;

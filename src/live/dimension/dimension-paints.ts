@@ -8,7 +8,7 @@ const COLORS = [
   ['textColor', 'fill'],
 ] as const;
 
-/** Swatches and recolouring reach the lines of dimensions as strokes and their labels as fills. */
+/** Lets swatches and Recolor change dimensions: lines like strokes, labels like fills. */
 export const DIMENSION_PAINTS: KeptPaints = {
   paints(node) {
     if (!isDimension(node)) return [];

@@ -13,27 +13,33 @@ export type DimensionKind = 'linear' | 'angular' | 'radial';
 export type LinearOrientation = 'aligned' | 'horizontal' | 'vertical' | 'rotated';
 export type RadialMeasure = 'radius' | 'diameter';
 
-/** The points of a dimension that can hold on to other objects. */
+/** The points of a dimension that can be attached to other objects. */
 export const HELD_POINTS = ['p1', 'p2', 'vertex'] as const;
 export type HeldPoint = (typeof HELD_POINTS)[number];
 
-/** A place on another object: an anchor of a path, or a place in an object's box, in fractions of its sides. */
+/**
+ * A point on another object: an anchor of a path, or a position in its bounding box, as fractions of width
+ * and height.
+ */
 export type DimensionRef = { id: string; anchor: number } | { id: string; box: [number, number] };
 
-/** What the points of a dimension hold on to. It counts only for the dimension whose id is `of`. */
+/**
+ * The objects that the points are attached to. Only valid for the dimension with the id `of`, so that copies
+ * aren't attached.
+ */
 export type Attachment = { [Part in HeldPoint]?: DimensionRef } & { of: string };
 
 export interface DrawingScale {
   on: boolean;
-  /** This much on the drawing … */
+  /** This length in the drawing … */
   paper: number;
   paperUnit: string;
-  /** … stands for this much of the real thing. */
+  /** … represents this length in reality. */
   real: number;
   realUnit: string;
 }
 
-/** How a dimension looks and reads. Sizes are points. */
+/** The style of a dimension. Sizes are in points. */
 export interface DimensionStyle {
   units: string;
   precision: number;
@@ -45,7 +51,7 @@ export interface DimensionStyle {
   fontFamily: string;
   fontSize: number;
   textColor: string;
-  /** What `textColor` is printed with, and the swatch that it follows. */
+  /** The inks and the linked swatch of `textColor`. */
   textColorFields?: ColorFields;
   labelPosition: 'above' | 'center' | 'below';
   labelOrientation: 'aligned' | 'horizontal';
@@ -55,34 +61,39 @@ export interface DimensionStyle {
   ends: 'arrow' | 'open' | 'tick' | 'dot' | 'none';
   endSize: number;
   extension: boolean;
-  /** Between what is measured and its extension line. */
+  /** Gap between the measured point and its extension line. */
   extGap: number;
   extOvershoot: number;
   centerMark: boolean;
 }
 
-/** A style as records keep it: what is left out is as usual. */
+/** A style as stored in documents. Missing fields have their default values. */
 export type StoredStyle = Partial<Omit<DimensionStyle, 'scale'>> & { scale?: Partial<DrawingScale> };
 
-/** The points that a dimension is drawn by. */
+/** The points that define a dimension. */
 export interface MeasuredPoints {
-  /** The measured points; of a circle its centre and a point on it, of an angle a point on each arm. */
+  /**
+   * The measured points. For circles, the center and a point on the circle; for angles, a point on each arm.
+   */
   p1: Point;
   p2: Point;
-  /** The corner of an angle. */
+  /** The vertex of an angle. */
   vertex?: Point;
 }
 
-/** A measure of the drawing: a length, an angle, or the size of a circle. Its lines and label are made of these fields. */
+/**
+ * A dimension: a length, an angle, or a radius or diameter. Its lines and label are generated from these
+ * fields.
+ */
 export interface DimensionNode extends NodeBase, MeasuredPoints {
   type: 'dimension';
   kind: DimensionKind;
   orient?: LinearOrientation | RadialMeasure;
-  /** Of a `rotated` dimension, in degrees, counter-clockwise on screen. */
+  /** Angle of a `rotated` dimension in degrees, counterclockwise on screen. */
   angle?: number;
-  /** Where the dimension line, the arc or the label was placed. */
+  /** A point on the dimension line or arc, or the position of a radial label. */
   at?: Point;
-  /** How far the label was moved along the line or the arc. */
+  /** How far the label was moved along the line or arc. */
   labelShift?: number;
   attach?: Attachment | null;
   dim: StoredStyle;
@@ -121,14 +132,14 @@ export function isDimension(node: Node | null | undefined): node is DimensionNod
   return node?.type === 'dimension';
 }
 
-/** All dimensions of a document, in the order in which they came into it. */
+/** Returns all dimensions of a document, in the order in which they were added. */
 export function dimensionsIn({ nodes }: Pick<Document, 'nodes'>): DimensionNode[] {
   const found: DimensionNode[] = [];
   for (const node of nodes.values()) if (isDimension(node)) found.push(node);
   return found;
 }
 
-/** The whole style of a dimension. */
+/** Returns a style with all defaults filled in. */
 export function dimensionStyle(stored: StoredStyle | null | undefined): DimensionStyle {
   return { ...DIMENSION_STYLE, ...stored, scale: { ...DIMENSION_STYLE.scale, ...stored?.scale } };
 }

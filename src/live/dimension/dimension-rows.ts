@@ -15,15 +15,15 @@ import { type DimensionStyle, dimensionStyle, type StoredStyle } from './dimensi
 
 type Labels = Readonly<Record<string, string>>;
 
-/** One value as the dialog asks for it; those of the drawing scale begin with `scale.`. */
+/** A row of the options dialog. Keys of the drawing scale start with `scale.`. */
 export type Row = {
   key: string;
   label: string;
-  /** The row that it shares with others. */
+  /** Rows with the same value are shown side by side. */
   row?: string;
   sign?: string;
   disabled?(values: FormValues): boolean;
-  /** Only circles have it. */
+  /** Only for radial dimensions. */
   isRadial?: true;
 } & (
   | { type: 'select'; labels: Labels; isNumber?: boolean }
@@ -36,7 +36,7 @@ const noScale = (values: FormValues) => isOff(values['scale.on']);
 const noExtensions = (values: FormValues) => isOff(values.extension);
 const fontSize = { key: 'fontSize', type: 'number', min: 1, max: 500, step: 0.5 } as const;
 
-/** All that a style says, under the headings of the dialog. */
+/** All style options, by the headings in the dialog. */
 export const STYLE_ROWS: Readonly<Record<string, readonly Row[]>> = {
   Value: [
     { key: 'units', label: 'Units', type: 'select', labels: UNIT_LABELS },
@@ -98,7 +98,7 @@ export const STYLE_ROWS: Readonly<Record<string, readonly Row[]>> = {
   ],
 };
 
-/** What a style says under the key of a row. Numbers are as the dialog shows them. */
+/** Returns the value of a row, rounded as the dialog shows it. */
 export function styleValue(style: DimensionStyle, { key, type }: Row): unknown {
   const [field, inner] = key.split('.');
   const value = (style as unknown as FormValues)[field];
@@ -106,7 +106,10 @@ export function styleValue(style: DimensionStyle, { key, type }: Row): unknown {
   return type === 'number' ? roundTo(Number(found), 4) : found;
 }
 
-/** The whole style with other values. A colour that was typed is no ink and follows no swatch. */
+/**
+ * Returns a complete style with the changes applied. Changing a color removes its inks and its link to a
+ * swatch.
+ */
 export function changedStyle(stored: StoredStyle, changes: readonly [string, unknown][]): DimensionStyle {
   const style = dimensionStyle(stored) as unknown as FormValues;
   for (const [key, value] of changes) {
@@ -119,7 +122,7 @@ export function changedStyle(stored: StoredStyle, changes: readonly [string, unk
 
 const MIXED_CHOICE = { value: '', label: '' };
 
-/** The field of a row. It shows nothing where the value is mixed. */
+/** Returns the form field for a row. Mixed values are blank. */
 export function fieldOf(row: Row, value: unknown): FormField {
   const { key, label, disabled } = row;
   const isMixed = value === MIXED;
@@ -134,7 +137,7 @@ export function fieldOf(row: Row, value: unknown): FormField {
   });
   if (key === 'fontFamily') return list(fontLabels(isMixed ? '' : String(value)));
   if (row.type === 'select') return list(row.labels);
-  // What is no number, or out of reach, is mended when it is read.
+  // Invalid and out-of-range numbers are corrected when the field is read.
   if (row.type === 'number') return { ...row, value: isMixed ? null : value, accepts: () => true };
   if (!isMixed) return { ...row, value };
   return row.type === 'checkbox'
@@ -142,14 +145,14 @@ export function fieldOf(row: Row, value: unknown): FormField {
     : { key, label, type: 'text', value: '' };
 }
 
-/** The families that there are, after the one in use when it is none of them. */
+/** Returns the available font families. Adds the current one if it is missing. */
 function fontLabels(used: string): Labels {
   const names = familyNames();
   const all = used && !names.includes(used) ? [used, ...names] : names;
   return Object.fromEntries(all.map(name => [name, name]));
 }
 
-/** What a field says; undefined where it shows nothing or no such value. */
+/** Returns the value of a field, or undefined if it is blank or invalid. */
 export function readRow(row: Row, given: unknown): unknown {
   if (given === undefined || given === '') return row.type === 'text' && given === '' ? '' : undefined;
   switch (row.type) {

@@ -22,7 +22,7 @@ import { type DimensionStyle, dimensionStyle } from './dimension-record';
 import { dimensionGeometry } from './held-points';
 import { DIMENSION_UNITS, dimensionUnit } from './value-text';
 
-/** What the Properties panel shows of selected dimensions. */
+/** The section for selected dimensions in the Properties panel. */
 export function dimensionSection(app: App): SectionContent {
   const set = (change: Partial<DimensionStyle>): void => {
     const { editor } = app;
@@ -128,7 +128,7 @@ export function dimensionSection(app: App): SectionContent {
   return { el, refresh };
 }
 
-/** Tells what figures stand for. */
+/** Describes the units and the scale of a dimension. */
 function readingNote(style: DimensionStyle, documentUnits: string): string {
   const unit = DIMENSION_UNITS[dimensionUnit(style, documentUnits)].label;
   const { on, paper, paperUnit, real, realUnit } = style.scale;

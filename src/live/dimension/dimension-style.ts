@@ -9,7 +9,10 @@ import { selectedDimensions } from './dimension-choices';
 import { changeDimensions } from './dimension-commands';
 import { dimensionStyle, isDimension, type StoredStyle } from './dimension-record';
 
-/** Strokes colour the lines of selected dimensions, fills their labels. Answers whether nothing else is selected. */
+/**
+ * Applies a stroke to the lines of selected dimensions and a fill to their labels. Returns whether only
+ * dimensions are selected.
+ */
 export function applyDimensionStyle(
   editor: Editor,
   patch: StylePatch,
@@ -31,7 +34,7 @@ export function applyDimensionStyle(
   return isAlone;
 }
 
-/** What the paint controls show while only dimensions are selected. */
+/** Returns the value for the paint controls while only dimensions are selected. */
 export function commonDimensionStyle(editor: Editor, key: string): unknown {
   const selected = editor.selectedNodes();
   if (!selected.length || !selected.every(isDimension)) return undefined;

@@ -8,7 +8,7 @@ import { type DimensionChoices, dimensionToolSettings, setDimensionToolSettings 
 import { LINEAR_LABELS, RADIAL_LABELS } from './dimension-labels';
 import { DIMENSION_KIND_LABELS, type DimensionKind } from './dimension-record';
 
-/** What the Properties panel shows while the Dimension tool is in hand. */
+/** The section for the Dimension tool in the Properties panel. */
 export function dimensionToolSection(app: App): SectionContent {
   const set = (change: Partial<DimensionChoices>): void => setDimensionToolSettings(app, change);
   const kinds = Object.entries(DIMENSION_KIND_LABELS).map(([value, label]) => ({

@@ -16,23 +16,23 @@ import { dimensionGeometry, holdsOf } from './held-points';
 import { dimensionSnapContext, type PickedPoint, pickCirclePoints, pickDimensionPoint } from './pick-point';
 import { formatDimensionLength } from './value-text';
 
-/** A part of a selected dimension that was pressed; once it is dragged, `drag` follows the pointer. */
+/** A pressed handle of a selected dimension. `drag` is set once the pointer has moved. */
 interface Grab {
   handle: DimensionHandle;
   press: ToolEvent;
   drag: WidgetDrag | null;
 }
 
-/** How long what attracts the pointer counts before the first click, in milliseconds. */
+/** How long snap targets are cached while hovering, in milliseconds. */
 const HOVER_SNAP_TIME = 800;
 
-/** Measures lengths, angles and circles: a click for each point, and one for where the dimension goes. */
+/** Measures lengths, angles and circles. Each click adds a point, and the last one places the dimension. */
 export class DimensionTool extends Tool {
-  /** Every click picks something. */
+  /** Every click adds a point, so double-clicks must be handled as separate clicks. */
   override readonly pressesApart = true;
   private pick: DimensionPick | null = null;
   private grab: Grab | null = null;
-  /** The point that a click would pick, before the first one. */
+  /** The point that the first click would add. */
   private hover: PickedPoint | null = null;
   private hoverSnap: { doc: Document; since: number; context: SnapContext } | null = null;
 
@@ -136,7 +136,7 @@ export class DimensionTool extends Tool {
     if (pick) clearFeedback(this.editor);
   }
 
-  /** What only has to be placed stays; single points go. */
+  /** Keeps a dimension that only has to be placed, and discards incomplete ones. */
   override commit(): void {
     if (this.pick?.draft) this.finish();
     else this.cancel();
@@ -153,7 +153,7 @@ export class DimensionTool extends Tool {
     else if (hover) drawPickedPoints(context, editor, [hover]);
   }
 
-  /** Shows what a press would do: drag a handle, or pick a point. */
+  /** Shows what a click would do: drag a handle or add a point. */
   private showNext(editor: Editor, event: ToolEvent): void {
     const handle = hitDimensionHandle(editor, event);
     this.setCursor(handle ? 'move' : 'crosshair');
@@ -167,7 +167,7 @@ export class DimensionTool extends Tool {
     this.hover = pickDimensionPoint(editor, event, this.hoverSnap.context, null, associative);
   }
 
-  /** Starts a dimension with the point that is pressed, or with one that is there already. */
+  /** Starts a dimension at the pointer, or at an existing point. */
   private begin(editor: Editor, event: ToolEvent, first?: PickedPoint): void {
     if (!editor.canDrawInTarget()) {
       this.app.notify('The target layer is locked or hidden.');
@@ -194,7 +194,7 @@ export class DimensionTool extends Tool {
     } else this.addPoint(editor, pick, event);
   }
 
-  /** A click on a point of a dimension measures on from there. */
+  /** Starts a new dimension at a point of an existing one. */
   private beginAtHandle(editor: Editor, { node, part, layout }: DimensionHandle, event: ToolEvent): void {
     const { kind, associative } = dimensionToolSettings(this.app);
     const point = part !== 'label' && part !== 'line' && layout.effective[part];
@@ -217,7 +217,7 @@ export class DimensionTool extends Tool {
     return point;
   }
 
-  /** Takes a point, unless it lies on the one that it is measured from. */
+  /** Adds a point, unless it is the same as the first one. */
   private addPoint(editor: Editor, pick: DimensionPick, event: ToolEvent): void {
     const point = this.pointAt(editor, pick, event);
     const [first] = pick.points;
@@ -255,7 +255,7 @@ export class DimensionTool extends Tool {
     this.place(editor, pick, event);
   }
 
-  /** Has the dimension go through the pointer. */
+  /** Moves the dimension line, arc or label to the pointer. */
   private place(editor: Editor, pick: DimensionPick, event: ToolEvent): void {
     if (!pick.draft) return;
     const at = { x: event.x, y: event.y };
@@ -279,7 +279,10 @@ export class DimensionTool extends Tool {
   }
 }
 
-/** Placed above or below its points a dimension is horizontal, beside them vertical. */
+/**
+ * Returns `horizontal` if the dimension is placed above or below its points, `vertical` if it is placed
+ * beside them, and otherwise `aligned`.
+ */
 function autoLinearOrientation(a: Point, b: Point, at: Point): LinearOrientation {
   const isWithin = (axis: 'x' | 'y') =>
     at[axis] >= Math.min(a[axis], b[axis]) && at[axis] <= Math.max(a[axis], b[axis]);

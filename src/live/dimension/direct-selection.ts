@@ -2,7 +2,7 @@ import type { DirectSelectionPlugin } from '../../tools/selection/direct-selecti
 import { dimensionToolSettings } from './dimension-choices';
 import { dragDimensionHandle, hitDimensionHandle } from './handles';
 
-/** The parts of selected dimensions, for the Direct Selection tool. */
+/** Lets the Direct Selection tool drag the handles of selected dimensions. */
 export const directDimensionPoints: DirectSelectionPlugin = {
   hover: ({ editor }, event) => editor && hitDimensionHandle(editor, event) && 'move',
   pointerDown({ app, editor }, event) {

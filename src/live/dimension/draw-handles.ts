@@ -5,7 +5,7 @@ import type { DimensionNode } from './dimension-record';
 import { pointHandles } from './handles';
 import { dimensionGeometry, holdsOf } from './held-points';
 
-/** Shows where selected dimensions can be dragged. The points that hold on to something are filled. */
+/** Draws the handles of selected dimensions. Points that are attached to an object are filled. */
 export function drawDimensionHandles(context: CanvasRenderingContext2D, editor: Editor): void {
   if (!editor.viewOptions.edges) return;
   for (const node of selectedDimensions(editor)) {
@@ -39,7 +39,7 @@ function drawHandles(context: CanvasRenderingContext2D, editor: Editor, node: Di
     context.stroke();
   }
 
-  // Not filled: the figures stay legible.
+  // Not filled, so that the label stays legible.
   const { x, y } = view.toScreen(label.x, label.y);
   context.beginPath();
   context.moveTo(x, y - 4);

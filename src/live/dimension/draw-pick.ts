@@ -7,23 +7,23 @@ import type { SnapContext } from '../../editing/gestures/snap-points';
 import type { DimensionKind, DimensionNode, DimensionStyle } from './dimension-record';
 import type { PickedPoint } from './pick-point';
 
-/** A dimension on its way. Until it is placed, it is only drawn above the artwork: nothing else has to wait for it. */
+/** A dimension that is being drawn. It isn't added to the document until it is placed. */
 export interface DimensionPick {
   kind: DimensionKind;
   points: PickedPoint[];
   snap: SnapContext;
   style: DimensionStyle;
-  /** Where on the screen the button went down, while it is. */
+  /** Screen position of the current press, or null. */
   press: Point | null;
   moved: boolean;
   hover: PickedPoint | null;
-  /** Once all points are there. */
+  /** Set once all points have been added. */
   draft: DimensionNode | null;
-  /** The next release puts the dimension down. */
+  /** Whether the next release places the dimension. */
   placing: boolean;
 }
 
-/** Shows the points of a dimension and what lies between them, or the dimension as it will be placed. */
+/** Draws the points and the lines between them, or a preview of the dimension once it can be placed. */
 export function drawPick(
   context: CanvasRenderingContext2D,
   editor: Editor,
@@ -53,7 +53,7 @@ export function drawPick(
   drawPickedPoints(context, editor, shown);
 }
 
-/** Points that hold on to something are filled. */
+/** Draws points, filled if they will be attached to an object. */
 export function drawPickedPoints(
   context: CanvasRenderingContext2D,
   editor: Editor,

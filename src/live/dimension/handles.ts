@@ -35,12 +35,15 @@ export interface DimensionHandle {
   layout: DimensionLayout;
 }
 
-/** The points that a dimension is changed by, in the order in which they were picked. */
+/** Returns the draggable points of a dimension, in the order in which they were added. */
 export function pointHandles({ kind }: DimensionNode): readonly HeldPoint[] {
   return kind === 'angular' ? ['vertex', 'p1', 'p2'] : ['p1', 'p2'];
 }
 
-/** What the pointer is on of the selected dimensions, the topmost first; nothing in documents that can't be changed. */
+/**
+ * Returns the topmost handle of the selected dimensions under the pointer. Returns null in read-only
+ * documents.
+ */
 export function hitDimensionHandle(editor: Editor, event: ToolEvent): DimensionHandle | null {
   if (editor.doc.readOnly) return null;
   for (const node of selectedDimensions(editor).reverse()) {
@@ -75,7 +78,7 @@ function partAt(
   return isOnLine ? 'line' : null;
 }
 
-/** Follows the pointer with a part of a dimension, as one undo step. Every move starts from the dimension as it was. */
+/** Drags a part of a dimension as a single undo step. Each move is calculated from the original dimension. */
 export function dragDimensionHandle(
   editor: Editor,
   { node, part, layout }: DimensionHandle,
@@ -102,13 +105,16 @@ export function dragDimensionHandle(
   });
 }
 
-/** How far a label goes along its line or arc with the pointer. */
+/** Returns how far a label moves along its line or arc when the pointer moves. */
 function slideOf({ effective: { vertex }, radius, dir }: DimensionLayout, from: Point, to: Point): number {
   if (vertex && radius) return normalAngle(angleFrom(vertex, to) - angleFrom(vertex, from)) * radius;
   return dir ? dot(subtract(to, from), dir) : 0;
 }
 
-/** Picks points as the tool does: a moved point holds on to what it is dropped on, and lets go of what it held. */
+/**
+ * Moves a point like the Dimension tool: it snaps, and is attached to the object it is dropped on instead of
+ * its previous one.
+ */
 function followPoint(
   editor: Editor,
   from: DimensionNode,
@@ -128,14 +134,14 @@ function followPoint(
   };
 }
 
-/** The point from which Shift leads a dragged one in one of eight directions. */
+/** Returns the point relative to which Shift constrains the drag to multiples of 45°. */
 function shiftBase({ kind, p1, p2, vertex }: DimensionNode, part: HeldPoint): Point | null {
   if (kind === 'linear') return part === 'p1' ? p2 : p1;
   if (kind === 'angular') return part === 'vertex' ? null : (vertex ?? null);
   return part === 'p2' ? p1 : null;
 }
 
-/** Moves a point of a dimension that has its points as it is drawn. Line, arc or label stay as far away as they were. */
+/** Moves a point of a dimension with up-to-date points. Keeps the distance of the line, arc or label. */
 function moveDimensionPoint(dimension: DimensionNode, part: HeldPoint, point: Point): Partial<DimensionNode> {
   const moved = { ...dimension, [part]: point };
   return { [part]: point, at: placeAfter(dimension, moved) };

@@ -13,7 +13,7 @@ import {
 } from './dimension-record';
 import type { DimensionLayout } from './layout-parts';
 
-/** Where a place on another object is now; nothing when it has none any more. */
+/** Returns the current position of a point on another object, or null if it no longer exists. */
 export function resolveDimensionAttachment(doc: DocumentView, ref: DimensionRef): Point | null {
   const node = doc.get(ref.id);
   if (!node) return null;
@@ -25,7 +25,10 @@ export function resolveDimensionAttachment(doc: DocumentView, ref: DimensionRef)
   return bounds && { x: bounds.x + ref.box[0] * bounds.w, y: bounds.y + ref.box[1] * bounds.h };
 }
 
-/** What a dimension holds on to, by its points. A copy doesn't hold on to what its original does. */
+/**
+ * Returns the attached points of a dimension and what they are attached to. Returns none for copies, whose
+ * `of` is the id of the original.
+ */
 export function holdsOf({ id, attach }: DimensionNode): [HeldPoint, DimensionRef][] {
   if (attach?.of !== id) return [];
   return HELD_POINTS.flatMap(part => (attach[part] ? [[part, attach[part]]] : []));
@@ -33,7 +36,7 @@ export function holdsOf({ id, attach }: DimensionNode): [HeldPoint, DimensionRef
 
 export const isDimensionAttached = (dimension: DimensionNode): boolean => holdsOf(dimension).length > 0;
 
-/** The attachment that is left of one; undefined when nothing is held any more. */
+/** Builds an attachment from its points, or returns undefined if there are none. */
 export function attachmentOf(
   id: string,
   holds: readonly [HeldPoint, DimensionRef][],
@@ -45,7 +48,7 @@ export function heldObjects(doc: DocumentView, dimension: DimensionNode): Node[]
   return holdsOf(dimension).flatMap(([, { id }]) => doc.get(id) ?? []);
 }
 
-/** The points that a dimension measures now. */
+/** Returns the current positions of all points, including attached ones. */
 export function effectiveDimensionPoints(doc: DocumentView, dimension: DimensionNode): MeasuredPoints {
   const { p1, p2, vertex } = dimension;
   const points: MeasuredPoints = { p1, p2, ...(vertex && { vertex }) };
@@ -56,12 +59,12 @@ export function effectiveDimensionPoints(doc: DocumentView, dimension: Dimension
   return points;
 }
 
-/** The lines and label of a dimension in its document. */
+/** Returns the lines and the label of a dimension in its document. */
 export function dimensionGeometry(doc: DocumentView, dimension: DimensionNode): DimensionLayout {
   return dimensionLayout(dimension, effectiveDimensionPoints(doc, dimension), doc.root.units);
 }
 
-/** The record's own points, so that it stays as it is when it lets go of others. */
+/** Returns the current positions of all points, to be stored in the record when the dimension is detached. */
 export function ownPoints(doc: DocumentView, dimension: DimensionNode): MeasuredPoints & { at: Point } {
   const { p1, p2, vertex, at } = dimensionGeometry(doc, dimension).effective;
   return { p1, p2, ...(vertex && { vertex }), at };

@@ -23,7 +23,7 @@ const artwork = artworkModule(() => import('./dimension-kind'));
 const editing = artworkModule(() => import('./dimension-editing'));
 const options = loadOnce(() => import('./dimension-options'));
 
-/** Installs dimensions: lengths, angles and circles with their measures, which follow what they measure. */
+/** Installs dimensions, which update when the objects that they measure change. */
 export function installDimensions(app: App): void {
   addIcons({ 'tool-dimension': DIMENSION_ICON });
   registerLiveKind('dimension', {
@@ -63,7 +63,7 @@ export function installDimensions(app: App): void {
     ),
     plug(transformedTogether, (...moved) => now(editing)?.settleMovedDimensions(...moved)),
     plug(stepEndings, (...step) => now(editing)?.keepHolds(...step)),
-    // What is drawn next can be chosen while the last dimension is still selected.
+    // Shown even while the last dimension is still selected, so that users can set up the next one.
     plug(extraSections, {
       id: 'dimension-tool',
       title: 'Dimension Tool',

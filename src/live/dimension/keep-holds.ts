@@ -19,8 +19,8 @@ import { transformDimension } from './transform-dimension';
 import { turnBetween, turnedBox } from './turned-box';
 
 /**
- * Dimensions that are moved without anything that they measure let go of it. All others stay with it: what lies between
- * something that moves and something that doesn't has another length now, and shows it.
+ * Detaches dimensions that are moved without any of the objects that they measure. All others stay attached:
+ * if only one of the measured objects moves, the dimension shows the new length.
  */
 export function settleMovedDimensions(doc: DocumentView, patches: Patches): void {
   for (const [id, patch] of patches) {
@@ -40,9 +40,9 @@ export function settleMovedDimensions(doc: DocumentView, patches: Patches): void
 }
 
 /**
- * At the end of a step, has dimensions follow what became of the places that they hold on to: an anchor may have another
- * number now. Where one is gone, the dimension stays as it was with it. Their own points are brought up to date, since all
- * copies are drawn by these: instances of symbols, repeats, whatever shows artwork once more.
+ * Updates attached dimensions at the end of a step, as anchors may have new indexes. If an anchor is gone,
+ * the point is detached at its last position. Also stores the current positions of the points, which copies
+ * such as symbol instances and repeats are drawn from.
  */
 export function keepHolds(doc: Document, before: NodeStates): void {
   for (const node of dimensionsIn(doc)) {
@@ -65,9 +65,9 @@ export function keepHolds(doc: Document, before: NodeStates): void {
 }
 
 /**
- * How all that a dimension measures was turned or mirrored without it; null for anything else that was done. The dimension
- * then goes with it, as if it had been selected, too: its line would land across the objects, and a width would be measured
- * askew.
+ * Returns the rotation or reflection that was applied to everything that a dimension measures, or null for
+ * any other change. The dimension is then transformed in the same way. Otherwise its line would cross the
+ * objects.
  */
 function turnOfMeasured(doc: Document, dimension: DimensionNode, before: NodeStates): Matrix | null {
   const held = holdsOf(dimension);
@@ -76,12 +76,15 @@ function turnOfMeasured(doc: Document, dimension: DimensionNode, before: NodeSta
     const [old, now] = [before.get(id), doc.get(id)];
     return old && now ? turnBetween(old, now) : null;
   });
-  // A triangle with another corner looks as if all of it were slanted.
+  // A triangle with a moved corner can look like a skewed one.
   if (!turn || !keepsAngles(turn)) return null;
   return others.every(other => other?.every((value, i) => Math.abs(value - turn[i]) < 1e-3)) ? turn : null;
 }
 
-/** What a reference is after a step; null where its place is gone, or went into a symbol without the dimension. */
+/**
+ * Updates a reference after a step. Returns null if its target is gone, or if the object and the dimension
+ * are no longer in the same symbol.
+ */
 function refNow(
   doc: Document,
   dimension: DimensionNode,
@@ -98,7 +101,8 @@ function refNow(
   if (!old) return ref;
   if (now.type !== 'path' || old.type !== 'path') return null;
   const [held, own] = [now.anchors[ref.anchor], dimension[part]];
-  // Both were turned or mirrored onto their old places, and no anchor has another number.
+  // The anchor is still at the dimension's point. Checked first, because a rotation can move anchors to each
+  // other's old positions, which looks as if their order had changed.
   if (held && own && distance(held, own) < 1e-6) return ref;
   const anchor = anchorNow(old.anchors, now.anchors, ref.anchor);
   if (anchor < 0) return null;
@@ -111,14 +115,14 @@ function symbolAround(doc: Document, node: Node): string | null {
   return null;
 }
 
-/** The number that an anchor has after a change of its path; -1 when there is none in its place. */
+/** Returns the new index of an anchor after its path has changed, or -1 if there is none at its position. */
 function anchorNow(old: readonly Anchor[], now: readonly Anchor[], index: number): number {
   if (old === now || (old.length === now.length && !isReordered(old, now))) return index;
   const place = old[index];
   return place ? now.findIndex(anchor => placeKey(anchor) === placeKey(place)) : -1;
 }
 
-/** Whether the anchors are in their old places, but in another order. */
+/** Returns whether the anchors have the same positions as before, but in a different order. */
 function isReordered(old: readonly Anchor[], now: readonly Anchor[]): boolean {
   if (now.every((anchor, i) => placeKey(anchor) === placeKey(old[i]))) return false;
   const places = new Set(old.map(placeKey));

@@ -14,7 +14,9 @@ import {
 import { measureDimensionLabel } from './measure-label';
 import { dimensionText } from './value-text';
 
-/** The arc of an angle. Placed outside the smaller one between the arms, it measures the rest of the full turn. */
+/**
+ * Calculates the layout of an angle. Measures the reflex angle if the arc was placed outside the smaller one.
+ */
 export function layoutAngle(
   dimension: DimensionNode,
   points: MeasuredPoints,
@@ -66,7 +68,7 @@ export function layoutAngle(
   };
 }
 
-/** An arc as a line with a point every five degrees at least. */
+/** Converts an arc to points that are at most 5° apart. */
 export function arcPoints({ cx, cy, r, a0, sweep }: Arc): Point[] {
   const steps = Math.max(1, Math.ceil(Math.abs(sweep) / (Math.PI / 36)));
   return Array.from({ length: steps + 1 }, (_, i) =>
@@ -74,7 +76,7 @@ export function arcPoints({ cx, cy, r, a0, sweep }: Arc): Point[] {
   );
 }
 
-/** By the stored points, since these and the place were chosen together. */
+/** Uses the stored points, as `at` was chosen relative to them. */
 function isBetweenArms({ p1, p2 }: DimensionNode, corner: Point, at: Point): boolean {
   const first = angleFrom(corner, p1);
   const sweep = normalAngle(angleFrom(corner, p2) - first);

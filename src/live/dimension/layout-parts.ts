@@ -2,7 +2,7 @@ import type { Point } from '../../core/geometry/types';
 import type { DimensionStyle, MeasuredPoints } from './dimension-record';
 import { add, normalAngle, subtract, unit } from './dimension-vectors';
 
-/** Angles are in radians, clockwise on screen. */
+/** An arc. Angles are in radians, clockwise on screen. */
 export interface Arc {
   cx: number;
   cy: number;
@@ -11,31 +11,33 @@ export interface Arc {
   sweep: number;
 }
 
-/** Where a dimension line ends, and the direction in which its end points. */
+/** An end of a dimension line, with the direction in which its arrow points. */
 export interface LineEnd extends Point {
   ux: number;
   uy: number;
 }
 
 export interface DimensionLayout {
-  /** Points, or degrees of an angle. */
+  /** In points, or in degrees for angles. */
   value: number;
   text: string;
   segments: [Point, Point][];
   arcs: Arc[];
   ends: LineEnd[];
   label: Point & { angle: number; w: number; h: number };
-  /** The line or arc that is measured along. */
+  /** The line or arc along which the dimension is measured. */
   track: Point[];
-  /** The points that give this very layout by themselves. */
+  /** Points that result in the same layout when stored in the record. */
   effective: MeasuredPoints & { at: Point };
   /** The direction of a straight dimension line. */
   dir?: Point;
-  /** Of an angle's arc. */
+  /** The radius of an angle's arc. */
   radius?: number;
 }
 
-/** The line between what is measured and the dimension line, if there is room for one. */
+/**
+ * Returns the extension line from a measured point to the dimension line, or none if there is no room for it.
+ */
 export function extensionLine(
   point: Point,
   foot: Point,
@@ -54,13 +56,13 @@ export const lineEnd = ({ x, y }: Point, dir: Point, sign: number): LineEnd => (
   uy: dir.y * sign,
 });
 
-/** Short lines have their arrows outside. */
+/** Returns whether the arrows are drawn outside, because the line is too short. */
 export function endsOutside(length: number, labelRoom: number, style: DimensionStyle): boolean {
   const needed = 2.4 * style.endSize + (style.labelPosition === 'center' ? 2 * labelRoom : 0);
   return (style.ends === 'arrow' || style.ends === 'open') && length < needed;
 }
 
-/** The stretches of a line from `a` to `b` that a label in it leaves. */
+/** Returns the parts of a line from `a` to `b` that aren't covered by a label on it. */
 export function brokenLine(
   a: number,
   b: number,
@@ -79,7 +81,7 @@ export function brokenLine(
 export const labelGap = ({ fontSize, lineWidth }: DimensionStyle): number =>
   Math.max(1.5, 0.3 * fontSize) + lineWidth / 2;
 
-/** The angle along a line at which text reads from the left, or from below. */
+/** Returns the angle at which text along a line isn't upside down. */
 export function readableAngle(direction: Point): number {
   const angle = normalAngle(Math.atan2(direction.y, direction.x));
   if (angle > Math.PI / 2 - 1e-6) return angle - Math.PI;

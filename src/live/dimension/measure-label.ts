@@ -4,9 +4,9 @@ import { onTextCachesReset } from '../../engines/type/layout/hooks';
 import { layoutText } from '../../engines/type/layout/layout';
 import type { DimensionStyle } from './dimension-record';
 
-/** Widths by font and text, in ems. */
+/** Text widths in ems, by font and text. */
 let widths = new Map<string, number>();
-/** Another one as soon as fonts have come or gone, after which every label may be wider. */
+/** Replaced whenever fonts are added or removed, so that all labels are laid out again. */
 let measured = {};
 
 onTextCachesReset(() => {
@@ -17,8 +17,8 @@ onTextCachesReset(() => {
 export const labelMeasures = (): object => measured;
 
 /**
- * The size of a label. Figures are measured one by one and remembered, since the labels of a drawing that is being
- * dragged read differently in every frame.
+ * Returns the size of a label. Caches the width of each digit, as labels change with every frame while an
+ * object is dragged.
  */
 export function measureDimensionLabel(
   text: string,
@@ -34,7 +34,7 @@ function widthOf(text: string, fontFamily: string): number {
   let width = widths.get(key);
   if (width === undefined) {
     const char = { ...CHAR_DEFAULTS, fontFamily, fontSize: 100 };
-    // Spaces at the end of a line take no room, and so stand between two characters.
+    // Measured between two characters, as trailing spaces have no width.
     const wide = (content: string) =>
       layoutText(createText(content, 0, 0, { char, para: { ...PARA_DEFAULTS } })).bounds.w / 100;
     width = wide(`0${text}0`) - wide('00') || text.length * 0.55;

@@ -15,18 +15,21 @@ import { collectSnapPoints, isDot, type SnapContext } from '../../editing/gestur
 import { type DimensionRef, dimensionsIn, isDimension } from './dimension-record';
 import { resolveDimensionAttachment } from './held-points';
 
-/** A measured point, and what it holds on to. */
+/** A measured point and the object that it is attached to. */
 export interface PickedPoint extends Point {
   ref: DimensionRef | null;
 }
 
-/** What dimensions snap to: all but dimensions. */
+/** Returns the snap targets for dimensions, which exclude other dimensions. */
 export function dimensionSnapContext(editor: Editor): SnapContext {
   const dimensions = dimensionsIn(editor.doc).map(({ id }) => id);
   return collectSnapPoints(editor, new Set(dimensions));
 }
 
-/** The point that the pointer means. With Shift it lies in one of eight directions from `base`, and holds on to nothing. */
+/**
+ * Returns the point under the pointer after snapping. Shift constrains it to multiples of 45° from `base` and
+ * doesn't attach it.
+ */
 export function pickDimensionPoint(
   editor: Editor,
   event: ToolEvent,
@@ -46,7 +49,7 @@ export function pickDimensionPoint(
   return held ? { ...held, ref, guides } : { x, y, ref: null, guides };
 }
 
-/** The nearest place that a dimension can hold on to: what people see and may touch, as it stands in the drawing. */
+/** Returns the nearest point that a dimension can be attached to. Skips hidden and locked objects. */
 function nearestAttachPoint(editor: Editor, point: Point, reach: number): DimensionRef | null {
   const { doc } = editor;
   let found: DimensionRef | null = null;
@@ -80,7 +83,7 @@ function nearestAttachPoint(editor: Editor, point: Point, reach: number): Dimens
   return found;
 }
 
-/** The centre of the ellipse that was pressed, and the pressed place on it. */
+/** Returns the center of the pressed ellipse and the pressed point on it. */
 export function pickCirclePoints(
   editor: Editor,
   event: ToolEvent,

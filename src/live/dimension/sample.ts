@@ -9,7 +9,7 @@ import { arcPoints } from './layout-angle';
 const WIDTH = 260;
 const HEIGHT = 96;
 
-/** For each kind what is measured, as path data, with the points that are taken of it. */
+/** A sample for each kind: the measured object as path data, with the measured points. */
 const SAMPLES: Readonly<
   Record<DimensionKind, MeasuredPoints & { at: Point; orient?: DimensionNode['orient']; object: string }>
 > = {
@@ -35,7 +35,7 @@ const SAMPLES: Readonly<
   },
 };
 
-/** A small picture of a dimension in a style. */
+/** Draws a preview of a dimension style. */
 export function dimensionSample(
   style: DimensionStyle,
   kind: DimensionKind,

@@ -8,8 +8,8 @@ import { dimensionDirection, dot, subtract } from './dimension-vectors';
 import { isDimensionAttached, ownPoints } from './held-points';
 
 /**
- * The fields that follow a matrix, counted from where the dimension is drawn in `doc`. What it holds on to stays: whether
- * that comes along, only the whole transform knows (`settleMovedDimensions`).
+ * Returns the transformed fields, based on the current positions in `doc`. Keeps attachments:
+ * `settleMovedDimensions` removes them if necessary, as it knows all transformed objects.
  */
 export function transformDimension(
   dimension: DimensionNode,
@@ -50,7 +50,7 @@ export function transformDimension(
 const measuredLength = (dimension: DimensionNode, { p1, p2 }: Points): number =>
   Math.abs(dot(subtract(p2, p1), dimensionDirection(dimension, p1, p2)));
 
-/** The scale of a drawing that was enlarged only to be seen as before: what it shows has the same size. */
+/** Adjusts the drawing scale after an enlargement, so that the dimension shows the same values as before. */
 function enlargedScale(drawn: DrawingScale, factor: number, unit = 'pt'): DrawingScale {
   const before = drawn.on && drawn.paper > 0 ? drawn : { paper: 1, paperUnit: unit, real: 1, realUnit: unit };
   return { ...before, on: true, paper: before.paper * factor };
@@ -73,7 +73,7 @@ function turnedOrientation(
   return { orient: 'rotated', angle: turned };
 }
 
-/** Whether the label, to stay in its place, has to be moved the other way: along a line or around an arc. */
+/** Returns whether the label offset must change its sign, so that the label stays in the same place. */
 function isTurnedBack(
   before: DimensionNode,
   after: DimensionNode,

@@ -9,8 +9,9 @@ import type { DimensionRef } from './dimension-record';
 type BoxRef = Extract<DimensionRef, { box: unknown }>;
 
 /**
- * The place in an object's box that stands for the same corner or edge of it as before it was turned or mirrored: the box
- * stays upright, and another corner would come to lie there. `point` is where the place was.
+ * Updates a position in an object's bounding box after the object was rotated or reflected, so that it stays
+ * on the same corner or edge. This is necessary because the bounding box doesn't rotate. `point` is the
+ * previous position on the page.
  */
 export function turnedBox(doc: DocumentView, ref: BoxRef, old: Node, now: Node, point: Point): BoxRef {
   const matrix = turnBetween(old, now);
@@ -26,16 +27,24 @@ export function turnedBox(doc: DocumentView, ref: BoxRef, old: Node, now: Node, 
   return Math.abs(box[0] - fx) + Math.abs(box[1] - fy) < 1e-9 ? ref : { ...ref, box };
 }
 
-/** Whether a matrix leaves all corners of a box where they are in it. */
+/**
+ * Returns whether a matrix keeps each corner of a bounding box in its place, so that the box isn't rotated or
+ * mirrored.
+ */
 const isUpright = ([a, b, c, d]: Matrix): boolean => a > 0 && d > 0 && Math.abs(b) + Math.abs(c) < 1e-9;
 
-/** What has turned or mirrored an object as a whole; null where it stands upright as before, or isn't the same any more. */
+/**
+ * Returns the matrix that rotated or reflected an object as a whole. Returns null if the object is still
+ * upright or was changed in another way.
+ */
 export function turnBetween(old: Node, now: Node): Matrix | null {
   const matrix = matrixBetween(old, now);
   return matrix && isUpright(matrix) ? null : matrix;
 }
 
-/** What has been done to an object as a whole; null when its shape was changed in another way. */
+/**
+ * Returns the matrix that transformed an object as a whole, or null if its shape was changed in another way.
+ */
 function matrixBetween(old: Node, now: Node): Matrix | null {
   if (old.type === 'path' && now.type === 'path') return matrixOfAnchors(old.anchors, now.anchors);
   const [before, after] = [old, now].map(node => ('transform' in node && node.transform) || IDENTITY_MATRIX);
@@ -53,7 +62,7 @@ function matrixOfAnchors(old: readonly Anchor[], now: readonly Anchor[]): Matrix
 
 const areaOf = ([a, b, c, d]: Matrix): number => a * d - b * c;
 
-/** The matrix that leads from a unit square to an anchor and its two neighbours. */
+/** Returns the matrix that maps the unit square to an anchor and its two neighbors. */
 function frameAt(anchors: readonly Anchor[], index: number): Matrix {
   const { x, y } = anchors[index];
   const next = anchors[(index + 1) % anchors.length];

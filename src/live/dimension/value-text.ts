@@ -4,11 +4,11 @@ import type { DimensionNode, DimensionStyle } from './dimension-record';
 export interface DimensionUnit {
   label: string;
   abbreviation: string;
-  /** Points in one unit. */
+  /** The length of one unit in points. */
   points: number;
 }
 
-/** What lengths are told in. Buildings and rooms need more than the units of documents. */
+/** Units for dimensions. Includes units for buildings, which documents don't have. */
 export const DIMENSION_UNITS: Readonly<Record<string, DimensionUnit>> = {
   pt: { label: 'Points', abbreviation: 'pt', points: 1 },
   px: { label: 'Pixels', abbreviation: 'px', points: 1 },
@@ -24,13 +24,13 @@ export const DIMENSION_UNITS: Readonly<Record<string, DimensionUnit>> = {
 
 const isUnit = (unit: string) => Object.hasOwn(DIMENSION_UNITS, unit);
 
-/** The unit that a style tells lengths in. */
+/** Returns the unit for the labels of a style. */
 export function dimensionUnit({ units, scale }: DimensionStyle, documentUnits = 'pt'): string {
   const wanted = [units === 'auto' ? '' : units, scale.on ? scale.realUnit : '', documentUnits];
   return wanted.find(isUnit) ?? 'pt';
 }
 
-/** A length of the drawing as that of the real thing. */
+/** Converts a length in the drawing to a real length. */
 function applyDrawingScale(length: number, { scale }: DimensionStyle): number {
   if (!scale.on) return length;
   const inPoints = (value: number, unit: string) =>
@@ -39,10 +39,7 @@ function applyDrawingScale(length: number, { scale }: DimensionStyle): number {
   return paper > 0 ? (length / paper) * inPoints(scale.real, scale.realUnit) : length;
 }
 
-/**
- * Halves go up, and so does what misses one only by how coordinates are computed: equal lengths read the same wherever
- * they lie.
- */
+/** Rounds half up. Rounds twice, so that floating-point errors don't make equal lengths read differently. */
 function roundTo(value: number, digits: number): number {
   const factor = 10 ** digits;
   return Math.round(Math.round(value * factor * 1000) / 1000) / factor;
@@ -54,7 +51,7 @@ export function formatDimensionNumber(value: number, precision = 2): string {
   return /^-[0.]+$/.test(text) ? text.slice(1) : text;
 }
 
-/** A length in points as its label tells it. */
+/** Formats a length in points. */
 export function formatDimensionLength(length: number, style: DimensionStyle, documentUnits = 'pt'): string {
   const unit = dimensionUnit(style, documentUnits);
   const value = applyDrawingScale(length, style);
@@ -68,7 +65,7 @@ function formatDimensionAngle(degrees: number, { precision }: DimensionStyle): s
   return `${formatDimensionNumber(degrees, precision)}°`;
 }
 
-/** The whole label: of angles `value` is in degrees, else in points. */
+/** Returns the text of a label. `value` is in degrees for angles, otherwise in points. */
 export function dimensionText(
   { kind, orient }: Pick<DimensionNode, 'kind' | 'orient'>,
   value: number,

@@ -3,7 +3,10 @@ import { isColor, isPaint } from '../../files/format/check-paints';
 import { isRecord, type Raw, soundLike } from '../../files/format/check-values';
 import { FLARE_DEFAULTS } from './flare-record';
 
-/** A flare from outside stands somewhere; settings that are none become the usual ones. */
+/**
+ * Validates an imported flare. Returns null without a valid position, and resets other invalid fields to
+ * their defaults.
+ */
 export function checkFlare(node: Raw): Raw | null {
   if (!['cx', 'cy', 'ex', 'ey'].every(key => isFiniteNumber(node[key]))) return null;
   const { center, halo, rays, rings } = FLARE_DEFAULTS;

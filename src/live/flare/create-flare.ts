@@ -1,7 +1,7 @@
 import { newId } from '../../core/document/ids';
 import { type FlareNode, type FlareSettings, flareEndPoint, flareSettings } from './flare-record';
 
-/** A flare that stands nowhere yet. What is random about it is decided here, once and for all. */
+/** Creates a flare without adding it to a document. Also sets the seed for its random values. */
 export function createFlare(
   cx: number,
   cy: number,

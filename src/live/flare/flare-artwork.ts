@@ -20,21 +20,24 @@ export interface FlareShape {
   fill: GradientPaint;
 }
 
-/** What all parts of one flare share. */
+/** Values shared by all parts of a flare. */
 interface Look {
   middle: Point;
-  /** Of the bright centre. */
+  /** Radius of the bright center. */
   radius: number;
   color: ColorFields;
-  /** A little darker, so that the parts show on white. */
+  /** A slightly darker color, so that the parts are visible on white. */
   shade: ColorFields;
   random(): number;
 }
 
-/** As many rays or rings as the options allow are drawn, whatever a file says. */
+/** The maximum number of rays and rings, as in the options dialog. Also limits imported files. */
 const MOST = 50;
 
-/** The shapes of a flare from back to front. The order of random numbers is part of how saved flares look. */
+/**
+ * Returns the shapes of a flare from back to front. The order of calls to `random` must not change, as it
+ * determines how saved flares look.
+ */
 export function flareGeometry(flare: FlareNode): FlareShape[] {
   const { center, halo, rays, rings } = flareSettings(flare);
   const { type: _, ...color } = flarePaint(flare);
@@ -66,7 +69,10 @@ export function generateFlare(flare: FlareNode): GeneratedArtwork {
   return { items };
 }
 
-/** A flare moves and grows with a matrix, and turns its rings, but stays round; the rays keep their directions. */
+/**
+ * Transforms a flare. The matrix moves and scales it and rotates the line of rings, but the flare stays round
+ * and its rays keep their directions.
+ */
 export function transformFlare(flare: FlareNode, matrix: Matrix): NodePatch {
   const { center, rings } = flareSettings(flare);
   const scale = matrixScaleFactor(matrix) || 1;
@@ -140,7 +146,7 @@ function centerShape({ middle, radius, color }: Look, center: FlareSettings['cen
   ]);
 }
 
-/** Rings between the centre and a little beyond the end, the largest at the back. */
+/** Creates rings from the center to slightly beyond the end point, with the largest at the back. */
 function ringShapes(
   { middle, radius, shade, random }: Look,
   end: Point,
@@ -181,13 +187,13 @@ const stop = (offset: number, color: ColorFields, opacity: number): GradientStop
   opacity,
 });
 
-/** A quarter of the way to gray. What is printed with the ink of a swatch stays that: gray would need others. */
+/** Mixes a color with 25% gray. Returns swatch colors unchanged, as gray would add other inks. */
 function shadeOf(color: ColorFields): ColorFields {
   if (color.swatchId) return color;
   return mixInks(color, color.cmyk ? colorOfBlack(50) : { color: '#808080' }, 0.25);
 }
 
-/** A percentage as a share within what the options allow. */
+/** Converts a percentage to a fraction, limited to the range of the options. */
 const share = (percent: number, most = 1): number => clamp(percent / 100, 0, most);
 
 const countOf = (number: number): number => clamp(Math.round(number), 0, MOST);

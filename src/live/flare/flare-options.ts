@@ -8,7 +8,7 @@ import { type FlareNode, type FlareSettings, flareEndPoint, flareSettings, ringL
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** What new flares look like: the options that were confirmed last. */
+    /** The options that were last confirmed, which new flares use. */
     flareOptions: (FlareSettings & { color: string }) | null;
   }
 }
@@ -33,8 +33,8 @@ interface FlareForm {
 }
 
 /**
- * Asks for the settings of a flare and changes it, or of new ones. What is confirmed is what new flares look like from
- * then on. Answers nothing when cancelled.
+ * Opens the options dialog for a flare, or for new flares. Confirmed options also apply to new flares.
+ * Returns null if canceled.
  */
 export async function openFlareOptions(
   app: App,
@@ -84,7 +84,7 @@ function formFields({ center, halo, rays, rings }: FlareSettings): FormField<Fla
     min: 0,
     max,
   });
-  // A flare that was scaled up may be larger than what is entered.
+  // Scaled flares may be larger than the usual maximum.
   const length = (key: keyof FlareForm, label: string, value: number): FormField<FlareForm> => ({
     key,
     label,

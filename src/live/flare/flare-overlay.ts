@@ -3,7 +3,7 @@ import { layerColorOf } from '../../core/render/selection-outlines';
 import { flareHandles } from './flare-record';
 import { selectedFlares } from './flare-style';
 
-/** Shows the centre of selected flares and where their rings lead. */
+/** Draws the handles of selected flares: the center and the end of the rings. */
 export function drawFlareHandles(context: CanvasRenderingContext2D, editor: Editor): void {
   if (!editor.viewOptions.edges) return;
   for (const flare of selectedFlares(editor)) {

@@ -2,7 +2,7 @@ import type { NodePatch } from '../../core/document/node';
 import type { KeptPaints } from '../../engines/paint/node-paints';
 import { flarePaint, inColor, isFlare } from './flare-record';
 
-/** Swatches and recolouring reach flares as they reach fills. */
+/** Lets swatches and Recolor change flares like fills. */
 export const FLARE_PAINTS: KeptPaints = {
   paints: node => (isFlare(node) ? [flarePaint(node)] : []),
   change(node, change) {

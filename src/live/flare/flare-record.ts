@@ -9,28 +9,31 @@ declare module '../../core/document/node' {
   }
 }
 
-/** What a flare looks like. Opacities, brightness, growth and sizes are percentages, lengths are points. */
+/**
+ * Settings of a flare. Diameter and path are in points, the direction is in degrees, and other sizes are
+ * percentages.
+ */
 export interface FlareSettings {
   center: { diameter: number; opacity: number; brightness: number };
   halo: { growth: number; fuzziness: number };
   rays: { on: boolean; number: number; longest: number; fuzziness: number };
-  /** `path` and `direction` say where rings of new flares lead; a flare that is there goes by its end point. */
+  /** `path` and `direction` only apply to new flares. Existing ones have an end point instead. */
   rings: { on: boolean; path: number; number: number; largest: number; direction: number };
 }
 
-/** A lens flare. All that it shows is made of these few values, always in the same way. */
+/** A lens flare. Its artwork is generated from these fields and always looks the same. */
 export interface FlareNode extends NodeBase, FlareSettings {
   type: 'flare';
   cx: number;
   cy: number;
-  /** The rings lie on the line from the centre to here. */
+  /** The end of the line of rings, which starts at the center. */
   ex: number;
   ey: number;
-  /** Decides about everything random; 0 stands for 1. */
+  /** Seed for all random values. 0 counts as 1. */
   seed: number;
   /** `#rrggbb`. */
   color: string;
-  /** What `color` is printed with, and the swatch that it follows. It counts as long as it names the same colour. */
+  /** The inks and the linked swatch of `color`. Ignored if `color` no longer matches. */
   colorFields?: ColorFields;
 }
 
@@ -48,7 +51,7 @@ export function isFlare(node: Node | null | undefined): node is FlareNode {
   return node?.type === 'flare';
 }
 
-/** All settings of a flare, or of a stored choice; what these leave out is as usual. */
+/** Returns complete settings, with defaults for missing fields. */
 export function flareSettings(stored: StoredSettings | null | undefined): FlareSettings & { color: string } {
   return {
     center: { ...FLARE_DEFAULTS.center, ...stored?.center },
@@ -59,7 +62,7 @@ export function flareSettings(stored: StoredSettings | null | undefined): FlareS
   };
 }
 
-/** Where the rings of a flare lead: 0 degrees is to the right, 90 straight up. */
+/** Returns the end point of the rings. 0° points right, 90° up. */
 export function flareEndPoint(
   cx: number,
   cy: number,
@@ -69,7 +72,7 @@ export function flareEndPoint(
   return { ex: cx + Math.cos(angle) * path, ey: cy - Math.sin(angle) * path };
 }
 
-/** Direction and length of the line that the rings of a flare lie on, as `flareEndPoint` takes them. */
+/** Returns the length and direction of the line of rings, in the form that `flareEndPoint` accepts. */
 export function ringLine({ cx, cy, ex, ey }: FlareNode): { path: number; direction: number } {
   return {
     path: Math.hypot(ex - cx, ey - cy),
@@ -77,19 +80,22 @@ export function ringLine({ cx, cy, ex, ey }: FlareNode): { path: number; directi
   };
 }
 
-/** The colour of a flare as a paint, with its inks and its swatch. */
+/** Returns the color of a flare as a paint, with its inks and its swatch. */
 export function flarePaint({ color, colorFields }: Pick<FlareNode, 'color' | 'colorFields'>): SolidPaint {
   return keptPaint(color, colorFields);
 }
 
-/** The fields of a flare in the colour of a paint. How transparent a flare is, it says itself. */
+/**
+ * Returns the color fields of a flare for a paint. Leaves out opacity, which flares have separate settings
+ * for.
+ */
 export function inColor(
   color: ColorFields,
 ): Pick<FlareNode, 'color'> & { colorFields: ColorFields | undefined } {
   return { color: color.color, colorFields: besideColor(color) };
 }
 
-/** The points by which a flare is changed, the end of its rings first. */
+/** Returns the handles of a flare, in the order of hit testing. */
 export function flareHandles({ cx, cy, ex, ey }: FlareNode): { end: Point; center: Point } {
   return { end: { x: ex, y: ey }, center: { x: cx, y: cy } };
 }

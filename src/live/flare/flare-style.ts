@@ -8,7 +8,7 @@ import type { StylePatch } from '../../editing/operations/paint-style-hooks';
 import { withPlainInks } from '../../engines/paint/kept-color';
 import { FLARE_DEFAULTS, type FlareNode, flarePaint, inColor, isFlare } from './flare-record';
 
-/** The selected flares that may be changed, bottom to top. */
+/** Returns the selected flares that aren't locked, from bottom to top. */
 export function selectedFlares(editor: Editor): FlareNode[] {
   return editor
     .selectedNodes()
@@ -16,13 +16,13 @@ export function selectedFlares(editor: Editor): FlareNode[] {
     .filter(({ id }) => !editor.doc.isLocked(id));
 }
 
-/** The fields of a flare in the colour of a fill, or in white where that has no single one. */
+/** Returns the color fields of a flare for a fill, or white if the fill isn't a solid color. */
 export function flareColor(doc: Document, fill: Paint | null | undefined): ReturnType<typeof inColor> {
   const color: ColorFields = fill?.type === 'solid' ? fill : { color: FLARE_DEFAULTS.color };
   return inColor(withPlainInks(doc, color));
 }
 
-/** Colours the selected flares. Answers whether nothing is left to do for other objects. */
+/** Colors the selected flares. Returns whether only flares are selected. */
 export function applyFlareColor(editor: Editor, patch: StylePatch, coalesce: string | null = null): boolean {
   const { fill } = patch;
   const flares = selectedFlares(editor);
@@ -36,7 +36,7 @@ export function applyFlareColor(editor: Editor, patch: StylePatch, coalesce: str
   return isAlone;
 }
 
-/** The fill that the colour controls show while only flares are selected. */
+/** Returns the fill for the color controls while only flares are selected. */
 export function commonFlareFill(editor: Editor): unknown {
   const selected = editor.selectedNodes();
   if (!selected.length || !selected.every(isFlare)) return undefined;

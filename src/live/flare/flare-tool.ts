@@ -13,19 +13,25 @@ import { flareColor, selectedFlares } from './flare-style';
 
 interface FlareDrag {
   kind: 'new' | 'end' | 'center';
-  /** The flare as it was at the press; none yet while a new one is drawn. */
+  /** The flare when it was pressed, or null before a new one is created. */
   flare: FlareNode | null;
   from: Point;
   fromScreen: Point;
   tx: Transaction | null;
 }
 
-/** A drag places a flare, the next click its rings. Selected flares are changed by their handles. */
+/**
+ * Draws flares: a drag creates the flare and the next click places its rings. Also drags the handles of
+ * selected flares.
+ */
 export class FlareTool extends Tool {
-  /** Two clicks in a row are the end of one flare and the beginning of the next. */
+  /**
+   * The second of two quick clicks can start a new flare, so double-clicks must be handled as separate
+   * clicks.
+   */
   override readonly pressesApart = true;
   private drag: FlareDrag | null = null;
-  /** The flare that was just drawn and waits for its end point. */
+  /** Id of the new flare that still needs an end point. */
   private pending: string | null = null;
 
   override activate(): void {
@@ -137,7 +143,7 @@ export class FlareTool extends Tool {
     return null;
   }
 
-  /** Takes the end of the rings, or the whole flare, to where the pointer is. */
+  /** Moves the end of the rings or the whole flare to the pointer. */
   private changeFlare(editor: Editor, drag: FlareDrag, event: ToolEvent, label: string): void {
     const { flare, from } = drag;
     drag.tx ??= this.beginChange(() => editor.doc.begin(label));
@@ -157,7 +163,7 @@ export class FlareTool extends Tool {
     editor.feedback = { sx: event.sx, sy: event.sy, text };
   }
 
-  /** Draws a flare whose halo reaches to the pointer. */
+  /** Draws a flare whose halo reaches the pointer. */
   private drawNew(editor: Editor, drag: FlareDrag, event: ToolEvent): void {
     const { x, y } = drag.from;
     const { color: _, ...settings } = flareSettings(this.app.prefs.get('flareOptions'));

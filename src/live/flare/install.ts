@@ -16,7 +16,7 @@ const artwork = artworkModule(() => import('./flare-artwork'));
 const editing = artworkModule(() => import('./flare-editing'));
 const options = loadOnce(() => import('./flare-options'));
 
-/** Installs lens flares with their tool and their options. */
+/** Installs lens flares with their tool and options. */
 export function installFlare(app: App): void {
   addIcons({ 'tool-flare': FLARE_ICON });
   registerLiveKind('flare', {

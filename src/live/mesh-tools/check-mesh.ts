@@ -9,7 +9,7 @@ const [ACROSS, DOWN] = [
 ];
 const PLACES = [...ACROSS, ...DOWN];
 
-/** In points: more than the longest artboard. Patches that are longer take minutes to draw. */
+/** Maximum size in points, larger than any artboard. Larger patches would take minutes to draw. */
 const MAX_LENGTH = 2e6;
 
 function isWithinReach(points: readonly Raw[]): boolean {
@@ -24,7 +24,7 @@ function isWithinReach(points: readonly Raw[]): boolean {
   });
 }
 
-/** A mesh from outside is one only with a point at every crossing of its grid. */
+/** Validates an imported mesh. Returns null unless there is a valid point for every crossing of its grid. */
 export function checkMesh(node: Raw): Raw | null {
   const { rows, cols, points } = node;
   const isSize = (value: unknown): value is number => Number.isInteger(value) && (value as number) >= 1;

@@ -10,7 +10,7 @@ interface MeshCreateOptions {
   rows: number;
   cols: number;
   appearance: MeshAppearance;
-  /** Percent. */
+  /** In percent. */
   highlight: number;
 }
 
@@ -30,7 +30,7 @@ const MESH_CREATE_DEFAULTS: MeshCreateOptions = {
 
 const MOST_LINES = 50;
 
-/** Asks how fine the meshes shall be and puts them in the place of the selected paths. */
+/** Opens a dialog and replaces the selected paths with gradient meshes. Returns whether it was confirmed. */
 export async function createGradientMeshDialog(app: App): Promise<boolean> {
   const { editor, prefs } = app;
   if (!editor) return false;
@@ -77,7 +77,7 @@ export async function createGradientMeshDialog(app: App): Promise<boolean> {
   return !!answer;
 }
 
-/** What was entered, within its limits. */
+/** Returns the entered options, limited to their ranges. */
 function meshOptions({
   rows,
   cols,

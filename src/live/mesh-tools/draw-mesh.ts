@@ -20,7 +20,7 @@ import {
 } from '../../engines/mesh/mesh-node';
 import { patchBox, rasterizeMesh } from '../../engines/mesh/mesh-raster';
 
-/** What was last drawn of a mesh at one scale: the colours of a rectangle of whole pixels. */
+/** The cached rendering of a mesh at one scale, for a rectangle of device pixels. */
 interface MeshPicture {
   grid: MeshGrid;
   matrix: Matrix;
@@ -28,16 +28,18 @@ interface MeshPicture {
   canvas: HTMLCanvasElement;
 }
 
-/** The pictures drawn last, the latest one at the end. */
+/** The cached renderings, with the most recent one last. */
 const meshRasterCache = new Map<string, MeshPicture>();
-/** Pixels that they may have together. */
+/** Total number of pixels in the cache. */
 const MOST_PIXELS = 16_000_000;
-/** As far as colours are made up beyond the border of a mesh, which clips them. */
+/**
+ * Width of the margin in pixels, in which colors extend beyond the border of the mesh. The border clips it.
+ */
 const FRINGE = 2;
 
 const outlinePaths = new WeakMap<readonly MeshPoint[], Path2D>();
 
-/** Draws the colours of a mesh, or its border in outline view. */
+/** Draws the colors of a mesh, or only its outline in outline view. */
 export function drawMesh(
   context: CanvasRenderingContext2D,
   _doc: DocumentView,
@@ -78,8 +80,8 @@ export function meshOutlinePath2D({ rows, cols, points }: MeshGrid): Path2D {
 }
 
 /**
- * The colours of a mesh in a rectangle of the bitmap. What was drawn before at the same scale moves along with mesh and
- * view, so that only what comes into sight and the patches around changed points are painted.
+ * Returns a rendering of a mesh for a rectangle of device pixels. Reuses the previous rendering at the same
+ * scale, so that only newly visible areas and patches with changed points are drawn.
  */
 function pictureOf({ id, rows, cols, points }: MeshNode, matrix: Matrix, rect: Rect): MeshPicture | null {
   if (typeof document === 'undefined') return null;
@@ -95,7 +97,7 @@ function pictureOf({ id, rows, cols, points }: MeshNode, matrix: Matrix, rect: R
 
   const missing = [...outside(rect, moved.rect), ...(changed ? [commonRect(rect, changed)] : [])];
   const stale = missing.filter(part => !!part).flatMap(part => wholePixels(part, rect) ?? []);
-  // Its own bitmap can be painted on as long as it has the right place and size.
+  // The cached canvas can be reused if its position and size are still right.
   const keeps = known && (!stale.length || sameRect(rect, moved.rect));
   const canvas = keeps ? known.canvas : emptyCanvas(rect);
   const picture: MeshPicture = { grid, matrix: moved.matrix, rect: keeps ? moved.rect : rect, canvas };
@@ -110,8 +112,8 @@ function pictureOf({ id, rows, cols, points }: MeshNode, matrix: Matrix, rect: R
 }
 
 /**
- * Where a picture lies under another view of the same scale, for a mesh that was moved by an offset. It moves by whole
- * pixels: that its colours are up to half a pixel off can't be seen, unlike the border, which is drawn anew.
+ * Moves a rendering to a new view of the same scale, for a mesh that was moved by `offset`. Rounds to whole
+ * pixels: an error of half a pixel isn't visible in the colors, and the border is always drawn exactly.
  */
 function moveTo(
   { matrix: [a, b, c, d, e, f], rect }: MeshPicture,
@@ -126,7 +128,7 @@ function moveTo(
 
 const PLACES = ['x', 'lx', 'rx', 'ux', 'dx', 'y', 'ly', 'ry', 'uy', 'dy'] as const;
 
-/** By how much a mesh was moved that is otherwise the same; null for one that has changed. */
+/** Returns how far a mesh was moved, or null if it was changed in another way. */
 function offsetOfAll(before: readonly MeshPoint[], after: readonly MeshPoint[]): Point | null {
   if (before === after) return { x: 0, y: 0 };
   const [x, y] = [after[0].x - before[0].x, after[0].y - before[0].y];
@@ -138,7 +140,10 @@ function offsetOfAll(before: readonly MeshPoint[], after: readonly MeshPoint[]):
   return isMoved ? { x, y } : null;
 }
 
-/** The device rectangle around all patches with a changed corner, as they were and as they are. */
+/**
+ * Returns the bounding box, in device pixels, of all patches with a changed corner, before and after the
+ * change.
+ */
 function changedArea(before: MeshGrid, after: MeshGrid, matrix: Matrix): Rect | null {
   let area: Rect | null = null;
   for (let i = 0; i < after.rows; i++)
@@ -150,7 +155,7 @@ function changedArea(before: MeshGrid, after: MeshGrid, matrix: Matrix): Rect | 
           corners.map(k => points[k]),
           matrix,
         );
-        // The corners come clockwise, the points of a grid row by row.
+        // The corners are in clockwise order, but grid points are stored row by row.
         const [A, B, C, D] = mapped;
         area = unionRect(area, patchBox(meshPatch({ rows: 1, cols: 1, points: [A, B, D, C] }, 0, 0)));
       }
@@ -158,7 +163,7 @@ function changedArea(before: MeshGrid, after: MeshGrid, matrix: Matrix): Rect | 
   return area;
 }
 
-/** The parts of a rectangle that another one doesn't cover. */
+/** Returns the parts of a rectangle that another one doesn't cover. */
 function outside(rect: Rect, cover: Rect): Rect[] {
   const shared = commonRect(rect, cover);
   if (!shared || !(shared.w > 0 && shared.h > 0)) return [rect];
@@ -172,7 +177,7 @@ function outside(rect: Rect, cover: Rect): Rect[] {
   ].filter(part => part.w > 0 && part.h > 0);
 }
 
-/** The whole pixels of a rectangle that a part of it touches, with a fringe for what spreads to neighbours. */
+/** Expands a part of a rectangle to whole pixels and adds a margin, as colors spread to adjacent pixels. */
 function wholePixels(part: Rect, within: Rect): Rect | null {
   const x = Math.floor(part.x) - FRINGE;
   const y = Math.floor(part.y) - FRINGE;
@@ -181,7 +186,9 @@ function wholePixels(part: Rect, within: Rect): Rect | null {
   return commonRect({ x, y, w, h }, within);
 }
 
-/** Paints a part anew; a fringe around it is painted along, from which colours spread into it. */
+/**
+ * Redraws a part of a rendering. Also calculates a margin around it, from which colors spread into the part.
+ */
 function paintPart(context: CanvasRenderingContext2D, { grid, matrix, rect }: MeshPicture, part: Rect): void {
   const [a, b, c, d, e, f] = matrix;
   const [x, y] = [part.x - FRINGE, part.y - FRINGE];

@@ -10,10 +10,13 @@ import type { DirectSelectionPlugin, PluginDrag } from '../../tools/selection/di
 import { type GridDrag, gridHandleDrag, gridPointDrag, type OpenChange } from './grid-drags';
 import type { GridObjects } from './grid-objects';
 
-/** What was selected when a marquee began: the tool's own marquee, which comes first, may end it. */
+/**
+ * The selected points when a marquee started. The marquee of the tool itself runs first and may clear the
+ * selection.
+ */
 const atPress = new WeakMap<GridObjects<never>, ReadonlyMap<string, ReadonlySet<number>>>();
 
-/** Lets the Direct Selection tool work on grids. */
+/** Lets the Direct Selection tool edit grids. */
 export function directSelectionOf<N extends Node>(
   objects: GridObjects<N>,
 ): Required<Pick<DirectSelectionPlugin, 'pointerDown' | 'marquee'>> {
@@ -23,7 +26,7 @@ export function directSelectionOf<N extends Node>(
   };
 }
 
-/** Takes hold of a point, a handle or a patch. */
+/** Starts dragging the point, handle or patch under the pointer. */
 function pressGrid<N extends Node>(
   objects: GridObjects<N>,
   { editor }: Tool,
@@ -54,7 +57,7 @@ function pressGrid<N extends Node>(
   return pluginDrag(gridPointDrag(editor, objects, under, corners[0], event, open));
 }
 
-/** Selects the points in a marquee that takes in a part of a grid. */
+/** Selects the grid points inside a marquee. */
 function marqueeGrids<N extends Node>(
   objects: GridObjects<N>,
   { editor }: Tool,

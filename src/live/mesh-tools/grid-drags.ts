@@ -15,20 +15,20 @@ import {
 } from '../../engines/mesh/mesh-node';
 import type { GridObjects } from './grid-objects';
 
-/** Opens the transaction of a drag, or answers null where the document takes no change. */
+/** Opens the transaction of a drag. Returns null if the document can't be changed. */
 export type OpenChange = (label: string) => Transaction | null;
 
-/** A drag that tells whether it has moved anything. */
+/** A drag that knows whether anything has moved. */
 export interface GridDrag extends Gesture {
   readonly moved: boolean;
 }
 
-/** How far the pointer has to go before points follow it, in screen pixels. */
+/** Minimum distance in screen pixels before points move. */
 const THRESHOLD = 2;
 
 /**
- * Moves all selected points with the one that was pressed, or that one alone when its object has none selected. `open`
- * may answer a transaction that is open already.
+ * Drags the pressed point with all selected points, or on its own if its object has no selected points.
+ * `open` may return a transaction that is already open.
  */
 export function gridPointDrag<N extends Node>(
   editor: Editor,
@@ -99,7 +99,7 @@ export function gridPointDrag<N extends Node>(
       for (const { id: each, grid, indexes } of moving) {
         const points = [...grid.points];
         for (const k of indexes) points[k] = translateMeshPoint(points[k], dx, dy);
-        // A slide before may have changed other points too: each step counts from the start.
+        // Sliding may have changed other points as well, so each move starts from the original points.
         kind.setPoints(doc, each, points);
       }
       showDistance(editor, event, dx, dy);
@@ -115,7 +115,7 @@ export function gridPointDrag<N extends Node>(
   };
 }
 
-/** Lets a new point follow the pointer. The step that has added it stays open until then, and ends with the press. */
+/** Drags a new point. The transaction that added the point stays open until the pointer is released. */
 export function newPointDrag<N extends Node>(
   editor: Editor,
   objects: GridObjects<N>,
@@ -139,7 +139,7 @@ export function newPointDrag<N extends Node>(
   };
 }
 
-/** Moves the end of one handle; Shift keeps it to eight directions. */
+/** Drags one handle. Shift constrains it to multiples of 45°. */
 export function gridHandleDrag<N extends Node>(
   editor: Editor,
   objects: GridObjects<N>,

@@ -14,22 +14,25 @@ import {
   translateMeshPoint,
 } from '../../engines/mesh/mesh-node';
 
-/** What sets one kind of objects with grids apart from others. */
+/** The properties of a type of objects with editable grids. */
 export interface GridKind<N extends Node> {
-  /** In undo texts, such as "Move Mesh Point". */
+  /** Used in undo labels, such as "Move Mesh Point". */
   readonly name: string;
-  /** Whether a node is of the kind and its grid can be edited just now. */
+  /** Returns whether a node is of this type and its grid can currently be edited. */
   matches(node: Node | null | undefined): node is N;
-  /** The grid that people see and take hold of. */
+  /** Returns the visible grid. */
   gridOf(doc: Document, node: N): BareGrid | null;
-  /** Readies an object inside a transaction that is about to change its points. */
+  /** Prepares an object for changes to its points. Runs inside a transaction. */
   prepare?(doc: Document, id: string): void;
   setPoints(doc: Document, id: string, points: readonly GridPoint[]): void;
-  /** Whether Shift slides a single point along its row or column, and doesn't lead it in one of eight directions. */
+  /**
+   * Whether Shift slides a single point along its row or column, instead of constraining it to multiples of
+   * 45°.
+   */
   readonly slides?: boolean;
 }
 
-/** A point of a grid, or with `dir` one of its handles. */
+/** A point of a grid, or one of its handles if `dir` is set. */
 export interface GridGrip<N extends Node> {
   node: N;
   grid: BareGrid;
@@ -37,30 +40,33 @@ export interface GridGrip<N extends Node> {
   dir?: MeshDirection;
 }
 
-/** The selected points by object, and the selection of objects that they belong to. */
+/** The selected points by object id, with the object selection that they belong to. */
 interface PointSelection {
   selection: VersionedSet<string>;
   version: number;
   points: ReadonlyMap<string, ReadonlySet<number>>;
-  /** How many points the grids had: with more or fewer, as after Undo, the numbers stand for other ones. */
+  /**
+   * Number of points in each grid. If it has changed, for example after Undo, the indexes are no longer
+   * valid.
+   */
   counts: ReadonlyMap<string, number | undefined>;
 }
 
-/** How near a press has to be to a point or handle, in screen pixels. */
+/** Hit distance for points and handles, in screen pixels. */
 const HIT_RADIUS = 5;
 const NONE: ReadonlySet<number> = new Set();
 
-/** Objects whose points lie on a grid that can be edited: which of them are selected, and what of them is pressed. */
+/** Handles selection and hit testing for objects with editable grids. */
 export class GridObjects<N extends Node> {
   readonly kind: GridKind<N>;
-  /** To be read through `selected`: whatever else selects objects ends a selection of points. */
+  /** Only read this through `selected`, which ignores point selections that are out of date. */
   private readonly selections = new WeakMap<Editor, PointSelection>();
 
   constructor(kind: GridKind<N>) {
     this.kind = kind;
   }
 
-  /** The selected points by object. */
+  /** Returns the selected points by object id. Any change of the object selection clears them. */
   selected(editor: Editor): ReadonlyMap<string, ReadonlySet<number>> {
     const { selection, doc } = editor;
     const stored = this.selections.get(editor);
@@ -73,12 +79,12 @@ export class GridObjects<N extends Node> {
     return selected;
   }
 
-  /** The selected points of one object. */
+  /** Returns the selected points of an object. */
   selectedOf(editor: Editor, id: string): ReadonlySet<number> {
     return this.selected(editor).get(id) ?? NONE;
   }
 
-  /** Selects an object with some of its points, alone or in addition to what is selected. */
+  /** Selects an object with some of its points. `add` and `toggle` keep the current selection. */
   select(
     editor: Editor,
     id: string,
@@ -98,7 +104,7 @@ export class GridObjects<N extends Node> {
     this.store(editor, points);
   }
 
-  /** Moves the selected points, inside a transaction, and answers their objects. */
+  /** Moves the selected points and returns the ids of their objects. Must run inside a transaction. */
   moveSelected(editor: Editor, dx: number, dy: number): string[] {
     const { doc } = editor;
     const selected = this.selected(editor);
@@ -113,12 +119,12 @@ export class GridObjects<N extends Node> {
     return [...selected.keys()];
   }
 
-  /** Leaves the objects selected as a whole. */
+  /** Deselects all points but keeps their objects selected. */
   forget(editor: Editor): void {
     if (this.selected(editor).size) this.store(editor, new Map());
   }
 
-  /** The selected objects that can be changed, and one more. */
+  /** Returns the selected objects that can be edited, plus `extra`. */
   editable(editor: Editor, extra?: N | null): N[] {
     const { doc } = editor;
     const nodes = editor
@@ -133,7 +139,7 @@ export class GridObjects<N extends Node> {
     return this.kind.matches(node) ? this.kind.gridOf(doc, node) : null;
   }
 
-  /** The object under a document point. */
+  /** Returns the object at a document position. */
   at(editor: Editor, x: number, y: number): N | null {
     const hit = hitTestDocument(editor.doc, x, y, hitTolerance(editor, 2), {
       outline: editor.viewOptions.mode === 'outline',
@@ -142,7 +148,7 @@ export class GridObjects<N extends Node> {
     return this.kind.matches(hit) ? hit : null;
   }
 
-  /** What of these objects is pressed: the handles of selected points lie above all points. */
+  /** Returns the pressed point or handle. Handles of selected points are above all points. */
   gripAt(editor: Editor, event: ToolEvent, nodes: readonly N[]): GridGrip<N> | null {
     const toScreen = (x: number, y: number) => editor.view.toScreen(x, y);
     const reach = reachOf(event, HIT_RADIUS);

@@ -17,7 +17,7 @@ import { meshTargetPaths } from './mesh-targets';
 const editing = artworkModule(() => import('./mesh-editing'));
 const dialog = loadOnce(() => import('./create-mesh-dialog'));
 
-/** Installs gradient meshes with their tool and command, and has other tools work on their points. */
+/** Installs gradient meshes, and lets other tools edit their points. */
 export function installMesh(app: App): void {
   registerMeshes();
   app.registerTool(
@@ -61,7 +61,8 @@ export function installMesh(app: App): void {
         editor.selection.size ? now(editing)?.meshCommonStyle(editor, key) : undefined,
     }),
   );
-  // The Selection tool is about whole objects and shows no selected points: what is deleted with it isn't a line.
+  // The Selection tool works on whole objects and hides selected points, so Delete must not remove mesh
+  // lines.
   app.on('tool', () => {
     if (app.toolId === 'selection' && app.editor) editing.value?.meshes.forget(app.editor);
   });

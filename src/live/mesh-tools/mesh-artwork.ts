@@ -10,7 +10,7 @@ export { drawMesh } from './draw-mesh';
 export { meshFromGradient } from './mesh-from-gradient';
 export { writeMeshPdf } from './write-mesh-pdf';
 
-/** The outline of a mesh as a filled path. It is measured and clicked, but never drawn. */
+/** Returns the outline of a mesh as a filled path, which is only used for bounds and hit testing. */
 export function meshHitArtwork(mesh: MeshNode): GeneratedArtwork {
   const style = { fill: { type: 'solid' as const, color: '#808080' }, stroke: null, strokeWidth: 0 };
   const item: Node = createPath(meshOutline(mesh), true, style, { id: newVirtualId(mesh.id) });

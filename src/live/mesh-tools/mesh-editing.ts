@@ -7,10 +7,10 @@ export { meshes } from './mesh-grids';
 export { drawMeshOverlay } from './mesh-overlay';
 export { applyMeshStyle, applyToMeshPoints, meshCommonStyle, sampleMesh } from './mesh-style';
 
-/** Lets the Direct Selection tool work on meshes. */
+/** Lets the Direct Selection tool edit meshes. */
 export const meshDirectSelection = directSelectionOf(meshes);
 
-/** Removes the lines through the selected points. Answers whether any points were selected. */
+/** Removes the mesh lines through the selected points. Returns false if no points are selected. */
 export function clearMeshPoints(editor: Editor): boolean {
   const selected = meshes.selected(editor);
   if (!selected.size) return false;

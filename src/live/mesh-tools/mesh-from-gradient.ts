@@ -7,8 +7,8 @@ import { makeMeshNode } from '../../engines/mesh/mesh-node';
 import { dividedLook } from '../../geometry/commands/divided-look';
 
 /**
- * Puts a mesh in the place of a path that a gradient fills, inside an open transaction. A stroke stays above it, in a
- * group that has the look of the path as a whole.
+ * Replaces a path with a gradient fill by a mesh. If the path has a stroke, it stays above the mesh, in a
+ * group with the opacity and effects of the path. Must run inside a transaction.
  */
 export function meshFromGradient(
   doc: Document,

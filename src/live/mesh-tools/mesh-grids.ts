@@ -1,7 +1,7 @@
 import { isMesh, type MeshNode, type MeshPoint } from '../../engines/mesh/mesh-node';
 import { GridObjects } from './grid-objects';
 
-/** Gradient meshes as objects whose points can be selected and moved. */
+/** Selection and editing of gradient mesh points. */
 export const meshes = new GridObjects<MeshNode>({
   name: 'Mesh',
   slides: true,

@@ -7,7 +7,7 @@ import { nodeTypeWriters } from '../../io/export-hooks';
 const artwork = artworkModule(() => import('./mesh-artwork'));
 const svg = artworkModule(() => import('./write-mesh-svg'));
 
-/** Has meshes drawn, measured, moved, expanded, written to files and read from them. */
+/** Registers gradient meshes as live objects. */
 export function registerMeshes(): void {
   registerLiveKind('mesh', {
     label: '<Mesh>',

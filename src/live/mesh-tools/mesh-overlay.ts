@@ -12,7 +12,7 @@ import {
 import { meshOutlinePath2D } from './draw-mesh';
 import { meshes } from './mesh-grids';
 
-/** Shows the grid and the points of selected meshes, and what the pointer is over. */
+/** Draws the grid and the points of selected meshes, and highlights the mesh under the pointer. */
 export function drawMeshOverlay(context: CanvasRenderingContext2D, editor: Editor): void {
   const { doc, selection, hover, viewOptions, prefs } = editor;
   if (!viewOptions.edges) return;

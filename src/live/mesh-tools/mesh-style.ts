@@ -14,8 +14,8 @@ import { rgbToHex } from '../../engines/paint/color';
 import { meshes } from './mesh-grids';
 
 /**
- * Colours the selected points, or without any all points of the selected meshes. Opacity is only for selected points: a
- * mesh has one of its own. Answers whether there was anything to colour.
+ * Colors the selected points, or all points of the selected meshes if there are none. `opacity` only applies
+ * to selected points, as meshes have their own opacity. Returns false if there is nothing to color.
  */
 function setMeshColor(
   editor: Editor,
@@ -40,7 +40,10 @@ function setMeshColor(
   return targets.length > 0;
 }
 
-/** What style controls show of the selected points, or of meshes that are all that is selected. */
+/**
+ * Returns the value for the style controls: that of the selected points, or of the selected meshes if nothing
+ * else is selected.
+ */
 export function meshCommonStyle(editor: Editor, key: string): unknown {
   const chosen = [...meshes.selected(editor)].flatMap(([id, indexes]) => {
     const { points } = editor.doc.get(id) as MeshNode;
@@ -59,7 +62,10 @@ export function meshCommonStyle(editor: Editor, key: string): unknown {
   return key === 'blendMode' ? commonValue(whole.map(({ blendMode }) => blendMode)) : undefined;
 }
 
-/** Applies what a patch says about meshes. Answers whether nothing is left of it for other objects. */
+/**
+ * Applies a style to the selected meshes or their points. Returns whether no other objects remain to be
+ * changed.
+ */
 export function applyMeshStyle(
   editor: Editor,
   patch: StylePatch,
@@ -88,7 +94,7 @@ export function applyMeshStyle(
   return isAlone;
 }
 
-/** The colour and opacity of a mesh under a document point. */
+/** Returns the color and opacity of a mesh at a document position. */
 function meshColorAtPoint(mesh: MeshNode, x: number, y: number): { color: string; opacity: number } | null {
   const at = meshPatchAt(mesh, x, y);
   if (!at) return null;
@@ -96,13 +102,13 @@ function meshColorAtPoint(mesh: MeshNode, x: number, y: number): { color: string
   return { color: rgbToHex({ r, g, b }), opacity };
 }
 
-/** The eyedropper picks up what colour a mesh has under it. */
+/** Lets the eyedropper sample the color of a mesh. */
 export function sampleMesh(node: Node, { x, y }: ToolEvent): StylePatch | null {
   const sample = isMesh(node) ? meshColorAtPoint(node, x, y) : null;
   return sample && { fill: { type: 'solid', color: sample.color } };
 }
 
-/** The eyedropper colours the selected points. */
+/** Lets the eyedropper color the selected points. */
 export function applyToMeshPoints(editor: Editor, { fill }: StylePatch): boolean {
   if (fill?.type !== 'solid' || !meshes.selected(editor).size) return false;
   return setMeshColor(editor, { color: fill }, 'Eyedropper');
@@ -119,7 +125,7 @@ function commonColor(points: readonly MeshPoint[]): unknown {
   return commonValue(points.map(meshPointPaint));
 }
 
-/** Opacity and blend mode are those of whole meshes. */
+/** Applies opacity and blend mode to whole meshes. */
 function compositeMeshes(
   doc: Document,
   whole: readonly MeshNode[],

@@ -2,7 +2,7 @@ import { clipsItsGroup } from '../../core/document/clipping-path';
 import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 
-/** The selected paths that can become gradient meshes. */
+/** Returns the selected paths that can become gradient meshes. */
 export function meshTargetPaths(editor: Editor): PathNode[] {
   const { doc } = editor;
   return editor

@@ -2,13 +2,15 @@ import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Gesture } from '../../editing/gestures/gesture';
 import type { Tool } from '../../editing/gestures/tool';
 
-/** A feature whose own grids the Mesh tool edits as well. */
+/** Lets the Mesh tool edit the grids of another feature. */
 export interface MeshToolPlugin {
-  /** Answers a cursor when the pointer is on one of them. */
+  /** Returns a cursor if the pointer is over one of the grids. */
   hover?(tool: Tool, event: ToolEvent): string | null | undefined;
-  /** Answers what follows the pointer, true for a press that is done, or nothing to leave it to others. */
+  /**
+   * Returns a gesture that follows the pointer, true if the press has been handled, or nothing to pass it on.
+   */
   pointerDown?(tool: Tool, event: ToolEvent): Gesture | true | null | undefined;
 }
 
-/** Asked in order before the tool looks at meshes and paths. */
+/** Called in order before the tool handles meshes and paths. */
 export const meshToolPlugins: MeshToolPlugin[] = [];

@@ -19,10 +19,10 @@ import type { GridGrip } from './grid-objects';
 import { meshes } from './mesh-grids';
 import { meshToolPlugins } from './mesh-tool-plugins';
 
-/** How near a press has to be to a line of a mesh, in screen pixels. */
+/** Hit distance for mesh lines, in screen pixels. */
 const LINE_REACH = 3;
 
-/** Adds, moves and removes points of gradient meshes, and makes meshes of filled paths. */
+/** Adds, moves and removes points of gradient meshes, and converts filled paths to meshes. */
 export class MeshTool extends GestureTool {
   override selectionMode = 'direct' as const;
 
@@ -78,7 +78,10 @@ export class MeshTool extends GestureTool {
       this.drag = gridPointDrag(editor, meshes, mesh, k, event, this.open);
   }
 
-  /** A press on a line of a mesh adds another one across it, or with Alt removes it. Answers whether there was one. */
+  /**
+   * Handles a press on a mesh line: adds a line across it, or removes it with Alt. Returns whether a line was
+   * pressed.
+   */
   private pressLine(editor: Editor, event: ToolEvent, editable: readonly MeshNode[]): boolean {
     const reach = hitTolerance(editor, reachOf(event, LINE_REACH));
     for (const mesh of editable) {
@@ -101,7 +104,7 @@ export class MeshTool extends GestureTool {
     else if (!isMesh(path)) this.convert(editor, event, path);
   }
 
-  /** Makes a mesh of a path and adds its first point, in one step. */
+  /** Converts a path to a mesh and adds its first point, as a single undo step. */
   private convert(editor: Editor, event: ToolEvent, { id }: PathNode): void {
     const tx = this.open('Create Gradient Mesh');
     const mesh = tx && convertPathToMesh(editor.doc, id);
@@ -109,7 +112,7 @@ export class MeshTool extends GestureTool {
     else tx?.cancel();
   }
 
-  /** Adds a point, which follows the pointer until it is released and the transaction ends. */
+  /** Adds a point that follows the pointer until it is released. */
   private addPoint(
     editor: Editor,
     event: ToolEvent,
@@ -143,14 +146,14 @@ export class MeshTool extends GestureTool {
     editor.select([id]);
   }
 
-  /** The mesh or the filled path under the pointer that the tool can work on. */
+  /** Returns the mesh or filled path under the pointer. */
   private nodeAt(editor: Editor, event: ToolEvent, reach: number): MeshNode | PathNode | null {
     const tolerance = hitTolerance(editor, reachOf(event, reach));
     const node = hitTestDocument(editor.doc, event.x, event.y, tolerance, {
       filter: ({ id }) => editor.inIsolation(id),
     });
     if (!isMesh(node) && !isFilledPath(node)) return null;
-    // Copies in repeats and steps of blends stand for an object that is somewhere else.
+    // Repeated copies and blend steps are found by hit testing, but their source object is elsewhere.
     const box = sharedBounds(editor.doc, node, 'geometric');
     return box && pointInRect(event, inflateRect(box, tolerance)) ? node : null;
   }

@@ -6,7 +6,7 @@ import { mixColors } from '../../engines/paint/color';
 import type { PdfContext, PdfPainter } from '../../engines/pdf/objects/pdf-painter';
 import { BLEND_MODES_TO_PDF } from '../../io/pdf/write/graphics-states';
 
-/** Writes a mesh as what PDF calls a shading, clipped by its outline. */
+/** Writes a mesh as a PDF shading, clipped to its outline. */
 export function writeMeshPdf(painter: PdfPainter, { ops, res }: PdfContext, mesh: MeshNode): void {
   const shading = meshShadingObject(painter, mesh);
   const { opacity = 1, blendMode = 'normal' } = mesh;
@@ -17,22 +17,23 @@ export function writeMeshPdf(painter: PdfPainter, { ops, res }: PdfContext, mesh
   ops.push('q');
   if (state === null) ops.push(outline, `/${res.name(res.shading, 'Sh', shading)} sh`);
   else {
-    // Viewers may draw a mesh patch by patch, each of which would then show through its neighbours.
+    // Some viewers draw a mesh patch by patch, so adjacent patches would show through each other. Writing the
+    // mesh as a group avoids this.
     const whole = shadingForm(painter, mesh, shading, { space: painter.colorSpace, before: `${outline}\n` });
     ops.push(`/${res.name(res.ext, 'GS', state)} gs`, `/${res.name(res.xobject, 'Fm', whole)} Do`);
   }
   ops.push('Q');
 }
 
-/** A larger mesh is fine enough as it is, and would be opened as a picture. */
+/** Larger meshes are fine enough, and would be opened as images. */
 const MOST_PATCHES = 4000;
-/** How much of an ink may be off between two points. */
+/** Maximum error of an ink between two points. */
 const TOLERANCE = 0.01;
 const INKS = 4;
 
 /**
- * Into how many pieces patches are cut each way. Viewers mix the inks of their corners, which differ from those of the
- * mixed colours, as the canvas and films have them, the more the further the corners are apart.
+ * Returns the number of subdivisions of each patch in both directions. Viewers interpolate inks between
+ * corners, while the canvas interpolates colors. Smaller patches reduce the difference.
  */
 function cutsFor(painter: PdfPainter, { rows, cols, points }: MeshNode): number {
   const most = Math.floor(Math.sqrt(MOST_PATCHES / (rows * cols)));
@@ -48,11 +49,13 @@ function cutsFor(painter: PdfPainter, { rows, cols, points }: MeshNode): number 
       off = Math.max(off, ...middle.map((amount, ink) => Math.abs(amount - (a[ink] + b[ink]) / 2)));
     }
   });
-  // With each cut in half, a fourth of it is left.
+  // Halving the patches reduces the error to a quarter.
   return clamp(Math.ceil(Math.sqrt(off / TOLERANCE)), 1, most);
 }
 
-/** The number of a shading with the colours of a mesh, or for a mask with its opacities. */
+/**
+ * Writes a shading with the colors of a mesh, or with its opacities for a mask. Returns its object number.
+ */
 function meshShadingObject(painter: PdfPainter, mesh: MeshNode, gray = false): number {
   const cuts = gray ? 1 : cutsFor(painter, mesh);
   const finer = finerMesh(mesh, cuts);
@@ -68,10 +71,10 @@ function meshShadingObject(painter: PdfPainter, mesh: MeshNode, gray = false): n
   );
 }
 
-/** A graphics state under which the opacities of the points make the mesh transparent. */
+/** Creates a graphics state with a soft mask from the opacities of the points. */
 function maskedState(painter: PdfPainter, mesh: MeshNode): number {
   const { opacity = 1, blendMode } = mesh;
-  // Some viewers would apply an opacity beside the mask twice.
+  // The mask includes the opacity of the mesh, as some viewers would otherwise apply it twice.
   const points = mesh.points.map(point => ({ ...point, a: (point.a ?? 1) * opacity }));
   const gray = meshShadingObject(painter, { ...mesh, points }, true);
   const form = shadingForm(painter, mesh, gray, { space: '/DeviceGray' });
@@ -80,7 +83,7 @@ function maskedState(painter: PdfPainter, mesh: MeshNode): number {
   return painter.w.add(`<< /Type /ExtGState ${mask}${mode ? ` /BM /${mode}` : ''} >>`);
 }
 
-/** A shading over the whole mesh as a piece of artwork of its own, which begins opaque. */
+/** Writes the shading of a whole mesh as a transparency group that starts opaque. */
 function shadingForm(
   painter: PdfPainter,
   mesh: MeshNode,

@@ -6,16 +6,16 @@ import type { Markup, SvgWriter } from '../../io/export-hooks';
 import type { SvgFileWriter } from '../../io/svg/writer/svg-writer';
 import { composited } from '../../io/svg/writer/write-compositing';
 
-/** A picture that stands for an object which SVG doesn't know. */
+/** An image that replaces an object which SVG doesn't support. */
 export interface StandInPicture {
   dataUrl: string;
-  /** Where it lies in the document. */
+  /** Position in the document. */
   rect: Rect;
-  /** What clips it, if anything does. */
+  /** The clipping path, if there is one. */
   outline: Anchor[] | null;
 }
 
-/** SVG has no meshes: writes a picture of one, which its outline clips. */
+/** Writes a mesh as an image clipped to its outline, as SVG doesn't support meshes. */
 export function writeMeshSvg(writer: SvgWriter, mesh: MeshNode, depth: number): Markup {
   const resolution = Math.max(150, writer.doc.root.rasterResolution || 0);
   const picture = meshPngDataUrl(mesh, Math.min(4, resolution / 72));
@@ -42,7 +42,7 @@ export function writeClippedPicture(
   const box = ` x="${writer.n(x)}" y="${writer.n(y)}" width="${writer.n(rect.w)}" height="${writer.n(rect.h)}"`;
   const clipping = clip ? ` clip-path="url(#${clip})"` : '';
   const image = `<image${box} preserveAspectRatio="none"${clipping}${writer.href(dataUrl)}/>`;
-  // The picture itself is clipped and not the group, whose shadows lie outside the object.
+  // Clips only the image, as clipping the group would cut off shadows outside the object.
   return composited(
     writer as SvgFileWriter,
     node,

@@ -15,23 +15,26 @@ import { type LightMap, lightAt, lightMapOf } from './light-map';
 import { meshOfArt } from './mockup-records';
 import { meshCorners, rectCorners } from './quad';
 
-/** The light that a photo throws on an object above it. */
+/** The light of a photo on an object above it. */
 export interface ArtLight {
   map: LightMap;
-  /** Takes places of the page to pixels of the map. */
+  /** Maps document coordinates to pixels of the map. */
   toMap: Matrix;
-  /** The brightness that leaves the object as it is: the mean under all of it, whatever is in view. */
+  /**
+   * The brightness at which the object stays unchanged: the average under the whole object, including parts
+   * outside the view.
+   */
   level: number;
 }
 
 const MAP_SIDE = 512;
-/** Into how many places the object is cut each way to find its mean. */
+/** Number of samples in each direction for the average brightness. */
 const SAMPLES = 48;
 
 const maps = new WeakMap<DecodedImage, LightMap | null>();
 const levels = new WeakMap<Node, { photo: Node; map: LightMap; level: number }>();
 
-/** The light on an object; null without a photo below it, and where it lies beside that. */
+/** Returns the light on an object, or null if there is no photo below it. */
 export function artLight(doc: DocumentView, node: Node): ArtLight | null {
   const photo = photoBelow(doc, node);
   const map = photo && photo.width > 0 && photo.height > 0 && photoLightMap(doc, photo.asset);
@@ -48,7 +51,10 @@ export function artLight(doc: DocumentView, node: Node): ArtLight | null {
   return known.level > 0 ? { map, toMap, level: known.level } : null;
 }
 
-/** The effects of lit artwork that is about to lose the outline on which its light was measured: they keep the level. */
+/**
+ * Stores the measured brightness in the lighting effect. Used for artwork that is about to be expanded, as
+ * its new outline would give another average.
+ */
 export function effectsWithLevel(doc: DocumentView, node: Node): Effect[] | undefined {
   const level = artLight(doc, node)?.level;
   return node.effects?.map(effect =>
@@ -56,10 +62,11 @@ export function effectsWithLevel(doc: DocumentView, node: Node): Effect[] | unde
   );
 }
 
-/** The nearest visible picture below an object, among its neighbours. */
+/** Returns the nearest visible image below an object, in the same parent. */
 function photoBelow(doc: DocumentView, node: Node): ImageNode | null {
   const siblings = doc.get(node.parent ?? '')?.children ?? [];
-  // A copy that took on the effects of its group stands where the object does.
+  // Artwork that took over the effects of its group has an id derived from the object, which is the one in
+  // the list.
   const place = siblings.findIndex(id => id === node.id || node.id.startsWith(`${id}~`));
   for (let i = place - 1; i >= 0; i--) {
     const below = doc.get(siblings[i]);
@@ -84,18 +91,18 @@ function readLightMap(image: DecodedImage): LightMap | null {
   try {
     const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!;
     context.imageSmoothingQuality = 'high';
-    // Where the photo is transparent, paper shows.
+    // Transparent parts of the photo count as white.
     context.fillStyle = '#fff';
     context.fillRect(0, 0, width, height);
     context.drawImage(image, 0, 0, width, height);
     return lightMapOf(context.getImageData(0, 0, width, height));
   } catch {
-    // A linked picture whose server keeps its pixels to itself.
+    // The pixels of a linked image can't be read if its server doesn't allow it.
     return null;
   }
 }
 
-/** The mean over the surface on which an object lies, each part counted by its size on the page; 0 beside the photo. */
+/** Returns the average brightness under an object, weighted by area on the page, or 0 outside the photo. */
 function meanLight(doc: DocumentView, node: Node, map: LightMap, toMap: Matrix): number {
   const mesh = isEnvelope(node) ? meshOfArt(node) : null;
   const bounds = mesh ? null : sharedBounds(doc, node, 'geometric');

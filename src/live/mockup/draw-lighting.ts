@@ -5,7 +5,7 @@ import { artLight } from './art-light';
 import { lightPixels } from './light-map';
 import type { Lighting } from './lighting-options';
 
-/** Has the picture of an object take on the light of the photo below it; nothing leaves it as it is. */
+/** Applies the light of the photo below an object to its pixels. Returns null if nothing changes. */
 export function drawMockupLighting(
   { canvas, context: surface }: OffscreenLayer,
   { strength, displace, level }: Lighting,

@@ -28,7 +28,7 @@ const surface = loadOnce(() => import('./surface/detect-surface'));
 
 const editing = artworkModule(() => import('./mockup-actions'));
 
-/** Installs mockups: artwork that lies on something in a photo, with the photo's light and folds. */
+/** Installs mockups, which place artwork on a surface in a photo and apply the photo's light and folds. */
 export function installMockups(app: App): void {
   addIcons(MOCKUP_ICONS);
   registerMockups();
@@ -45,7 +45,7 @@ export function installMockups(app: App): void {
   );
   app.own(
     plug(objectKinds, MOCKUPS),
-    // Leaving the art of a mockup leads back to the mockup.
+    // Exiting the artwork selects its mockup.
     plug(editedPlaces, {
       is: 'mockup',
       leave(app, further) {
@@ -55,7 +55,7 @@ export function installMockups(app: App): void {
         return now(editing)?.toggleMockupArtEditing(app, false);
       },
     }),
-    // Exporters make a plain group of the art, which then has to keep its light.
+    // Exporters turn the artwork into a plain group, which must keep its lighting.
     plug(exportBakers, {
       key: 'mockupLighting',
       test: node => !!node.live && !!lightingEffectOf(node),

@@ -2,14 +2,14 @@ import type { RasterImage } from '../../base/raster-image';
 import type { Matrix } from '../../core/geometry/types';
 import { luma709 } from '../../engines/tracing/oklab';
 
-/** How bright a photo is, from 0 to 1, row by row. */
+/** The brightness of a photo, from 0 to 1, row by row. */
 export interface LightMap {
   width: number;
   height: number;
   light: Float32Array;
 }
 
-/** The brightness of pixels as it looks, and as files store it, without the finest grain. */
+/** Creates a map of the gamma-encoded brightness of pixels, slightly blurred to remove fine grain. */
 export function lightMapOf({
   width,
   height,
@@ -32,7 +32,7 @@ export function lightMapOf({
   return { width, height, light };
 }
 
-/** The brightness at a place of the map, mixed of the four nearest pixels; NaN beside it. */
+/** Returns the interpolated brightness at a position in the map, or NaN outside. */
 export function lightAt({ width, height, light }: LightMap, x: number, y: number): number {
   if (!(x >= 0 && x <= width && y >= 0 && y <= height)) return Number.NaN;
   const px = Math.min(width - 1, Math.max(0, x - 0.5));
@@ -49,7 +49,7 @@ export function lightAt({ width, height, light }: LightMap, x: number, y: number
 
 export interface LightingOfPixels {
   map: LightMap;
-  /** Takes places of the picture to pixels of the map. */
+  /** Maps positions in the image to pixels of the map. */
   toMap: Readonly<Matrix>;
   level: number;
   strength: number;
@@ -58,8 +58,8 @@ export interface LightingOfPixels {
 }
 
 /**
- * Lights pixels in place: shade darkens them, and light lifts them towards white without ever clipping. Displaced ones
- * are taken from beside their place, the further the more their light differs from the mean.
+ * Applies light to pixels in place. Shadows darken them, and highlights brighten them without clipping. With
+ * `displace`, pixels are also shifted in proportion to the difference from the average brightness.
  */
 export function lightPixels(
   data: Uint8ClampedArray,
@@ -93,7 +93,7 @@ export function lightPixels(
     }
 }
 
-/** The colour at a place between pixels, each of which counts as much as it can be seen. */
+/** Returns the interpolated color at a position, with each pixel weighted by its opacity. */
 function samplePixel(
   data: Uint8ClampedArray,
   width: number,

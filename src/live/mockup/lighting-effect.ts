@@ -5,7 +5,7 @@ import { type Lighting, MOCKUP_LIGHTING_DEFAULTS } from './lighting-options';
 
 const lighting = artworkModule(() => import('./draw-lighting'));
 
-/* The effect by which artwork takes on the light of a photo. Importing this module registers it. */
+/* The effect that applies the light of a photo to artwork. Importing this module registers it. */
 
 registerPixelEffect<Lighting>('mockupLighting', {
   label: 'Mockup Lighting',

@@ -1,10 +1,12 @@
-/** How artwork takes on the light of the photo below it. */
+/** Settings of the lighting effect, which applies the light of the photo below the artwork. */
 export interface Lighting {
-  /** How far its brightness follows, from 0 to 1. */
+  /** How much the brightness changes, from 0 to 1. */
   strength: number;
-  /** How far light and shade shift it, in points: its lines then follow folds. */
+  /** How far light and shadow shift the artwork, in points, so that it follows folds. */
   displace: number;
-  /** The brightness of the photo that leaves the artwork as it is. Absent, it is measured under the artwork. */
+  /**
+   * The brightness of the photo at which the artwork stays unchanged. Measured under the artwork if missing.
+   */
   level?: number;
   hidden?: boolean;
 }

@@ -22,7 +22,10 @@ import { orderQuadCorners, rectCorners } from './quad';
 export { effectsWithLevel } from './art-light';
 export { expandMockup } from './mockup-operations';
 
-/** The selected objects as a mockup would take them: the largest picture, and all else to lie on it. */
+/**
+ * Returns the selected objects for a new mockup: the largest image as the photo, and everything else as
+ * artwork.
+ */
 export function mockupCandidates(editor: Editor | null): { photo: string; art: string[] } | null {
   if (!editor || editor.doc.readOnly) return null;
   const { doc } = editor;
@@ -62,7 +65,10 @@ export async function releaseMockups(app: App): Promise<void> {
   await dissolveGroups(app, 'Release Mockup', ids, id => releaseMockup(doc, id));
 }
 
-/** Isolates the art of the selected mockup so that it can be edited, or closes it. Answers whether there was any. */
+/**
+ * Isolates the artwork of the selected mockup for editing, or ends that. Returns false if there is no
+ * artwork.
+ */
 export async function toggleMockupArtEditing(app: App, on?: boolean): Promise<boolean> {
   const { editor } = app;
   const mockup = singleSelectedMockup(editor);
@@ -87,16 +93,16 @@ export async function toggleMockupArtEditing(app: App, on?: boolean): Promise<bo
 
 const FINISH = 'Finish Editing Mockup Art';
 
-/** The mockup whose art this window is in, having opened it. */
+/** Returns the mockup whose artwork is being edited in this window. */
 export function mockupBeingEdited(editor: Editor | null): string | null {
   const art = editor && openedArt(editor).find(id => isIsolatedIn(editor, id));
   return art ? editor.doc.parentOf(art)!.id : null;
 }
 
-/** The art of mockups that this window has opened. */
+/** Returns the mockup artwork that was opened for editing in this window. */
 const openedArt = (editor: Editor) => [...openedIn(editor)].filter(id => isMockup(editor.doc.parentOf(id)));
 
-/** Closes the art that this window has opened and is no longer in. */
+/** Ends editing of artwork that was opened in this window but is no longer isolated. */
 export function finishLeftArt(editor: Editor): void {
   const { doc } = editor;
   const left = openedArt(editor).filter(id => !isIsolatedIn(editor, id));
@@ -112,7 +118,7 @@ function isIsolatedIn({ doc, isolation }: Editor, id: string): boolean {
   return !!isolation && (isolation === id || doc.isAncestor(id, isolation));
 }
 
-/** Has the art cover the whole photo, upright on the page however the photo lies. */
+/** Stretches the artwork over the whole photo. Keeps it upright on the page even if the photo is rotated. */
 export function fitArtToPhoto(app: App): void {
   const { editor } = app;
   const mockup = singleSelectedMockup(editor);
@@ -123,7 +129,7 @@ export function fitArtToPhoto(app: App): void {
   editMockup(app, 'Fit Art to Photo', (doc, { id }) => setMockupQuad(doc, id, orderQuadCorners(corners)));
 }
 
-/** Changes the one selected mockup; `live` while a control is being dragged, which is one step. */
+/** Changes the selected mockup. `live` is true while a control is dragged, which becomes one undo step. */
 export function editMockup(
   app: App,
   label: string,

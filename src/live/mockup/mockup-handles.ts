@@ -19,7 +19,7 @@ const HALF_HOVERED = 6.5;
 const CORNERS = ['top left', 'top right', 'bottom right', 'bottom left'];
 const MOVE = 4;
 
-/** The selected mockup while its art can be dragged on the canvas. */
+/** Returns the selected mockup and its corners if its artwork can be dragged on the canvas. */
 function handleMockup(app: App, editor: Editor): { mockup: MockupNode; quad: Quad } | null {
   const mockup = singleLiveGroup(editor, isMockup);
   if (!mockup || !showsWidgets(app, editor)) return null;
@@ -29,7 +29,7 @@ function handleMockup(app: App, editor: Editor): { mockup: MockupNode; quad: Qua
   return quad && { mockup, quad };
 }
 
-/** The corners and the middle, on screen. */
+/** Returns the screen positions of the corners and the center. */
 function handlePlaces({ view }: Editor, quad: Quad): Point[] {
   return [...quad, centroid(quad)].map(({ x, y }) => view.toScreen(x, y));
 }
@@ -107,7 +107,7 @@ export function mockupHandleAt(app: App, editor: Editor, event: ToolEvent): Widg
   };
 }
 
-/** Follows the pointer with a corner, or with all of them. Where the surface would fold it stays as it was. */
+/** Drags one corner or the whole artwork. Ignores positions where the quad would fold. */
 function dragHandle(
   editor: Editor,
   { id }: MockupNode,
@@ -133,7 +133,7 @@ function dragHandle(
   });
 }
 
-/** The place nearest to the pointer on the lines of the two sides that meet in a corner. */
+/** Returns the point closest to the pointer on the lines of the two sides that meet at a corner. */
 function alongSide(quad: Quad, corner: number, pointer: Point): Point {
   const start = quad[corner];
   const places = [1, 3].map(step => {

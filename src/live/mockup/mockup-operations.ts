@@ -22,9 +22,9 @@ import {
 } from './mockup-records';
 import { isConvexQuad, perspectiveMesh, type Quad, rectCorners } from './quad';
 
-/** Whatever changes the document here runs inside a transaction that the caller has opened. */
+/** All functions that change the document must run inside a transaction. */
 
-/** Lays objects on a photo. Answers the mockup, or null where there is no photo or nothing to lay on it. */
+/** Places objects on a photo. Returns the id of the mockup, or null without a photo or artwork. */
 export function makeMockup(editor: Editor, photoId: string, artIds: readonly string[]): string | null {
   const { doc } = editor;
   const photo = doc.get(photoId);
@@ -44,7 +44,10 @@ export function makeMockup(editor: Editor, photoId: string, artIds: readonly str
   return gatherInto(editor, group, doc.sortByPaintOrder([photoId, envelope]), [photoId, envelope]);
 }
 
-/** Art that lies over the photo stays where it is; other art comes to the middle, half as large as the photo. */
+/**
+ * Returns the initial corners. Artwork over the photo stays in place. Otherwise it is centered at half the
+ * size of the photo.
+ */
 function startingQuad(art: Rect | null, photo: Rect | null): Quad | null {
   if (!art || !photo) return null;
   const [cx, cy] = [art.x + art.w / 2, art.y + art.h / 2];
@@ -56,7 +59,7 @@ function startingQuad(art: Rect | null, photo: Rect | null): Quad | null {
   return rectCorners({ x: photo.x + (photo.w - w) / 2, y: photo.y + (photo.h - h) / 2, w, h });
 }
 
-/** Lays the art on a quad in perspective; answers false for one that folds. */
+/** Places the artwork on a quad in perspective. Returns false if the quad isn't convex. */
 export function setMockupQuad(doc: Document, id: string, quad: readonly { x: number; y: number }[]): boolean {
   const mockup = doc.get(id);
   const art = isMockup(mockup) && mockupParts(doc, mockup).art;
@@ -68,7 +71,7 @@ export function setMockupQuad(doc: Document, id: string, quad: readonly { x: num
   return true;
 }
 
-/** Has the art follow its four corners, or a grid that is bent by hand. It keeps the shape that it has, if it can. */
+/** Switches between four perspective corners and a free mesh. Keeps the shape of the artwork if possible. */
 export function setMockupFit(doc: Document, id: string, fit: MockupFit, { rows = 4, cols = 4 } = {}): void {
   const mockup = doc.get(id);
   const art = isMockup(mockup) && mockupParts(doc, mockup).art;
@@ -115,18 +118,18 @@ function artOf(doc: Document, id: string) {
   return isMockup(mockup) ? mockupParts(doc, mockup).art : null;
 }
 
-/** Puts the photo and the artwork, as it was before it lay there, in the place of a mockup. Answers them all. */
+/** Replaces a mockup with its photo and the original artwork, and returns their ids. */
 export function releaseMockup(doc: Document, id: string): string[] {
   const mockup = doc.get(id);
   if (!isMockup(mockup)) return [];
-  // How strongly it shows on the photo is the mockup's own.
+  // The opacity belongs to the mockup, not to the artwork.
   setMockupArtPaint(doc, id, { opacity: 1 });
   return dissolve(doc, [id]).flatMap(child => (isMockupArt(doc.get(child)) ? dissolve(doc, [child]) : child));
 }
 
 const isMockupArt = (node: Node | undefined) => node?.live?.kind === 'envelope';
 
-/** Makes a plain group of a mockup, with the artwork as it lies there. It goes on taking the photo's light. */
+/** Converts a mockup to a plain group with the distorted artwork. Keeps the lighting effect. */
 export function expandMockup(doc: Document, id: string): Node | null {
   const mockup = doc.get(id);
   if (!isMockup(mockup)) return null;

@@ -41,7 +41,7 @@ const BLEND_MODES = choices({
 
 const CORNERS = ['Top left', 'Top right', 'Bottom right', 'Bottom left'];
 
-/** Lays artwork on a photo: where it lies, how it takes the light, and how it is blended. */
+/** The panel that creates mockups and edits their placement, lighting and blending. */
 export class MockupPanel extends Panel {
   private readonly makeButton = this.button('Make Mockup', 'mockup', () =>
     this.app.commands.run('mockup.make'),
@@ -241,7 +241,7 @@ export class MockupPanel extends Panel {
     );
   }
 
-  /** The grid that the art has been given; a new one starts with four rows and columns. */
+  /** Returns the mesh size of the artwork, or four rows and columns for a new mesh. */
   private meshSize(): { rows: number; cols: number } {
     const mockup = singleSelectedMockup(this.editor);
     const mesh = mockup && meshOfArt(mockupParts(this.editor!.doc, mockup).art);

@@ -12,7 +12,7 @@ import { isPerspectiveMesh, meshCorners, type Quad } from './quad';
 
 export type MockupFit = 'perspective' | 'mesh';
 
-/** A group with a photo and, above it, artwork in an envelope that lies on something in the photo. */
+/** A group with a photo and, above it, an envelope with the artwork. */
 export type MockupNode = GroupNode & { live: LiveObject & { kind: 'mockup'; fit?: MockupFit } };
 
 export interface MockupParts {
@@ -24,7 +24,7 @@ export function isMockup(node: Node | null | undefined): node is MockupNode {
   return node?.type === 'group' && node.live?.kind === 'mockup';
 }
 
-/** The mockups that selected objects are, or stand in, as far as they can be changed. */
+/** Returns the mockups that are selected or contain the selection, except locked ones. */
 export function selectedMockups(editor: Editor | null): MockupNode[] {
   return selectedLiveGroups(editor, isMockup).filter(({ id }) => !editor!.doc.isLocked(id));
 }
@@ -34,7 +34,7 @@ export function singleSelectedMockup(editor: Editor | null): MockupNode | null {
   return others.length ? null : (mockup ?? null);
 }
 
-/** Either may have been deleted. */
+/** Returns the photo and the artwork. Each is null if it was deleted. */
 export function mockupParts(doc: DocumentView, mockup: Node): MockupParts {
   const children = (mockup.children ?? []).map(id => doc.get(id));
   const photo = children.find(child => child?.type === 'image') as ImageNode | undefined;
@@ -45,7 +45,7 @@ export function meshOfArt(art: EnvelopeNode | null): EnvelopeMesh | null {
   return (art?.live.mode === 'mesh' && art.live.mesh) || null;
 }
 
-/** The corners of the surface that the art lies on. */
+/** Returns the corners of the artwork on the photo. */
 export function mockupQuad(doc: DocumentView, mockup: Node): Quad | null {
   const mesh = meshOfArt(mockupParts(doc, mockup).art);
   return mesh && meshCorners(mesh);
@@ -53,7 +53,7 @@ export function mockupQuad(doc: DocumentView, mockup: Node): Quad | null {
 
 const straight = new WeakMap<EnvelopeMesh, boolean>();
 
-/** What the fit really is: whoever bends the art by hand turns perspective into a free mesh. */
+/** Returns the actual fit: perspective becomes a mesh once the artwork has been distorted by hand. */
 export function effectiveMockupFit(doc: DocumentView, mockup: MockupNode): MockupFit {
   if (mockup.live.fit === 'mesh') return 'mesh';
   const mesh = meshOfArt(mockupParts(doc, mockup).art);
@@ -63,7 +63,7 @@ export function effectiveMockupFit(doc: DocumentView, mockup: MockupNode): Mocku
   return known ? 'perspective' : 'mesh';
 }
 
-/** The quad while its corners can be dragged. */
+/** Returns the corners if they can be dragged. */
 export function editableMockupQuad(doc: DocumentView, mockup: Node | null | undefined): Quad | null {
   if (!isMockup(mockup) || effectiveMockupFit(doc, mockup) !== 'perspective') return null;
   return isEditingMockupArt(doc, mockup) ? null : mockupQuad(doc, mockup);

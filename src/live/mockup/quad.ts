@@ -3,10 +3,10 @@ import type { Point, Rect } from '../../core/geometry/types';
 import { meshFromMapping } from '../envelope/envelope-meshes';
 import type { EnvelopeMesh } from '../envelope/envelope-records';
 
-/** Four points of the page: top left, top right, bottom right, bottom left. */
+/** Four points on the page: top left, top right, bottom right, bottom left. */
 export type Quad = readonly [Point, Point, Point, Point];
 
-/** How a square that is seen in perspective lies on the page; see `applyHomography`. */
+/** A perspective mapping from the unit square to the page. See `applyHomography`. */
 export interface Homography {
   a: number;
   b: number;
@@ -20,13 +20,13 @@ export interface Homography {
 
 const EPSILON = 1e-9;
 
-/** Where a place of the unit square lies. */
+/** Maps a point of the unit square to the page. */
 export function applyHomography({ a, b, c, d, e, f, g, h }: Homography, u: number, v: number): Point {
   const w = g * u + h * v + 1;
   return { x: (a * u + b * v + c) / w, y: (d * u + e * v + f) / w };
 }
 
-/** Takes the corners of the unit square to those of a quad; null where the quad has no area. */
+/** Returns the mapping from the unit square to a quad, or null if the quad has no area. */
 export function squareToQuad([p0, p1, p2, p3]: Quad): Homography | null {
   const sx = p0.x - p1.x + p2.x - p3.x;
   const sy = p0.y - p1.y + p2.y - p3.y;
@@ -47,7 +47,7 @@ export function squareToQuad([p0, p1, p2, p3]: Quad): Homography | null {
   return { a, b, c: p0.x, d, e, f: p0.y, g, h };
 }
 
-/** Whether four points go round without folding, and no corner lies on a line between two others. */
+/** Returns whether four points form a convex quad in which no three corners are on a line. */
 export function isConvexQuad(points: readonly Point[] | null | undefined): points is Quad {
   if (points?.length !== 4 || !points.every(({ x, y }) => isFiniteNumber(x) && isFiniteNumber(y)))
     return false;
@@ -72,7 +72,7 @@ export function centroid(points: readonly Point[]): Point {
   return { x: sum('x'), y: sum('y') };
 }
 
-/** Four points of the page in the order of a quad, so that what lies on them stands upright and isn't mirrored. */
+/** Sorts four points into the order of a quad, so that artwork on it is upright and not mirrored. */
 export function orderQuadCorners(points: readonly Point[]): Quad {
   const { x, y } = centroid(points);
   const round = points.toSorted((p, q) => Math.atan2(p.y - y, p.x - x) - Math.atan2(q.y - y, q.x - x));
@@ -81,13 +81,13 @@ export function orderQuadCorners(points: readonly Point[]): Quad {
   return [...round.slice(first), ...round.slice(0, first)] as unknown as Quad;
 }
 
-/** Into how many rows and columns a surface has to be cut for its bent patches to look like perspective. */
+/** Returns the number of rows and columns that a mesh needs to approximate the perspective. */
 function perspectiveMeshDivisions({ g, h }: Homography): number {
   const tilt = Math.max(Math.abs(g), Math.abs(h));
   return tilt < 1e-6 ? 1 : clamp(Math.ceil(4 + 12 * tilt), 4, 12);
 }
 
-/** A grid that lays contents on a quad in perspective; null for a quad without area. */
+/** Creates a mesh that places artwork on a quad in perspective. Returns null if the quad has no area. */
 export function perspectiveMesh(quad: Quad, divisions?: number): EnvelopeMesh | null {
   const square = squareToQuad(quad);
   if (!square) return null;
@@ -95,7 +95,7 @@ export function perspectiveMesh(quad: Quad, divisions?: number): EnvelopeMesh | 
   return meshFromMapping((u, v) => applyHomography(square, u, v), count, count);
 }
 
-/** The corners of a grid. */
+/** Returns the corners of a mesh. */
 export function meshCorners({ rows, cols, points }: EnvelopeMesh): Quad {
   const last = rows * (cols + 1);
   return [points[0], points[cols], points[last + cols], points[last]].map(({ x, y }) => ({
@@ -104,7 +104,7 @@ export function meshCorners({ rows, cols, points }: EnvelopeMesh): Quad {
   })) as unknown as Quad;
 }
 
-/** Whether a grid is the perspective of its own corners, with nothing bent by hand. */
+/** Returns whether a mesh is the perspective mapping of its corners, without any changes by hand. */
 export function isPerspectiveMesh(mesh: EnvelopeMesh): boolean {
   const corners = meshCorners(mesh);
   const { rows, cols, points } = mesh;

@@ -6,13 +6,13 @@ interface Candidate {
   corners: Triangle;
   x: number;
   y: number;
-  /** Of the circle through the corners, squared. */
+  /** Squared radius of the circumscribed circle. */
   radius: number;
 }
 
 /**
- * Joins points to triangles that are as regular as can be, each clockwise on screen. The points are taken from top to
- * bottom, so that only the triangles near the last ones have to be looked at.
+ * Returns the Delaunay triangulation of the points, with corners clockwise on screen. Adds the points from
+ * top to bottom, so that only the latest triangles need to be checked.
  */
 export function delaunayTriangulate(points: readonly Point2[]): Triangle[] {
   if (points.length < 3) return [];
@@ -43,7 +43,7 @@ export function delaunayTriangulate(points: readonly Point2[]): Triangle[] {
         [b, c],
         [c, a],
       ] as const) {
-        // An edge between two triangles that go is no part of the hole's rim.
+        // Edges shared by two removed triangles aren't part of the hole's rim.
         const key = Math.min(from, to) * places.length + Math.max(from, to);
         if (!rim.delete(key)) rim.set(key, [from, to]);
       }
@@ -64,7 +64,7 @@ export function turnOf([ax, ay]: Point2, [bx, by]: Point2, [cx, cy]: Point2): nu
   return (bx - ax) * (cy - ay) - (by - ay) * (cx - ax);
 }
 
-/** The corners of a triangle that holds all points. */
+/** Returns the corners of a triangle that contains all points. */
 function aroundAll(points: readonly Point2[]): Point2[] {
   let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
   for (const [x, y] of points) {

@@ -1,12 +1,9 @@
 import type { Point2, Ring } from './rings';
 
-/** Four numbers for each edge: from where it leads, and where to. */
+/** Four numbers for each edge: x and y of its start, then of its end. */
 type Edges = number[];
 
-/**
- * The edges of outlines by their height on the page. Whoever asks for thousands of points where they lie only has to
- * look at the edges beside each of them.
- */
+/** Outline edges grouped into horizontal bands, so that a point is only tested against nearby edges. */
 export class EdgeBands {
   private readonly bands: Edges[];
   private readonly top: number;
@@ -32,7 +29,7 @@ export class EdgeBands {
       });
   }
 
-  /** Whether a point lies in an odd number of outlines. */
+  /** Returns whether a point is inside the outlines, by the even-odd rule. */
   isInside([x, y]: Point2): boolean {
     const edges = this.bands[this.bandAt(y)];
     let inside = false;
@@ -43,7 +40,7 @@ export class EdgeBands {
     return inside;
   }
 
-  /** How far a point is from the nearest edge. */
+  /** Returns the distance from a point to the nearest edge. */
   distance([x, y]: Point2): number {
     const { bands, top, height } = this;
     const own = this.bandAt(y);
@@ -51,7 +48,7 @@ export class EdgeBands {
     for (let away = 0; away < bands.length; away++) {
       for (const band of away ? [own - away, own + away] : [own])
         if (bands[band]) least = Math.min(least, squaredDistance(bands[band], x, y));
-      // What lies in other bands only is further away than this.
+      // Edges in bands that haven't been checked are farther away than this.
       const seen = Math.min(y - top - (own - away) * height, (own + away + 1) * height + top - y);
       if (seen > 0 && least <= seen * seen) break;
     }

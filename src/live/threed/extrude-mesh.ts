@@ -4,14 +4,14 @@ import { type Polyline, type Ring, ringsToPolygons } from './rings';
 import type { ThreeDEffect } from './threed-effect';
 import { BEVEL_PROFILES, type BevelPoints } from './threed-presets';
 
-/** A cross-section: how far the outline has moved in there, and what lies between it and the next. */
+/** A cross-section: its depth, how far its outline is inset, and the type of the faces up to the next one. */
 interface Station {
   z: number;
   inset: number;
   part: FacePart;
 }
 
-/** What has depth, from its front at half of it to its back. */
+/** Builds an extruded solid, centered on the page in depth. */
 export function extrudeMesh(polylines: readonly Polyline[], effect: ThreeDEffect, draft: boolean): Mesh {
   const stations = extrusionStations(effect, draft);
   const isFlat = stations.length === 1;
@@ -56,7 +56,7 @@ export function extrudeMesh(polylines: readonly Polyline[], effect: ThreeDEffect
   return { verts: builder.verts, faces: builder.faces, closed };
 }
 
-/** The faces between two cross-sections of an outline. */
+/** Adds the faces between two cross-sections of an outline. */
 function addBand(
   builder: MeshBuilder,
   front: readonly number[],
@@ -70,7 +70,9 @@ function addBand(
   });
 }
 
-/** The outlines at each station. A bevel is only as wide as the thinnest part of the shape allows. */
+/**
+ * Returns the outlines of each cross-section. Limits the bevel to what the thinnest part of the shape allows.
+ */
 function sectionsOf(rings: readonly Ring[], stations: readonly Station[]): (readonly Ring[])[] {
   const widest = stations.reduce((most, { inset }) => (Math.abs(inset) > Math.abs(most) ? inset : most), 0);
   if (!widest) return stations.map(() => rings);
@@ -84,7 +86,7 @@ function extrusionStations(effect: ThreeDEffect, draft: boolean): Station[] {
     depth > 0 && bevelWidth > 0 && effect.bevelHeight > 0
       ? BEVEL_PROFILES.find(({ id }) => id === effect.bevel)?.points
       : undefined;
-  // Three points are enough to see where the bevel is.
+  // Drafts show bevels with three points only.
   if (draft && profile && profile.length > 6)
     profile = [profile[0], profile[profile.length >> 1], profile.at(-1)!];
   const height = profile ? Math.min(effect.bevelHeight, bevelBack ? depth / 2 : depth) : 0;
@@ -101,7 +103,7 @@ function extrusionStations(effect: ThreeDEffect, draft: boolean): Station[] {
   const inset = profile && bevelOut ? -bevelWidth : 0;
   const [from, to] = [front - height, -front + (bevelBack ? height : 0)];
   const pieces = Math.max(1, Math.min(48, Math.ceil(Math.abs(twist) / (draft ? 20 : 8))));
-  // Bevels that take all of the depth leave no side.
+  // Bevels that take up the whole depth leave no side.
   if (from - to > 1e-9)
     for (let k = 1; k <= pieces; k++)
       stations.push({ z: from + ((to - from) * k) / pieces, inset, part: 'side' });

@@ -7,8 +7,8 @@ import { inksOf } from '../../engines/paint/named-inks';
 import type { DrawnFace } from './render-threed';
 
 /**
- * Light gives faces colours that a press would mix of all its inks. What is painted with black ink alone is shaded with that,
- * unless the light has a colour.
+ * Shades faces painted with pure black ink in black ink only, as lighting would otherwise turn them into a
+ * mix of all inks. Only applies to CMYK documents with neutral light.
  */
 export function facesInInks(
   doc: DocumentView,

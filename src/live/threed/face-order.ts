@@ -1,26 +1,26 @@
 import type { FacePart } from './mesh';
 import { dotVec3, lerpVec3, normalizeVec3, type Vec3 } from './space';
 
-/** A face as it lies in space before the viewer. */
+/** A face in 3D space, after rotation. */
 export interface SpaceFace {
   points: readonly Vec3[];
-  /** Of each point on round surfaces. */
+  /** The normal of each point on smooth surfaces. */
   normals: readonly Vec3[] | null;
   holes: readonly (readonly Vec3[])[];
   normal: Vec3;
-  /** The solid that it belongs to. */
+  /** Index of the solid that the face belongs to. */
   entry: number;
   part: FacePart;
-  /** Another face has cut it. */
+  /** Whether the face was cut by the plane of another one. */
   isSplit?: boolean;
 }
 
-/** Once the faces of an object have cut each other into more pieces than this, the rest is ordered by distance only. */
+/** Above this number of pieces, the remaining faces are sorted by distance only. */
 const MOST_PIECES = 20_000;
 
 /**
- * Orders faces that go through each other, or cover each other in a circle, so that each may be painted over those before it. What lies on both sides of another's plane is cut there.
- * `eye` is null for a viewer who is infinitely far away.
+ * Sorts faces from back to front, so that each can be painted over the previous ones. Faces that intersect or
+ * overlap in a cycle are cut. `eye` is null for a viewer at infinite distance.
  */
 export function orderByCutting(
   faces: readonly SpaceFace[],
@@ -28,7 +28,7 @@ export function orderByCutting(
   tolerance: number,
 ): SpaceFace[] {
   const ordered: SpaceFace[] = [];
-  // The list that is the farthest away stands last; those whose order is known are marked.
+  // A stack with the farthest list on top. `isOrdered` marks lists that are already sorted.
   const waiting: { faces: readonly SpaceFace[]; isOrdered: boolean }[] = [{ faces, isOrdered: false }];
   let pieces = faces.length;
   for (let next = waiting.pop(); next; next = waiting.pop()) {
@@ -66,7 +66,7 @@ interface Plane {
   distance: number;
 }
 
-/** Where a face lies beside a plane; the front is where its normal points. */
+/** Positions of a face relative to a plane, whose normal points to the front. */
 const [ON, FRONT, BACK, BOTH] = [0, 1, 2, 3];
 
 function planeOf({ normal, points }: SpaceFace): Plane {
@@ -96,7 +96,10 @@ function sideOf({ points }: SpaceFace, { normal, distance }: Plane, tolerance: n
 const MOST_CANDIDATES = 5;
 const MOST_SAMPLES = 60;
 
-/** A face that cuts few others and leaves about as many on both sides. Caps come first: they are never to be cut. */
+/**
+ * Returns the index of a face that cuts few others and has about as many on both sides. Caps come first,
+ * since they must not be cut.
+ */
 function chooseSplitter(faces: readonly SpaceFace[], tolerance: number): number {
   if (faces.length < 3 || faces[0].part === 'cap') return 0;
   const stride = Math.ceil(faces.length / MOST_SAMPLES);
@@ -115,7 +118,7 @@ function chooseSplitter(faces: readonly SpaceFace[], tolerance: number): number 
   return best;
 }
 
-/** The part of a face at one side of a plane. */
+/** Returns the part of a face on one side of a plane. */
 function cut(face: SpaceFace, { normal, distance }: Plane, side: 1 | -1, tolerance: number): SpaceFace[] {
   const heightOf = (point: Vec3): number => {
     const height = side * (dotVec3(normal, point) - distance);
@@ -144,7 +147,7 @@ function cut(face: SpaceFace, { normal, distance }: Plane, side: 1 | -1, toleran
   return [{ ...face, points, normals, holes, isSplit: true }];
 }
 
-/** From the farthest to the nearest, by their middles. */
+/** Sorts faces from back to front by the distance of their centers. */
 function byDistance(faces: readonly SpaceFace[], eye: Vec3 | null): SpaceFace[] {
   const far = ({ points }: SpaceFace): number => {
     const [x, y, z] = centroidOf(points);

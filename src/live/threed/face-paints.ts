@@ -14,10 +14,13 @@ export function solidPaint(color: Color3): SolidPaint {
   return { type: 'solid', color: rgb01ToHex(color) };
 }
 
-/** Between corners that are brighter by less nobody sees a gradient. */
+/** Smaller differences in brightness aren't visible as a gradient. */
 const LEAST_DIFFERENCE = 0.008;
 
-/** A gradient that comes near to the colours of a face's corners; null when they are alike. */
+/**
+ * Returns a linear gradient that approximates the colors at the corners of a face, or null if they are nearly
+ * the same.
+ */
 export function fitFaceGradient(points: Ring, colors: readonly Color3[]): LinearPaint | null {
   const brightness = colors.map(([r, g, b]) => 0.2126 * r + 0.7152 * g + 0.0722 * b);
   if (Math.max(...brightness) - Math.min(...brightness) < LEAST_DIFFERENCE) return null;
@@ -56,10 +59,10 @@ export function fitFaceGradient(points: Ring, colors: readonly Color3[]): Linear
   return { type: 'linear', stops, angle: 0, x1, y1, x2, y2 };
 }
 
-/** A corner on the page, with the light that comes from there. */
+/** A corner on the page with its lighting terms. */
 type LitPoint = readonly [x: number, y: number, diffuse: number, highlight: number];
 
-/** Cuts a face into bands of one tone each. */
+/** Cuts a face into bands of a single tone each. */
 export function bandPieces(
   points: Ring,
   terms: readonly LightingTerms[],
@@ -93,7 +96,7 @@ function bandsOf(points: readonly LitPoint[], value: 2 | 3, steps: number) {
   });
 }
 
-/** The part of a polygon where a value is above a limit, or below it for the sign -1. */
+/** Returns the part of a polygon where a value is above the limit, or below it if `sign` is -1. */
 function clipAbove(points: readonly LitPoint[], value: 2 | 3, limit: number, sign: 1 | -1): LitPoint[] {
   return points.flatMap((point, i) => {
     const next = points[(i + 1) % points.length];

@@ -1,15 +1,15 @@
 import type { Node } from '../../core/document/node';
 import { sameValues } from '../../core/live/generate-live';
 
-/** The copy of each object. Nothing else keeps it, so that it goes with the object when the document is closed. */
+/** The flat copy of each node record. Copies are freed together with their nodes. */
 const copies = new WeakMap<Node, Node>();
-/** The record of which the last copy was made, by the id of the object. */
+/** The record that was last copied, by object id. */
 const latest = new Map<string, WeakRef<Node>>();
 const MOST_KEPT = 500;
 
 /**
- * An object without its 3D effect, and without what is done with it as a whole. The same record comes again as long as
- * nothing else of the object changes, so that whatever was made of it is found again while the object is being turned.
+ * Returns a copy of an object without its 3D effect, opacity, blend mode and mask. Returns the same record
+ * until anything else changes, so that caches for it stay valid while the object is rotated.
  */
 export function flatCopyOf(node: Node): Node {
   const before = latest.get(node.id)?.deref();
@@ -23,7 +23,7 @@ export function flatCopyOf(node: Node): Node {
     effects: (node.effects ?? []).filter(effect => effect?.type !== 'threeD'),
   } as Node;
   const same = known && isSameRecord(known, copy) ? known : copy;
-  // Steps of the history hold earlier records, whose solids would fill the memory.
+  // Undo steps keep earlier records alive, whose cached solids would fill the memory.
   if (before) copies.delete(before);
   copies.set(node, same);
   latest.delete(node.id);

@@ -5,7 +5,7 @@ import { type Point2, type Polygon, type Polyline, type Ring, ringArea, ringsToP
 import type { ThreeDEffect } from './threed-effect';
 import type { MeshQuality } from './threed-presets';
 
-/** What is puffed up like a cushion, with a wall where it has depth. */
+/** Builds an inflated solid. Solids with a depth get a side wall. */
 export function inflateMesh(
   polylines: readonly Polyline[],
   effect: ThreeDEffect,
@@ -29,7 +29,7 @@ function addCushion(
   const edges = new EdgeBands(rings);
   const distances = inner.map(point => edges.distance(point));
   const most = Math.max(1e-6, ...distances);
-  // A quarter of a circle from the rim to the highest place.
+  // The profile is a quarter circle from the rim to the highest point.
   const heights = distances.map(distance => volume * most * Math.sqrt(1 - (1 - distance / most) ** 2));
   const corners = (side: 1 | -1, isRound: boolean): number[] => [
     ...rim.map(([x, y]) => builder.add([x, y, (side * depth) / 2])),
@@ -37,7 +37,7 @@ function addCushion(
   ];
   const front = corners(1, true);
   const back = corners(-1, bothSides);
-  // Without a wall both sides meet at the rim.
+  // Without a depth, both sides share the points of the rim.
   if (!depth) for (let i = 0; i < rim.length; i++) back[i] = front[i];
   for (const [a, b, c] of triangles) builder.face([[front[a], front[b], front[c]]], 'surface', true);
   for (const [a, b, c] of triangles)
@@ -54,30 +54,33 @@ function addCushion(
 }
 
 interface FlatMesh {
-  /** The outlines with points in between. */
+  /** The outlines with added points. */
   rings: Ring[];
   inner: Point2[];
-  /** Indexes of the points of the outlines, and then of the inner ones. */
+  /** Point indexes: those of the outlines first, then those of the inner points. */
   triangles: Triangle[];
 }
 
-/** Enough for all letters of a joined word. */
+/** Enough for a whole word with joined letters. */
 const MOST_INNER_POINTS = 9000;
 const MOST_RIM_POINTS = 4500;
 const MOST_REFINEMENTS = 6;
-/** Outlines that cross themselves never have all their edges: finer points would only double each time. */
+/** Stops the refinement of self-intersecting outlines, whose edges can't all be part of a triangulation. */
 const MOST_REFINED_POINTS = 4 * MOST_RIM_POINTS;
-/** How far from the outlines, in cells, points follow them: there the surface is steep, and an uneven one looks hammered. */
+/**
+ * Distance in cells between the outlines and the nearest row of inner points. The surface is steep there, so
+ * uneven points would be visible.
+ */
 const ROW = 0.5;
 
-/** Fills an outline with triangles, along all of its edges. */
+/** Triangulates an outline with its holes. All edges of the outlines become edges of triangles. */
 function meshOfPolygon({ outer, holes }: Polygon, { grid, thinGrid }: MeshQuality): FlatMesh {
   const outlines = [outer, ...holes];
   const [xs, ys] = [outer.map(([x]) => x), outer.map(([, y]) => y)];
   const [left, right, top, bottom] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)];
   const area = outlines.reduce((sum, ring) => sum + ringArea(ring), 0);
   const length = outlines.reduce((sum, ring) => sum + perimeter(ring), 0);
-  // The inside is nowhere as far from the outline as this, but thin letters come close to it.
+  // Area divided by perimeter: an estimate of the thickness of thin shapes.
   const thickness = area / length;
   const cell = Math.max(
     Math.min(Math.max(right - left, bottom - top) / grid, (2 * thickness) / thinGrid),
@@ -110,7 +113,7 @@ function meshOfPolygon({ outer, holes }: Polygon, { grid, thinGrid }: MeshQualit
   }
 }
 
-/** Points beside those of the outlines, as far inside as asked for; where the shape is thinner there are none. */
+/** Returns points at a distance inside the outlines, except where the shape is thinner than that. */
 function alongOutlines(rings: readonly Ring[], distance: number, edges: EdgeBands): Point2[] {
   return rings.flatMap(ring =>
     ring.flatMap((point, i): Point2[] => {
@@ -139,12 +142,12 @@ function withMorePoints(ring: Ring, longest: number): Ring {
   });
 }
 
-/** The edges of the outlines that no triangle has, by the index of the point where they begin. */
+/** Returns the outline edges that aren't part of any triangle, as the indexes of their start points. */
 function missingEdges(rings: readonly Ring[], triangles: readonly Triangle[]): Set<number> {
   const count = rings.reduce((sum, ring) => sum + ring.length, 0);
   const known = new Set<number>();
   const learn = (from: number, to: number) => {
-    // Only edges of the outlines are asked for.
+    // Only edges between outline points are needed.
     if (from < count && to < count) known.add(Math.min(from, to) * count + Math.max(from, to));
   };
   for (const [a, b, c] of triangles) {

@@ -17,7 +17,7 @@ import { THREE_D_KINDS, type ThreeDKind } from './threed-presets';
 
 const actions = loadOnce(() => import('./threed-actions'));
 
-/** Installs what makes flat objects solids: their drawing, their panel and commands. */
+/** Installs 3D objects with their panel, commands and export formats. */
 export function installThreeD(app: App): void {
   addIcons(THREE_D_ICONS);
   registerLiveKind('threeD', threeDKind);

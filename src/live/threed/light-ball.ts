@@ -11,7 +11,9 @@ const KEYS: Readonly<Record<string, readonly [x: number, y: number]>> = {
   ArrowDown: [0, 1],
 };
 
-/** Places a light around a ball, on the side where it already is. */
+/**
+ * Creates a ball on which users drag the light. Dragging keeps the light in front of the ball or behind it.
+ */
 export function lightBallWidget(
   label: string,
   onChange: (direction: Vec3, live: boolean) => unknown,
@@ -81,7 +83,7 @@ export function lightBallWidget(
   };
 }
 
-/** The light above a place of the ball, whose radius is 1; beyond the rim it stays on that. */
+/** Returns the light direction for a point on the unit ball. Points outside are moved to the rim. */
 function lightAt(x: number, y: number, isBehind: boolean): Vec3 {
   const distance = Math.hypot(x, y);
   const scale = distance > 0.995 ? 0.995 / distance : 1;

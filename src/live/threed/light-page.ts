@@ -15,7 +15,7 @@ const placed = ([lightX, lightY, lightZ]: Vec3): Partial<ThreeDFields> => ({
   lightZ,
 });
 
-/** What falls on a solid, how its tones are drawn, and its shadow. */
+/** Builds the panel page for light, shading and shadow. */
 export function lightPage(rows: SettingRows, apply: ApplyThreeD): HTMLElement[] {
   const ball = lightBallWidget('Light direction', (direction, live) => apply(placed(direction), live));
   let light: Vec3 = [0, 0, 1];

@@ -8,11 +8,11 @@ import { addVec3, dotVec3, normalizeVec3, scaleVec3, subVec3, type Vec3 } from '
 import type { ThreeDEffect } from './threed-effect';
 import { isUnlit } from './threed-presets';
 
-/** Red, green and blue from 0 to 1. */
+/** Red, green and blue, from 0 to 1. */
 export type Color3 = readonly [number, number, number];
 
 export interface Light {
-  /** Towards the light. */
+  /** Points towards the light. */
   direction: Vec3;
   color: Color3;
   intensity: number;
@@ -23,7 +23,7 @@ export type Material = Pick<ThreeDEffect, 'roughness' | 'specular' | 'metallic' 
   id: string;
 };
 
-/** How much light comes from a place: scattered, as a highlight, and mirrored from around. */
+/** The light that a point reflects: diffuse, highlight and environment reflection. */
 export interface LightingTerms {
   diffuse: number;
   highlight: number;
@@ -39,7 +39,7 @@ export function rgb01ToHex([r, g, b]: Color3): string {
   return rgbToHex({ r: r * 255, g: g * 255, b: b * 255 });
 }
 
-/** The one colour that stands for a paint: a gradient's middle, and grey for what has none. */
+/** Returns a single color for a paint: the middle of a gradient, or gray if the paint has no color. */
 export function colorOfPaint(paint: Paint | null | undefined): string {
   if (isGradientPaint(paint) && paint.stops.length) return gradientColorAt(paint.stops, 0.5).color;
   if (isFreeformPaint(paint) && paint.points.length) return freeformAverageColor(paint);
@@ -75,7 +75,7 @@ export function lightingTerms(normal: Vec3, toViewer: Vec3, material: Material, 
   };
 }
 
-/** How bright the sky and the ground are that polished things mirror. */
+/** Returns the brightness of the environment that polished surfaces reflect: sky, horizon or ground. */
 function surroundings(height: number): number {
   const sky = 0.62 + 0.38 * clamp(height, 0, 1);
   const ground = 0.08 + 0.14 * clamp(1 + height, 0, 1);
@@ -104,7 +104,7 @@ export function combineLighting(
   return [channel(0), channel(1), channel(2)];
 }
 
-/** The colour of a place that looks in the direction of its normal; `steps` above 1 are the tones there are. */
+/** Returns the lit color of a surface point. Values of `steps` above 1 limit the number of tones. */
 export function shadeColor(
   base: Color3,
   normal: Vec3,

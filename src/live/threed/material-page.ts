@@ -5,11 +5,11 @@ import { materialPresetFields } from './threed-effect';
 import { isUnlit, MATERIAL_PRESETS } from './threed-presets';
 import type { ApplyThreeD, SettingRows, SliderOptions } from './threed-rows';
 
-/** The colour of a solid while no object tells its own. */
+/** The color of material previews while no object is selected. */
 export const SAMPLE_COLOR = '#5b8def';
 const SURFACE: SliderOptions = { kind: 'percent', min: 0, max: 100, along: { material: 'custom' } };
 
-/** What a solid is made of. `baseColor` answers the colour in which the materials are shown. */
+/** Builds the panel page for materials. `baseColor` returns the color of the previews. */
 export function materialPage(rows: SettingRows, apply: ApplyThreeD, baseColor: () => string): HTMLElement[] {
   const presets = MATERIAL_PRESETS.map(preset => {
     const canvas = buildElement('canvas', { width: 40, height: 40, 'aria-hidden': 'true' });

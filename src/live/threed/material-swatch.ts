@@ -9,7 +9,7 @@ const DAYLIGHT: Light = {
   ambient: 0.35,
 };
 
-/** Paints a ball of a material. */
+/** Draws a ball with a material. */
 export function drawMaterialSwatch(
   canvas: HTMLCanvasElement,
   material: Material & { opacity?: number },

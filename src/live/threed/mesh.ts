@@ -3,20 +3,20 @@ import { addVec3, dotVec3, lengthVec3, normalizeVec3, polygonNormal, scaleVec3, 
 export type FacePart = 'cap' | 'side' | 'bevel' | 'surface';
 
 export interface Face {
-  /** Indexes of corners: the outline and its holes. Seen from outside they run clockwise on screen. */
+  /** Vertex indexes of the outline and its holes, clockwise on screen when seen from outside. */
   rings: number[][];
   part: FacePart;
-  /** It belongs to a round surface. */
+  /** Whether the face is part of a curved surface. */
   smooth: boolean;
-  /** It can be seen from behind. */
+  /** Whether the face is also visible from behind. */
   twoSided: boolean;
 }
 
-/** A surface in points around the place about which the object turns. */
+/** A surface in points, relative to the center of rotation. */
 export interface Mesh {
   verts: Vec3[];
   faces: Face[];
-  /** A solid, of which nothing is seen from inside. */
+  /** Whether the mesh is a closed solid, whose inside is never visible. */
   closed: boolean;
 }
 
@@ -24,12 +24,12 @@ export class MeshBuilder {
   readonly verts: Vec3[] = [];
   readonly faces: Face[] = [];
 
-  /** Answers the corner's index. */
+  /** Returns the index of the new vertex. */
   add(place: Vec3): number {
     return this.verts.push(place) - 1;
   }
 
-  /** Adds a face unless it is no more than a line. Holes that are go missing. */
+  /** Adds a face, unless it has no area. Leaves out holes without an area. */
   face(rings: readonly (readonly number[])[], part: FacePart, smooth: boolean, twoSided = false): void {
     const [outline, ...holes] = rings.map(ring => this.clean(ring));
     if (outline)
@@ -41,7 +41,7 @@ export class MeshBuilder {
       });
   }
 
-  /** A ring without corners that lie at the place of the one before; null when less than a triangle is left. */
+  /** Removes consecutive vertices at the same position. Returns null if fewer than three are left. */
   private clean(ring: readonly number[]): number[] | null {
     const clean = ring.filter((corner, i) => !this.areOne(corner, ring.at(i - 1)!));
     return clean.length > 2 ? clean : null;
@@ -54,7 +54,10 @@ export class MeshBuilder {
   }
 }
 
-/** How round surfaces are lit: a direction for each corner of a smooth face, where edges up to 40° are none. */
+/**
+ * Returns vertex normals for smooth shading, or null for flat faces. Only averages faces that meet at less
+ * than 40°.
+ */
 export function smoothCornerNormals({ verts, faces }: Mesh, normals: readonly Vec3[]): (Vec3[] | null)[] {
   const around = new Map<number, number[]>();
   const areas = faces.map(({ rings }) => lengthVec3(polygonNormal(rings[0].map(i => verts[i]))) / 2 + 1e-9);

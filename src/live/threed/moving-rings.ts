@@ -1,21 +1,21 @@
 import { isInRings, type Point2, type Ring, ringArea } from './rings';
 
-/** The outlines of a shape on their way in or out, all edges at the same pace. */
+/** Outlines that move inwards or outwards, with all edges at the same speed. */
 export interface MovingRings {
-  /** How far they get before the shape would cross itself; at most what was wanted. */
+  /** The largest distance without self-intersections, at most the requested one. */
   readonly reach: number;
-  /** The outlines at a distance, with as many points as they had, of which several may have come together. */
+  /** Returns the outlines at a distance. The number of points stays the same, but some may coincide. */
   at(distance: number): Ring[];
 }
 
-/** A point that hits something would make the next picture of the front cross itself. */
+/** Stops just short of a collision, where the outline would cross itself. */
 const SAFETY = 0.98;
 const STEPS = 6;
 const HALVINGS = 8;
 
 /**
- * Moves the outlines of a shape, holes included, into the shape, or out of it by a negative distance. An edge that
- * shrinks to nothing on the way leaves one point, as when a path is offset.
+ * Offsets the outlines of a shape and its holes: inwards, or outwards for a negative distance. Edges that
+ * shrink to nothing become a single point.
  */
 export function moveRings(rings: readonly Ring[], wanted: number): MovingRings {
   const far = Math.abs(wanted);
@@ -38,12 +38,12 @@ export function moveRings(rings: readonly Ring[], wanted: number): MovingRings {
   return { reach: wanted, at };
 }
 
-/** The corner of a notch doesn't run ahead further than this many times the distance. */
+/** Limits how far sharp corners move, as a multiple of the distance. */
 const LONGEST_MITER = 3;
 
 /**
- * One outline. Each of its corners moves straight until an edge beside it has shrunk to nothing; the corners at both ends
- * of that then go on as one.
+ * One moving outline. Each corner moves in a straight line until an adjacent edge has shrunk to nothing. The
+ * two corners of that edge then continue as one.
  */
 class MovingRing {
   private readonly count: number;
@@ -100,7 +100,7 @@ class MovingRing {
       const previous = this.corners[joined.previous];
       previous.end = this.edgeEnd(previous);
     }
-    // Nothing is left to move.
+    // The outline has collapsed.
     for (const corner of alive) {
       const [x, y] = placeOf(corner, corner.since);
       Object.assign(corner, { x, y, vx: 0, vy: 0 });
@@ -129,7 +129,7 @@ class MovingRing {
     return { x, y, since, vx, vy, into, out, previous, next, end: Number.POSITIVE_INFINITY, joined: null };
   }
 
-  /** When the edge after a corner will have shrunk to nothing. */
+  /** Returns the distance at which the edge after a corner has shrunk to nothing. */
   private edgeEnd(corner: Corner): number {
     const other = this.corners[corner.next];
     const [dx, dy] = this.directions[corner.out];
@@ -143,18 +143,18 @@ class MovingRing {
 }
 
 interface Corner {
-  /** Where it began, at which distance of the front, and how it goes on. */
+  /** Start point, the distance at which the corner started, and its velocity. */
   x: number;
   y: number;
   readonly since: number;
   vx: number;
   vy: number;
-  /** The edges before and after it, and the corners at their other ends. */
+  /** The edges before and after the corner, then the corners at their other ends. */
   readonly into: number;
   readonly out: number;
   previous: number;
   next: number;
-  /** When the edge after it is gone. */
+  /** The distance at which the edge after the corner has shrunk to nothing. */
   end: number;
   joined: Corner | null;
 }
@@ -163,7 +163,7 @@ function placeOf({ x, y, since, vx, vy }: Corner, distance: number): Point2 {
   return [x + vx * (distance - since), y + vy * (distance - since)];
 }
 
-/** Whether an outline and its holes neither cross nor have changed places. */
+/** Returns whether an outline and its holes don't intersect and haven't turned inside out. */
 export function isSimpleShape(rings: readonly Ring[]): boolean {
   const distinct = rings.map(distinctPoints);
   if (distinct.some(ring => ring.length < 3)) return false;
@@ -211,7 +211,7 @@ function cross({ a, b }: Edge, { a: c, b: d }: Edge): boolean {
   return turnOf(a, b, c) * turnOf(a, b, d) < 0 && turnOf(c, d, a) * turnOf(c, d, b) < 0;
 }
 
-/** On which side of a line a point lies; neither for one that is as good as on it. */
+/** Returns on which side of a line a point is, or 0 if it is on the line. */
 function turnOf(a: Point2, b: Point2, c: Point2): number {
   const turn = (b[0] - a[0]) * (c[1] - a[1]) - (b[1] - a[1]) * (c[0] - a[0]);
   return Math.abs(turn) < 1e-9 ? 0 : Math.sign(turn);

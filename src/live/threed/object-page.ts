@@ -10,10 +10,10 @@ const LENGTH: SliderOptions = { kind: 'length', min: 0, max: 500 };
 const BEVEL: SliderOptions = { kind: 'length', min: 0, max: 100, step: 0.5 };
 const PERCENT: SliderOptions = { kind: 'percent', min: 0, max: 100 };
 
-/** The bevels that the list offers; an effect may have others. */
+/** The bevels in the list. Imported effects may have others. */
 const OFFERED_BEVELS = ['chamfer', 'round', 'cove', 'ridge'];
 
-/** The shape of a solid, and how it is seen. */
+/** Builds the panel page for the shape and the view of a solid. */
 export function objectPage(rows: SettingRows, apply: ApplyThreeD): HTMLElement[] {
   const part = (kind: ThreeDKind, ...controls: HTMLElement[]) =>
     rows.onlyIf(buildElement('div.threed-rows', controls), effect => effect.kind === kind);
@@ -52,7 +52,7 @@ function extrudeRows(rows: SettingRows): HTMLElement[] {
     ({ bevel }) => bevel,
     bevel => ({ bevel }),
   );
-  // One that came from elsewhere is named, and stays until another is chosen.
+  // Bevels that aren't in the list are shown as a hidden option until another is chosen.
   const select = list.querySelector('select')!;
   const other = buildElement('option', { hidden: true });
   select.append(other);

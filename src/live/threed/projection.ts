@@ -3,18 +3,18 @@ import { ringArea } from './rings';
 import { dotVec3, eulerMatrix, mat3MulVec3, normalizeVec3, scaleVec3, subVec3, type Vec3 } from './space';
 import type { ThreeDEffect } from './threed-effect';
 
-/** How places in space come onto the page. */
+/** Projects points in space onto the page. */
 export interface Projection {
-  /** Where the viewer is; null when that is infinitely far away. */
+  /** The position of the viewer, or null at infinite distance. */
   eye: Vec3 | null;
   project(place: Vec3): Point2;
-  /** The direction from a place to the viewer. */
+  /** Returns the direction from a point to the viewer. */
   toViewer(place: Vec3): Vec3;
 }
 
 const TOWARDS_VIEWER: Vec3 = [0, 0, 1];
 
-/** `radius` is how far the object reaches from the place that stands at `origin` on the page. */
+/** Creates a projection. `radius` is the size of the object around its center, which is drawn at `origin`. */
 export function threeDProjection(perspective: number, radius: number, [ox, oy]: Point2): Projection {
   if (perspective <= 0)
     return {
@@ -39,7 +39,9 @@ export interface Shadow {
   opacity: number;
 }
 
-/** Casts faces, each an outline with its holes, on the plane below or behind all places of the object. */
+/**
+ * Casts the shadow of faces on a plane below or behind the object. Each face is an outline with its holes.
+ */
 export function castShadow(
   faces: readonly (readonly (readonly Vec3[])[])[],
   effect: ThreeDEffect,
@@ -61,7 +63,7 @@ export function castShadow(
     const shadows = face.map(ring => ring.map(cast));
     const area = ringArea(shadows[0]);
     if (Math.abs(area) < 5e-10) return [];
-    // Holes run against their outline, so that light falls through them.
+    // Holes run in the opposite direction to their outline, so that they stay open in the shadow.
     return area > 0 ? shadows : shadows.map(ring => ring.toReversed());
   });
   return rings.length ? { rings, opacity: effect.shadowOpacity } : null;

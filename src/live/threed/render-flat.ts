@@ -11,7 +11,7 @@ import type { ThreeDEffect } from './threed-effect';
 import { meshTolerance, originOf, type SourceItem } from './threed-model';
 import { isUnlit } from './threed-presets';
 
-/** Turns artwork that stays flat; null when there is none. */
+/** Rotates flat artwork in space. Returns null if there is none. */
 export function renderRotateFlat(items: readonly SourceItem[], effect: ThreeDEffect): RenderedThreeD | null {
   const bounds = subpathsBounds(items.flatMap(({ subpaths }) => subpaths));
   if (!bounds) return null;
@@ -68,7 +68,7 @@ export function renderRotateFlat(items: readonly SourceItem[], effect: ThreeDEff
   return { faces, shadow };
 }
 
-/** Areas come with their outlines running one way and their holes the other; the widest ring is no hole. */
+/** Moves the outer ring, which is the widest, before its holes. */
 function outlineFirst(rings: readonly Vec3[][]): Vec3[][] {
   const spans = rings.map(ring => Math.max(...ring.map(lengthVec3)));
   const widest = spans.indexOf(Math.max(...spans));

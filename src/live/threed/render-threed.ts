@@ -30,7 +30,7 @@ import type { ThreeDEffect } from './threed-effect';
 import type { SourceItem, ThreeDModel } from './threed-model';
 import { isUnlit } from './threed-presets';
 
-/** A face as it is painted on the page. */
+/** A face as drawn on the page. */
 export interface DrawnFace {
   /** The outline and its holes. */
   rings: readonly Ring[];
@@ -38,25 +38,25 @@ export interface DrawnFace {
   stroke: Paint | null;
   strokeWidth: number;
   opacity: number;
-  /** The node that a click on it means. */
+  /** Id of the node that a click on the face selects. */
   source: string;
-  /** What it is painted with before light falls on it. */
+  /** The paint before lighting. */
   own?: SolidPaint;
 }
 
 export interface RenderedThreeD {
-  /** From the farthest to the nearest. */
+  /** Sorted from back to front. */
   faces: DrawnFace[];
   shadow: Shadow | null;
 }
 
-/** Faces are painted this much larger, so that nothing shines through where they meet. */
+/** Width of a stroke that hides the gaps between adjacent faces. */
 const SEAM_STROKE_WIDTH = 0.5;
 const WIRE_WIDTH = 0.5;
-/** What is less opaque shows its far side. */
+/** Objects with a lower opacity also show their back faces. */
 const OPAQUE = 0.999;
 
-/** Turns, lights and projects solids. */
+/** Rotates, lights and projects solids. */
 export function renderThreeD(model: ThreeDModel, effect: ThreeDEffect): RenderedThreeD {
   const projection = threeDProjection(effect.perspective, model.radius, model.origin);
   const light = effectLight(effect);
@@ -76,7 +76,7 @@ export function renderThreeD(model: ThreeDModel, effect: ThreeDEffect): Rendered
   };
 }
 
-/** The turned faces that a viewer sees, and those that throw a shadow, as outlines with holes. */
+/** Returns the rotated visible faces, and the faces that cast a shadow, as outlines with holes. */
 function visibleFaces(model: ThreeDModel, effect: ThreeDEffect, { toViewer }: Projection, toLight: Vec3) {
   const rotation = eulerMatrix(effect.rotX, effect.rotY, effect.rotZ);
   const showsInside = effect.material === 'wire' || effect.opacity < OPAQUE;
@@ -106,7 +106,7 @@ function visibleFaces(model: ThreeDModel, effect: ThreeDEffect, { toViewer }: Pr
   return { faces, lit, places };
 }
 
-/** A twisted face as triangles. */
+/** Splits a face that isn't flat into triangles. */
 function flatPieces(face: SpaceFace, radius: number): SpaceFace[] {
   const { points, normals, holes, normal } = face;
   const isFlat = points.every(point => Math.abs(dotVec3(subVec3(point, points[0]), normal)) <= radius * 1e-3);
@@ -126,8 +126,8 @@ function flatPieces(face: SpaceFace, radius: number): SpaceFace[] {
 }
 
 /**
- * What stands for a paint with its inks, which faces keep where no light changes them; a gradient's middle. It lets nothing
- * through: that is what the opacity of the faces is for.
+ * Returns an opaque solid paint with the inks of a paint, or the middle of a gradient. Faces keep these inks
+ * where lighting doesn't change their color. Opacity is applied to the faces instead.
  */
 function inkedPaint(paint: Paint): SolidPaint | null {
   const solid = isGradientPaint(paint) && paint.stops.length ? gradientPaintAt(paint.stops, 0.5) : paint;
@@ -135,12 +135,12 @@ function inkedPaint(paint: Paint): SolidPaint | null {
   return (solid.opacity ?? 1) < 1 ? { ...solid, opacity: 1 } : solid;
 }
 
-/** How much an area hides of what lies behind it. */
+/** Returns the opacity of an item, including that of its paint. */
 function opacityOf({ paint, opacity }: SourceItem): number {
   return opacity * (paint.type === 'solid' ? (paint.opacity ?? 1) : 1);
 }
 
-/** Gives faces their colours. */
+/** Calculates the colors of faces. */
 class FacePainter {
   private readonly effect: ThreeDEffect;
   private readonly projection: Projection;

@@ -4,20 +4,23 @@ import { type Polyline, type Ring, ringsToPolygons } from './rings';
 export interface Revolution {
   /** In degrees, up to 360. */
   angle: number;
-  /** Whether a part of a revolution has faces at its ends. */
+  /** Whether partial revolutions have faces at their ends. */
   cap: boolean;
-  /** Of a whole revolution. */
+  /** Number of segments in a full revolution. */
   segments: number;
 }
 
-/** Spins outlines at the right of the y axis around it, from where they are towards the viewer. */
+/**
+ * Revolves outlines around the y axis, from the page towards the viewer. The outlines must be to the right of
+ * the axis.
+ */
 export function revolveMesh(polylines: readonly Polyline[], { angle, cap, segments }: Revolution): Mesh {
   const builder = new MeshBuilder();
   const isWhole = angle >= 360;
   const steps = Math.max(isWhole ? 3 : 1, Math.ceil((segments * angle) / 360));
   const isOpen = !isWhole && !cap;
 
-  /** The outline at each step; what lies on the axis stays where it is. */
+  /** Returns the vertices of a line at each step. Points on the axis share one vertex. */
   const sweep = (line: Ring): number[][] => {
     const rings = Array.from({ length: isWhole ? steps : steps + 1 }, (): number[] => []);
     for (const [x, y] of line) {

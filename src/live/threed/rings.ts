@@ -2,7 +2,7 @@ import { flattenSubpath } from '../../core/geometry/curves';
 import type { Subpath } from '../../core/geometry/types';
 
 export type Point2 = readonly [x: number, y: number];
-/** A closed outline. Its inside is at the left of its edges, (-dy, dx), when its area is positive. */
+/** A closed outline. If its area is positive, the inside is on the left of its edges, at (-dy, dx). */
 export type Ring = readonly Point2[];
 
 export interface Polyline {
@@ -10,7 +10,7 @@ export interface Polyline {
   closed: boolean;
 }
 
-/** An outline with positive area, and its holes with negative ones. */
+/** An outline with a positive area, and its holes with negative areas. */
 export interface Polygon {
   outer: Ring;
   holes: Ring[];
@@ -25,7 +25,7 @@ export function ringArea(ring: Ring): number {
   return sum / 2;
 }
 
-/** Whether a point lies in an odd number of outlines. */
+/** Returns whether a point is inside the outlines, by the even-odd rule. */
 export function isInRings(rings: readonly Ring[], [x, y]: Point2): boolean {
   let inside = false;
   for (const ring of rings) {
@@ -38,7 +38,7 @@ export function isInRings(rings: readonly Ring[], [x, y]: Point2): boolean {
   return inside;
 }
 
-/** Paths as straight pieces; whatever has no more than one point is left out. */
+/** Flattens paths to polylines. Leaves out paths with fewer than two points. */
 export function polylinesOfSubpaths(
   subpaths: readonly Pick<Subpath, 'anchors' | 'closed'>[],
   tolerance: number,
@@ -60,10 +60,10 @@ function isSamePlace([ax, ay]: Point2, [bx, by]: Point2): boolean {
   return Math.abs(ax - bx) < 1e-6 && Math.abs(ay - by) < 1e-6;
 }
 
-/** How many points in a row are looked at for each that is kept. */
+/** The maximum number of consecutive points that are checked for removal. */
 const LONGEST_RUN = 64;
 
-/** Leaves out points as long as all that are left out since the last one stay within a distance of the line. */
+/** Removes points that are within a distance of a straight line between their neighbors. */
 export function withoutStraightPoints(points: Ring, closed: boolean, distance: number): Ring {
   if (points.length < 3) return points;
   const start = closed ? leftmost(points) : 0;
@@ -79,7 +79,7 @@ export function withoutStraightPoints(points: Ring, closed: boolean, distance: n
   return kept.length < (closed ? 3 : 2) ? points : kept;
 }
 
-/** A point that is surely a corner. */
+/** Returns the index of the leftmost point, which is always a corner. */
 function leftmost(points: Ring): number {
   let found = 0;
   for (let i = 1; i < points.length; i++) {
@@ -104,7 +104,7 @@ function isStraight(points: Ring, from: number, to: number, distance: number): b
   return true;
 }
 
-/** Sorts outlines that don't cross into shapes and their holes. */
+/** Groups outlines that don't intersect into polygons with holes. */
 export function ringsToPolygons(rings: readonly Ring[]): Polygon[] {
   const sound = rings
     .map(ring => ({ ring, area: ringArea(ring) }))

@@ -34,7 +34,7 @@ import { flatCopyOf } from './flat-copy';
 import { colorOfPaint } from './lighting';
 import type { SourceItem } from './threed-model';
 
-/** What a solid is made of whose object has neither a fill nor a stroke. */
+/** Paint of solids whose object has neither a fill nor a stroke. */
 const UNPAINTED: Paint = { type: 'solid', color: '#b4b4b4' };
 
 function painted(doc: DocumentView, paint: Paint): Pick<SourceItem, 'paint' | 'color'> {
@@ -43,13 +43,13 @@ function painted(doc: DocumentView, paint: Paint): Pick<SourceItem, 'paint' | 'c
   return { paint, color: colorOfPaint(shown) };
 }
 
-/** What an object shows without its 3D effect, as far as it can become a solid. */
+/** The artwork of an object without its 3D effect, as areas that can become solids. */
 export interface ThreeDSources {
-  /** Bottom to top. */
+  /** Sorted from bottom to top. */
   items: SourceItem[];
-  /** The names of what has no outlines. */
+  /** Names of the objects that have no outlines. */
   leftOut: string[];
-  /** The outlines of a text are still to come. */
+  /** Whether text outlines are still loading. */
   isPending: boolean;
 }
 
@@ -58,14 +58,14 @@ interface Collected {
   state: object;
   below: readonly Node[];
   dependences: readonly Dependence[];
-  /** Those of the document, whose colours solids have. */
+  /** The patterns of the document, which affect the colors of solids. */
   patterns: unknown;
   sources: ThreeDSources;
 }
 
 const collected = new WeakMap<Node, Collected>();
 
-/** The same items come again until something of the object changes beside its 3D effect. */
+/** Returns the items of an object. Returns the same record until anything but the 3D effect changes. */
 export function threeDSourceItems(doc: DocumentView, node: Node): ThreeDSources {
   const flat = flatCopyOf(node);
   const known = collected.get(flat);
@@ -87,7 +87,7 @@ export function threeDSourceItems(doc: DocumentView, node: Node): ThreeDSources 
   return collector.sources;
 }
 
-/** Goes through all that an object shows, and makes areas of fills and strokes, cut off where groups clip them. */
+/** Collects the fills and strokes of an object and its contents as areas, cropped to their clipping paths. */
 class SourceCollector {
   readonly sources: ThreeDSources = { items: [], leftOut: [], isPending: false };
   private readonly owner: string;
@@ -172,7 +172,7 @@ class SourceCollector {
     }
   }
 
-  /** An area as outlines that don't cross, with holes where it has some, inside of all clips. */
+  /** Returns an area as outlines that don't intersect, cropped to all clipping paths. */
   private plainOutline(area: GeomShape, clips: readonly GeomShape[]): readonly Subpath[] {
     const { subpaths } = area as { subpaths: Subpath[] };
     if (!subpaths.length) return [];

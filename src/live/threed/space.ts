@@ -1,6 +1,6 @@
-/** A place or direction: x to the right, y downwards, z towards the viewer. */
+/** A point or direction: x to the right, y down, z towards the viewer. */
 export type Vec3 = readonly [x: number, y: number, z: number];
-/** Three rows of three, for columns. */
+/** A 3 × 3 matrix in row-major order, applied to column vectors. */
 export type Mat3 = readonly number[];
 
 export const addVec3 = (a: Vec3, b: Vec3): Vec3 => [a[0] + b[0], a[1] + b[1], a[2] + b[2]];
@@ -21,7 +21,7 @@ export const lerpVec3 = (a: Vec3, b: Vec3, t: number): Vec3 => [
   a[2] + (b[2] - a[2]) * t,
 ];
 
-/** Towards the viewer for a vector without a direction. */
+/** Returns the direction towards the viewer for a zero vector. */
 export function normalizeVec3(v: Vec3): Vec3 {
   const length = lengthVec3(v);
   return length > 1e-12 ? scaleVec3(v, 1 / length) : [0, 0, 1];
@@ -39,7 +39,7 @@ export function mat3Multiply(a: Mat3, b: Mat3): Mat3 {
 
 const RADIANS = Math.PI / 180;
 
-/** Turns about z first, then y, then x, by degrees. */
+/** Returns a rotation about z, then y, then x, in degrees. */
 export function eulerMatrix(x = 0, y = 0, z = 0): Mat3 {
   const [cx, sx, cy, sy] = [
     Math.cos(x * RADIANS),
@@ -54,7 +54,7 @@ export function eulerMatrix(x = 0, y = 0, z = 0): Mat3 {
   return mat3Multiply(mat3Multiply(aboutX, aboutY), aboutZ);
 }
 
-/** The angles that make a rotation, from -180 up to 180. */
+/** Returns the Euler angles of a rotation, from -180 (exclusive) to 180. */
 export function matrixToEuler(m: Mat3): { x: number; y: number; z: number } {
   const y = Math.asin(Math.min(1, Math.max(-1, m[2])));
   const isSteep = Math.abs(Math.cos(y)) <= 1e-6;
@@ -81,7 +81,7 @@ export function axisAngleMatrix(axis: Vec3, angle: number): Mat3 {
   ];
 }
 
-/** Points out of the side from which the corners run clockwise on screen; its length is twice the area. */
+/** Returns a normal on the side where the corners are clockwise on screen. Its length is twice the area. */
 export function polygonNormal(points: readonly Vec3[]): Vec3 {
   let [x, y, z] = [0, 0, 0];
   for (let i = 0; i < points.length; i++) {

@@ -17,17 +17,17 @@ import {
 } from './threed-effect';
 import { THREE_D_KINDS, type ThreeDKind } from './threed-presets';
 
-/** The selected objects that are 3D objects, or can become some. */
+/** Returns the selected objects that can have a 3D effect. */
 export function threeDTargets(editor: Editor | null): Node[] {
   return editor ? effectTargets(editor).filter(canBeThreeD) : [];
 }
 
-/** Those that have a 3D effect, hidden or not. */
+/** Returns the selected objects that have a 3D effect, visible or hidden. */
 export function threeDObjects(editor: Editor | null): Node[] {
   return threeDTargets(editor).filter(findAnyThreeDEffect);
 }
 
-/** Makes the selected objects solids of a kind. Answers whether there was one that can be. */
+/** Applies a 3D effect to the selected objects. Returns false if none of them supports it. */
 export function applyThreeDKind(app: App, kind: ThreeDKind, params: Partial<ThreeDEffect> = {}): boolean {
   const { editor } = app;
   const targets = threeDTargets(editor);
@@ -50,7 +50,7 @@ export function applyThreeDKind(app: App, kind: ThreeDKind, params: Partial<Thre
   return true;
 }
 
-/** Those of which solids can be made; tells what has no outlines. */
+/** Returns the objects that have outlines, and notifies the user about artwork that doesn't. */
 function withOutlines(app: App, { doc }: Editor, targets: readonly Node[]): Node[] {
   const sources = targets.map(node => ({ node, ...threeDSourceItems(doc, node) }));
   const leftOut = [...new Set(sources.flatMap(source => source.leftOut))].map(name =>
@@ -72,8 +72,8 @@ function whatIsMissing(hasOthers: boolean, leftOut: readonly string[]): string {
 }
 
 /**
- * Changes settings of all selected 3D objects; `live` for changes that belong to a drag, which is one step, or the name of
- * another gesture that may pause.
+ * Changes the settings of all selected 3D objects. `live` is true for changes during a drag, which become one
+ * undo step, or the name of another interaction whose changes are combined.
  */
 export function changeThreeD(app: App, change: Partial<ThreeDFields>, live: boolean | string = false): void {
   const { editor } = app;
@@ -91,7 +91,7 @@ export function changeThreeD(app: App, change: Partial<ThreeDFields>, live: bool
 
 let isDrafting = false;
 
-/** Has the objects drawn roughly until the control is let go that changes them. */
+/** Draws the objects in draft quality until the control is released. */
 function draftUntilReleased({ doc }: Editor, ids: readonly string[]): void {
   if (isDrafting) return;
   isDrafting = true;
@@ -99,7 +99,7 @@ function draftUntilReleased({ doc }: Editor, ids: readonly string[]): void {
   onStepEnd(() => {
     isDrafting = false;
     setThreeDDraft([]);
-    // New records have the objects drawn again.
+    // New records trigger a redraw.
     doc.transact('3D Options', () => {
       for (const id of ids) {
         const node = doc.get(id);
@@ -109,7 +109,7 @@ function draftUntilReleased({ doc }: Editor, ids: readonly string[]): void {
   });
 }
 
-/** Gives objects the settings of another one. */
+/** Applies copied 3D settings to the selected objects. */
 export function pasteThreeD(app: App, settings: ThreeDEffect): void {
   const { editor } = app;
   if (!editor) return;
@@ -128,7 +128,7 @@ export function removeThreeD(editor: Editor | null): void {
   });
 }
 
-/** Puts an effect in the place of the one that the node has, or after its others. */
+/** Replaces the 3D effect of a node, or adds one after its other effects. */
 function putThreeD({ doc }: Editor, node: Node, effect: ThreeDEffect): void {
   const sound = normalizeEffect(effect)!;
   const effects: Effect[] = [...(node.effects ?? [])];

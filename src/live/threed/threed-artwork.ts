@@ -14,7 +14,7 @@ import { threeDSourceItems } from './source-items';
 import { findThreeDEffect, type ThreeDEffect } from './threed-effect';
 import { buildThreeDModel, type SourceItem } from './threed-model';
 
-/** The lit faces of a 3D object, above its shadow. */
+/** Generates the lit faces of a 3D object and its shadow. */
 export function generateThreeD(doc: DocumentView, node: Node, draft: boolean): GeneratedArtwork {
   const stored = findThreeDEffect(node);
   if (!stored) return { items: [] };
@@ -23,7 +23,7 @@ export function generateThreeD(doc: DocumentView, node: Node, draft: boolean): G
   const extra = new Map<string, Node>();
   const source = node.source ?? node.id;
   if (!items.length) {
-    // A text is flat until its outlines have come, and a photo that has got the effect with a style stays what it is.
+    // Text stays flat until its outlines are loaded. Artwork without outlines, such as photos, always does.
     const flat = { ...flatCopyOf(node), id: newVirtualId(node.id), source };
     return { items: [flat.id], extra: extra.set(flat.id, flat) };
   }
@@ -51,7 +51,7 @@ const PLAIN: Partial<StyleFields> = {
   ...{ fill: null, stroke: null, strokeWidth: 0, strokeJoin: 'round', strokeCap: 'round' },
 };
 
-/** Makes a path, or a compound path of several outlines; answers its id. */
+/** Creates a path, or a compound path for several outlines, and returns its id. */
 function ringsToNode(
   rings: readonly Ring[],
   style: Partial<StyleFields>,

@@ -1,6 +1,6 @@
 import type { Node } from '../../core/document/node';
 
-/** The objects that are being dragged or changed by a slider: they are drawn with fewer faces meanwhile. */
+/** Ids of the objects that are being dragged or changed with a slider, which are drawn with fewer faces. */
 let drafts: ReadonlySet<string> = new Set();
 
 export function setThreeDDraft(ids: Iterable<string>): void {

@@ -11,43 +11,43 @@ import {
   type ThreeDKind,
 } from './threed-presets';
 
-/** How a flat object becomes a lit solid. Lengths are in points, angles in degrees. */
+/** Settings of a 3D effect. Lengths are in points, angles in degrees. */
 export interface ThreeDFields extends SurfaceFields {
   kind: ThreeDKind;
-  /** How deep an extrusion is, and how thick the wall of what is inflated. */
+  /** Depth of an extrusion, or of the side wall of an inflated object. */
   depth: number;
-  /** By how much the back of an extrusion is turned, and how large it is, compared with its front. */
+  /** Rotation and scale of the back of an extrusion, relative to its front. */
   twist: number;
   taper: number;
   /** Whether extrusions and partial revolutions have faces at their ends. */
   cap: boolean;
-  /** `none` or a profile. */
+  /** `none` or the id of a bevel profile. */
   bevel: string;
   bevelWidth: number;
   bevelHeight: number;
-  /** The bevel grows out of the outline instead of cutting into it. */
+  /** Whether the bevel extends the outline instead of cutting into it. */
   bevelOut: boolean;
   bevelBack: boolean;
-  /** The sweep of a revolution, how far the artwork is from its axis, and at which of its edges that is. */
+  /** Sweep angle of a revolution, distance of the artwork from the axis, and the side that the axis is on. */
   angle: number;
   offset: number;
   axis: 'left' | 'right';
-  /** The height of what is inflated, as a share of its largest inner distance. */
+  /** Height of an inflated object, as a fraction of the largest distance from its outline. */
   volume: number;
   bothSides: boolean;
   rotX: number;
   rotY: number;
   rotZ: number;
-  /** The field of view; 0 has no perspective. */
+  /** Field of view; 0 for no perspective. */
   perspective: number;
   detail: MeshDetail;
-  /** A preset or `custom`. */
+  /** Id of a preset, or `custom`. */
   material: string;
-  /** Empty for the object's own. */
+  /** Empty to use the colors of the object. */
   color: string;
-  /** A preset or `custom`. */
+  /** Id of a preset, or `custom`. */
   light: string;
-  /** Towards the light. */
+  /** Points towards the light. */
   lightX: number;
   lightY: number;
   lightZ: number;
@@ -55,7 +55,7 @@ export interface ThreeDFields extends SurfaceFields {
   ambient: number;
   lightColor: string;
   shading: 'smooth' | 'faceted' | 'banded';
-  /** The tones of banded shading. */
+  /** Number of tones for banded shading. */
   steps: number;
   shadow: boolean;
   shadowPlane: 'below' | 'behind';
@@ -176,7 +176,7 @@ function normalizeThreeD(effect: ThreeDEffect): ThreeDEffect {
   };
 }
 
-/** The same angle from -180 up to 180, which stays as it is. */
+/** Normalizes an angle to the range from -180 to 180. Keeps 180. */
 export function wrapAngle(angle: number): number {
   return angle === 180 ? angle : ((((angle + 180) % 360) + 360) % 360) - 180;
 }
@@ -185,7 +185,7 @@ function describeThreeD({ kind }: Pick<ThreeDEffect, 'kind'>): string {
   return `3D: ${THREE_D_KINDS.find(({ id }) => id === kind)?.label ?? 'Extrude'}`;
 }
 
-/** What a new effect of a kind begins with. */
+/** Returns the default effect of a kind. */
 export function threeDKindDefaults(kind: ThreeDKind, params: Partial<ThreeDEffect> = {}): ThreeDEffect {
   const fields: ThreeDEffect = {
     type: 'threeD',
@@ -197,8 +197,8 @@ export function threeDKindDefaults(kind: ThreeDKind, params: Partial<ThreeDEffec
 }
 
 /**
- * An effect that becomes one of another kind keeps the view that was chosen, and what only came from the defaults of its
- * old kind gives way to those of the new one.
+ * Changes the kind of an effect. Keeps the view and all customized settings; a material that was the default
+ * of the old kind becomes the default of the new one.
  */
 export function switchThreeDKind(effect: ThreeDEffect, kind: ThreeDKind): ThreeDEffect {
   if (effect.kind === kind) return effect;
@@ -226,17 +226,17 @@ export function lightPresetFields(id: string): Partial<ThreeDEffect> {
   return { light: id, lightX, lightY, lightZ, intensity, ambient };
 }
 
-/** The effect by which a node is drawn, if it has one. */
+/** Returns the visible 3D effect of a node, if it has one. */
 export function findThreeDEffect(node: Node): ThreeDEffect | null {
   return (node.effects?.find(fx => fx?.type === 'threeD' && !fx.hidden) as ThreeDEffect | undefined) ?? null;
 }
 
-/** The same, hidden or not. */
+/** Returns the 3D effect of a node, visible or hidden. */
 export function findAnyThreeDEffect(node: Node): ThreeDEffect | null {
   return (node.effects?.find(fx => fx?.type === 'threeD') as ThreeDEffect | undefined) ?? null;
 }
 
-/** The types of nodes that can be solids. */
+/** Types of nodes that can have a 3D effect. */
 const THREE_D_NODE_TYPES: ReadonlySet<string> = new Set(['path', 'compound', 'group', 'text']);
 
 export function canBeThreeD({ type }: Node): boolean {

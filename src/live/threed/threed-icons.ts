@@ -5,7 +5,7 @@ type Part = IconDrawing[number];
 const line = (d: string, more?: Record<string, string>): Part => ['path', { d, ...more }];
 const DASHED = { 'stroke-dasharray': '2 2.5' };
 
-/** What stands for 3D objects, their kinds, light and materials. */
+/** Icons for the 3D panel and its commands. */
 export const THREE_D_ICONS: Readonly<Record<string, IconDrawing>> = {
   'three-d': [line('M12 3 20 7.5v9L12 21l-8-4.5v-9Z'), line('M4 7.5 12 12l8-4.5M12 12v9')],
   'three-d-rotate': [line('M8 5l8 3v11l-8-3Z'), line('M4 17c-3 3 12 6 16 0m0 0v-3m0 3h-3', DASHED)],

@@ -10,7 +10,7 @@ import { isThreeDObject } from './threed-effect';
 
 const artwork = artworkModule(() => import('./threed-artwork'));
 
-/** Objects with a 3D effect: solids made of all that they show without it. */
+/** Live objects with a 3D effect, which turns all of their other artwork into solids. */
 export const threeDKind: LiveKind = {
   first: true,
   bounds: 'source',
@@ -20,7 +20,7 @@ export const threeDKind: LiveKind = {
     pathEffectState(),
     isThreeDDraft(node),
     doc.root.patterns,
-    // Black ink stays alone once there is a press.
+    // CMYK documents shade black ink with black only.
     doc.root.colorMode,
     ...flatDependences(doc, flatCopyOf(node)),
   ],
@@ -28,7 +28,7 @@ export const threeDKind: LiveKind = {
   expandArtwork: (doc, node) => now(artwork)?.generateThreeD(doc, node, false) ?? { items: [] },
 };
 
-/** What the object's look without the effect depends on beside its own records, such as a brush. */
+/** Returns everything that the flat artwork depends on besides its own records, such as brushes. */
 function flatDependences(doc: DocumentView, flat: Node): readonly unknown[] {
   const own = dependencesOf(doc, flat, []).flatMap(({ values }) => values);
   return flat.appearance ? [...own, ...(contentsKindOf(flat)?.deps?.(doc, flat) ?? [])] : own;

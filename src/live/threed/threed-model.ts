@@ -11,40 +11,40 @@ import { lengthVec3, normalizeVec3, polygonNormal, type Vec3 } from './space';
 import type { ThreeDEffect } from './threed-effect';
 import { MESH_QUALITY } from './threed-presets';
 
-/** An area of one paint, or lines without a width. */
+/** An area with a single paint, or lines without a width. */
 export interface SourceItem {
   paint: Paint;
-  /** The one colour that stands for the paint when light falls on it. */
+  /** Single color that represents the paint for lighting. */
   color: string;
   subpaths: readonly Subpath[];
-  /** Lines become ribbons. */
+  /** False for lines, which become ribbons. */
   isArea: boolean;
   opacity: number;
-  /** The node that a click on it means. */
+  /** Id of the node that a click on the solid selects. */
   source: string;
 }
 
 export interface SolidEntry {
   item: SourceItem;
   mesh: Mesh;
-  /** Of each face. */
+  /** One for each face. */
   normals: Vec3[];
-  /** Of each face. */
+  /** One for each face. */
   centers: Vec3[];
-  /** Of each corner of the smooth ones. */
+  /** Vertex normals of each smooth face, null for flat faces. */
   corners: (Vec3[] | null)[];
-  /** How far it reaches from the place about which the object turns. */
+  /** Distance of the farthest vertex from the center of rotation. */
   radius: number;
 }
 
 export interface ThreeDModel {
   entries: SolidEntry[];
-  /** The place in the document about which the object turns. */
+  /** Center of rotation in the document. */
   origin: Point2;
   radius: number;
 }
 
-/** The solids that an effect makes of flat areas; null without any. */
+/** Builds solids from flat areas. Returns null if there are none. */
 export function buildThreeDModel(
   items: readonly SourceItem[],
   effect: ThreeDEffect,
@@ -60,7 +60,10 @@ export function buildThreeDModel(
   return { entries, origin, radius: Math.max(0.001, ...entries.map(({ radius }) => radius)) };
 }
 
-/** More than these would hold up the page, and are so small that nobody misses some: they get the mesh of the draft. */
+/**
+ * Above this number of faces, solids use the draft mesh, which keeps the page responsive. The faces are too
+ * small for the difference to be visible.
+ */
 const MOST_FACES = 100_000;
 
 const TRIANGLE: Polyline = {
@@ -72,14 +75,14 @@ const TRIANGLE: Polyline = {
   ],
 };
 
-/** About how many faces solids will have: each corner of an outline has as many as that of any other. */
+/** Estimates the number of faces from the number of corners, as each adds the same number of faces. */
 function countFaces(
   items: readonly SourceItem[],
   effect: ThreeDEffect,
   tolerance: number,
   draft: boolean,
 ): number {
-  // What is inflated has a grid of its own.
+  // The size of inflated meshes is limited elsewhere.
   if (effect.kind === 'inflate') return 0;
   const each = buildMesh([TRIANGLE], effect, [0, 0], draft).faces.length / TRIANGLE.points.length;
   return each * items.reduce((sum, item) => sum + countCorners(item, tolerance), 0);
@@ -99,23 +102,23 @@ function countCorners(item: SourceItem, tolerance: number): number {
   return count;
 }
 
-/** The place about which an object turns: its middle, or its axis. */
+/** Returns the center of rotation: the middle of the artwork, or a point on the axis of a revolution. */
 export function originOf({ x, y, w, h }: Rect, { kind, axis }: ThreeDEffect): Point2 {
   const middle = y + h / 2;
   if (kind === 'revolve') return [axis === 'right' ? x + w : x, middle];
   return [x + w / 2, middle];
 }
 
-/** How far the mesh may miss the curves of the outline. */
+/** Returns how far the mesh may deviate from the curves of the outline. */
 export function meshTolerance({ w, h }: Rect, { detail }: ThreeDEffect, draft: boolean): number {
   const { tolerance, share } = MESH_QUALITY[draft ? 'low' : detail];
   const size = Math.max(2, Math.min(w, h) || Math.max(w, h));
   return Math.min(tolerance, (draft ? 2 : 1) * share * size);
 }
 
-/** The last solids of each item, by all that they were made with: turning and lighting leaves them as they are. */
+/** The latest solids of each item, by their settings. Rotation and lighting don't change them. */
 const solids = new WeakMap<SourceItem, Map<string, SolidEntry>>();
-/** The draft and the final one. */
+/** One for the draft and one for the final quality. */
 const MOST_KEPT = 2;
 
 interface Precision {

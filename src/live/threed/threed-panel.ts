@@ -20,14 +20,14 @@ const exporting = loadOnce(() => import('./export/threed-export'));
 
 declare module '../../shell/app/app' {
   interface AppExtras {
-    /** What "Copy 3D Settings" has copied. */
+    /** The settings copied by "Copy 3D Settings". */
     threeDClipboard?: ThreeDEffect;
   }
 }
 
 const STEPS = { ArrowRight: 1, ArrowLeft: -1 };
 
-/** Makes solids of the selected objects, and shows and changes how they look. */
+/** The panel that applies 3D effects to the selected objects and edits their settings. */
 export class ThreeDPanel extends Panel {
   private readonly apply: ApplyThreeD = (change, live) => {
     changeThreeD(this.app, change, live);
@@ -170,7 +170,7 @@ export class ThreeDPanel extends Panel {
     await exportThreeDTargets(this.app, threeDObjects(this.editor), format);
   }
 
-  /** The settings of the first selected 3D object, or those of a new one. */
+  /** Returns the settings of the first selected 3D object, or the defaults. */
   private current(): ThreeDEffect {
     const [first] = threeDObjects(this.editor);
     const effect = first && (normalizeEffect(findAnyThreeDEffect(first)) as ThreeDEffect);

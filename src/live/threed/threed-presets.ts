@@ -1,4 +1,4 @@
-/** The tables that 3D objects, their panel and their files share. Angles are in degrees. */
+/** Presets shared by 3D objects, their panel and their file formats. Angles are in degrees. */
 
 export type ThreeDKind = 'rotate' | 'extrude' | 'revolve' | 'inflate';
 
@@ -40,13 +40,13 @@ export const THREE_D_VIEWS: readonly ThreeDView[] = [
 export type MeshDetail = 'low' | 'medium' | 'high';
 
 export interface MeshQuality {
-  /** How far curves may be missed, in points. */
+  /** Maximum deviation from curves, in points. */
   tolerance: number;
-  /** The same as a share of the artwork's size, so that icons are as round as posters. */
+  /** The same as a fraction of the artwork's size, so that small artwork is just as smooth. */
   share: number;
-  /** The steps of a whole revolution. */
+  /** Number of segments in a full revolution. */
   segments: number;
-  /** The cells across what is inflated, and those across its thin parts, such as the strokes of letters. */
+  /** Number of cells across an inflated shape, and across its thin parts, such as the strokes of letters. */
   grid: number;
   thinGrid: number;
 }
@@ -93,7 +93,7 @@ export const MATERIAL_PRESETS: readonly MaterialPreset[] = [
   material('wire', 'Wire Frame', 1, 0, 0, 0, 1),
 ];
 
-/** Whether no light falls on a material: its faces have the colour of the object itself. */
+/** Returns whether a material ignores lighting. Its faces have the plain color of the object. */
 export function isUnlit(id: string): boolean {
   return id === 'unlit' || id === 'wire';
 }
@@ -101,7 +101,7 @@ export function isUnlit(id: string): boolean {
 export interface LightPreset {
   id: string;
   label: string;
-  /** Towards the light; up is negative. */
+  /** Points towards the light; up is negative. */
   direction: readonly [x: number, y: number, z: number];
   intensity: number;
   ambient: number;
@@ -115,7 +115,7 @@ export const LIGHT_PRESETS: readonly LightPreset[] = [
   { id: 'dramatic', label: 'Spotlight', direction: [-0.6, -0.75, 0.25], intensity: 1.1, ambient: 0.12 },
 ];
 
-/** A bevel's cross-section from the face, [1, 0], to the side, [0, 1]: how far it moves in, and how deep that is. */
+/** The cross-section of a bevel, from the face at [1, 0] to the side at [0, 1]. */
 export type BevelPoints = readonly (readonly [inwards: number, depth: number])[];
 
 export const BEVEL_PROFILES: readonly { id: string; label: string; points: BevelPoints }[] = [
@@ -163,7 +163,7 @@ export const BEVEL_PROFILES: readonly { id: string; label: string; points: Bevel
   },
 ];
 
-/** Nine points of a curve over a quarter turn. */
+/** Samples a curve at nine points over a quarter turn. */
 function sampled(curve: (t: number) => [number, number]): BevelPoints {
   return Array.from({ length: 9 }, (_, k) => {
     if (k === 0) return [1, 0];

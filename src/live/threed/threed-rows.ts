@@ -7,8 +7,8 @@ import { propertyRow, type SelectOption, selectField } from '../../shell/ui/smal
 import type { ThreeDEffect, ThreeDFields } from './threed-effect';
 
 /**
- * Takes changed settings; `live` while a control is being dragged. Changes with the same text for it are one step, however
- * long somebody thinks in between.
+ * Applies changed settings. `live` is true while a control is dragged, or a key: all changes with the same
+ * key become one undo step.
  */
 export type ApplyThreeD = (change: Partial<ThreeDFields>, live?: boolean | string) => void;
 
@@ -20,13 +20,13 @@ export interface SliderOptions {
   min: number;
   max: number;
   step?: number;
-  /** Of the number beside it; a percentage is stored as a fraction. */
+  /** The type of the value. Percentages are stored as fractions. */
   kind: 'length' | 'angle' | 'percent' | 'number';
-  /** What a change of it changes as well. */
+  /** Other settings that change together with this one. */
   along?: Partial<ThreeDFields>;
 }
 
-/** The controls of a page. Each shows one setting and hands over what people make of it. */
+/** Creates the controls of a panel page. Each control shows and changes one setting. */
 export class SettingRows {
   private readonly apply: ApplyThreeD;
   private readonly shown: ((effect: ThreeDEffect, unit: string) => void)[] = [];
@@ -35,17 +35,17 @@ export class SettingRows {
     this.apply = apply;
   }
 
-  /** Shows an effect in all of the controls. */
+  /** Updates all controls to show an effect. */
   refresh(effect: ThreeDEffect, unit: string): void {
     for (const show of this.shown) show(effect, unit);
   }
 
-  /** Has something else follow the settings. */
+  /** Calls a function whenever the settings are refreshed. */
   follow(show: (effect: ThreeDEffect) => void): void {
     this.shown.push(show);
   }
 
-  /** Shows an element only for some effects. */
+  /** Shows an element only for effects that pass a test. */
   onlyIf(element: HTMLElement, test: (effect: ThreeDEffect) => boolean): HTMLElement {
     this.follow(effect => {
       element.hidden = !test(effect);
@@ -113,7 +113,7 @@ export class SettingRows {
     return propertyRow(label, control.el);
   }
 
-  /** A list of presets; an empty value stands for none of them. */
+  /** Creates a list of presets. An empty value means that no preset matches. */
   list(
     label: string,
     options: readonly SelectOption[],
@@ -133,7 +133,7 @@ export class SettingRows {
     const input: HTMLInputElement = buildElement('input.threed-color', {
       ...{ type: 'color', value: usual, 'aria-label': label },
       oninput: () => this.apply({ [field]: input.value }, `${field} ${picks}`),
-      // The browser's colour field has been closed.
+      // Fires when the browser's color picker closes.
       onchange: () => picks++,
     });
     this.follow(effect => {

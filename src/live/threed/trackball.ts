@@ -29,7 +29,7 @@ export const BALL_SIZE = 132;
 export const BALL_RADIUS = 0.42 * BALL_SIZE;
 const CUBE = 0.48 * BALL_RADIUS;
 
-/** The corners of each side of a cube, by the direction in which it looks. */
+/** The corners of each side of a cube, with its normal. */
 const SIDES: readonly { normal: Vec3; corners: readonly Vec3[] }[] = [
   {
     normal: [0, 0, 1],
@@ -90,7 +90,7 @@ const SIDES: readonly { normal: Vec3; corners: readonly Vec3[] }[] = [
 const HINT =
   'Drag to turn the object. Arrow keys turn it in steps; with Alt, Left and Right spin it in its plane. Hold Shift for larger steps.';
 
-/** Turns an object as if it were held in a glass ball. */
+/** Creates a ball that rotates an object when dragged. */
 export function trackballWidget(
   label: string,
   onChange: (rotation: Rotation, live: boolean) => unknown,
@@ -131,7 +131,7 @@ export function trackballWidget(
         const [x0, y0] = placeOf(press);
         followPointer(el, press, event => {
           let [x, y] = placeOf(event);
-          // Along one of the axes only.
+          // Shift restricts the drag to one axis.
           if (event.shiftKey && Math.abs(x - x0) >= Math.abs(y - y0)) y = y0;
           else if (event.shiftKey) x = x0;
           if (x !== x0 || y !== y0)
@@ -181,7 +181,9 @@ export function trackballWidget(
   };
 }
 
-/** Tells where a pointer is from the middle of a ball, in the units of its drawing. */
+/**
+ * Returns a function that converts pointer positions to drawing units, relative to the center of the ball.
+ */
 export function ballPlace(el: HTMLElement): (event: PointerEvent) => [x: number, y: number] {
   const { left, top, width, height } = el.getBoundingClientRect();
   const scale = BALL_SIZE / (width || BALL_SIZE);
@@ -191,7 +193,7 @@ export function ballPlace(el: HTMLElement): (event: PointerEvent) => [x: number,
   ];
 }
 
-/** The turn that takes the place of a glass ball where it was pressed to where the pointer is now. */
+/** Returns the rotation of a ball that was dragged from one point to another. */
 function arcballRotation(x0: number, y0: number, x1: number, y1: number, radius: number): Mat3 {
   const lift = (x: number, y: number): Vec3 => {
     const distance = Math.hypot(x, y);

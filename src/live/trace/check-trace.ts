@@ -4,7 +4,7 @@ import { isRecord, isText, type Raw } from '../../files/format/check-values';
 
 const COLOR = /^#[0-9a-f]{6}$/;
 
-/** Options of a traced picture are completed. A result that can't be drawn goes, and is then made anew. */
+/** Completes the options of an imported trace. Removes an invalid result, which is then traced again. */
 export function withSoundTrace(node: Raw): Raw {
   const live = node.live as Raw | undefined;
   if (live?.kind !== 'trace') return node;

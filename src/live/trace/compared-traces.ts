@@ -3,7 +3,7 @@ import type { LiveKind } from '../../core/live/live-kinds';
 import { drawNode } from '../../core/render/draw-node';
 import { traceSourceImage } from './trace-object';
 
-/** Traced pictures that are shown as they were, while somebody compares. */
+/** Traces that show their source image, for comparison. */
 export interface ComparedTraces {
   doc: Document;
   ids: ReadonlySet<string>;
@@ -12,8 +12,8 @@ export interface ComparedTraces {
 let compared: ComparedTraces | null = null;
 
 /**
- * Shows the pictures in place of their traces, or with null the traces again; whoever calls has the canvas drawn. This is no
- * part of the document, so that whatever is saved or exported meanwhile holds the traces.
+ * Shows the source images instead of the traces, or the traces again for null. The caller must redraw the
+ * canvas. Not stored in the document, so that saved and exported files always contain the traces.
  */
 export function compareTraces(traces: ComparedTraces | null): void {
   compared = traces;

@@ -18,7 +18,7 @@ import { renewTraces, TraceService } from './trace-service';
 const artwork = artworkModule(() => import('./trace-artwork'));
 const actions = loadOnce(() => import('./trace-actions'));
 
-/** Installs what makes shapes of placed pictures. */
+/** Installs Image Trace. */
 export function installTrace(app: App): void {
   addIcons(TRACE_ICONS);
   registerLiveKind('trace', {

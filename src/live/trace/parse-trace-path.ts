@@ -1,7 +1,7 @@
 import { makeAnchor } from '../../core/geometry/curves';
 import type { Anchor, Subpath } from '../../core/geometry/types';
 
-/** Reads the path data of a trace, which has lines and cubic curves in absolute numbers only. */
+/** Parses the path data of a trace, which only has lines and cubic curves with absolute coordinates. */
 export function parseTracePath(data: string): Subpath[] {
   const subpaths: Subpath[] = [];
   for (const [, command, text] of data.matchAll(/([MLCZ])([^MLCZ]*)/g)) {
@@ -23,7 +23,7 @@ export function parseTracePath(data: string): Subpath[] {
   return subpaths;
 }
 
-/** An outline that ends where it began has one anchor there. */
+/** Closes a subpath and merges its last anchor with the first if both are at the same position. */
 function close(subpath: Subpath): void {
   subpath.closed = true;
   const { anchors } = subpath;

@@ -12,13 +12,13 @@ import { matchTracePreset, savedTraceSettings, saveTraceSettings, userTracePrese
 import { TRACE_FAILED } from './trace-service';
 
 export interface TraceRequest {
-  /** Leaves plain paths instead of live traces. */
+  /** Creates plain paths instead of live traces. */
   expand?: boolean;
   preset?: string | null;
   options?: Partial<TraceOptions>;
 }
 
-/** Traces the selected pictures, and selects what has become of them. Answers the ids. */
+/** Traces the selected images, selects the results and returns their ids. */
 export async function traceSelectedImages(
   app: App,
   { expand = false, ...request }: TraceRequest = {},
@@ -49,20 +49,20 @@ export async function traceSelectedImages(
     return [];
   }
   if (!results) return [];
-  // What isn't here yet would be expanded into the picture that it was made of.
+  // Expanding before the artwork code has loaded would result in the source image.
   await artworkReady();
   await transactionsEnded(doc);
   if (!app.editors.includes(editor)) return [];
-  const hasGoneOn = editor.selectionChanges !== selectionChanges;
+  const hasNewSelection = editor.selectionChanges !== selectionChanges;
   const made = doc.transact(expand ? 'Trace and Expand' : 'Trace Image', () => {
     const ids = images.flatMap(({ id, asset }, i) => {
       const image = doc.get(id);
-      // Somebody may have put another picture in its place meanwhile, or traced it.
+      // The image may have been replaced, moved or traced in the meantime.
       if (image?.type !== 'image' || image.asset !== asset || image.parent !== images[i].parent) return [];
       const trace = makeTraceObject(doc, id, { options, preset, result: results[i] });
       return (expand && trace ? expandTraceObject(doc, trace.id) : trace)?.id ?? [];
     });
-    if (!hasGoneOn) editor.select(ids);
+    if (!hasNewSelection) editor.select(ids);
     return ids;
   });
   saveTraceSettings(prefs, { preset, options });
@@ -78,7 +78,7 @@ export async function releaseTraces(app: App): Promise<void> {
   await dissolveGroups(app, 'Release Trace', ids, id => releaseTraceObject(doc, id) ?? []);
 }
 
-/** Those without a result stay as they are. */
+/** Expands the selected traces. Those without a result stay unchanged. */
 export async function expandTraces(app: App): Promise<void> {
   const { editor } = app;
   await artworkReady();

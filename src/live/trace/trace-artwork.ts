@@ -20,7 +20,7 @@ import {
   usesSwatches,
 } from './trace-object';
 
-/** In which outlines are drawn over a trace. */
+/** Color of the outlines in the views that show them. */
 const TRACE_OUTLINE_COLOR = '#2f6fed';
 
 const PLAIN = { name: '', hidden: false, locked: false };
@@ -37,14 +37,14 @@ interface ParsedShape {
 
 const parsedResults = new WeakMap<TraceResult, ParsedResult>();
 
-/** What a traced picture shows: the shapes, their outlines, the picture, as its view says. */
+/** Generates the artwork of a trace for its view: the shapes, their outlines or the source image. */
 export function generateTraceView(doc: DocumentView, node: Node): GeneratedArtwork {
   return isTraceObject(node) ? traceArtwork(doc, node, node.live.view ?? 'result', true) : { items: [] };
 }
 
 /**
- * The shapes alone, whatever the view. The lines beneath their borders would stay when a colour is deleted, and keep the old
- * ones when it is changed; a faint light line between neighbours on the screen does less harm.
+ * Generates the shapes only, whatever the view. Leaves out the lines that hide gaps between shapes: they
+ * would keep their color when a shape is recolored or deleted.
  */
 export function expandedTrace(doc: DocumentView, node: Node): GeneratedArtwork {
   return isTraceObject(node) ? traceArtwork(doc, node, 'result', false) : { items: [] };
@@ -89,7 +89,7 @@ function traceArtwork(
   return { items, extra };
 }
 
-/** One traced shape as a path, or as a compound path where it has holes or several lines. */
+/** Creates a path for a traced shape, or a compound path if it has holes or several lines. */
 function traceShapeToNode(
   parent: Node,
   subpaths: readonly Subpath[],
@@ -120,7 +120,7 @@ function traceShapeToNode(
   return compound;
 }
 
-/** The lines beneath the borders of fills. */
+/** Creates the lines that hide gaps between adjacent fills. */
 function seamGroup(
   node: TraceNode,
   seams: readonly ParsedShape[],
@@ -147,7 +147,10 @@ function lookOf(shape: TracedShape, scale: number, paintOf: (color: string) => P
   };
 }
 
-/** Shapes that were traced with swatches get these, with their inks and links; shades of gray are black ink on a press. */
+/**
+ * Returns a function that converts traced colors to paints. Colors from swatches are linked to them, and
+ * grays use black ink only in CMYK documents.
+ */
 function paintsOf(doc: DocumentView, { live }: TraceNode): (color: string) => Paint {
   const paints = new Map<string, Paint>();
   const isBlackInk = live.options.mode === 'gray' && doc.root.colorMode === 'CMYK';

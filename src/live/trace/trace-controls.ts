@@ -11,7 +11,10 @@ export interface TraceSlider {
   setRange(min: number, max: number): void;
 }
 
-/** A slider with its number. Tracing takes a while: the value is handed over when the slider is released. */
+/**
+ * Creates a slider with a number field. Only reports values when the slider is released, because tracing is
+ * slow.
+ */
 export function traceSlider(options: {
   label: string;
   min: number;
@@ -78,7 +81,7 @@ export function traceCheckbox(
   return { el: buildElement('label.check-row', input, label), input };
 }
 
-/** A number that only tells something. */
+/** Creates a read-only number with an icon. */
 export function traceStat(
   iconName: string,
   label: string,

@@ -14,7 +14,10 @@ import {
   traceSourceImage,
 } from './trace-object';
 
-/** All but `storeTraceResult` change the document inside a transaction that the caller has opened. */
+/**
+ * The fields of a new trace. All functions in this file except `storeTraceResult` must run inside a
+ * transaction.
+ */
 
 export interface TraceObjectData {
   options: Partial<TraceOptions>;
@@ -23,7 +26,7 @@ export interface TraceObjectData {
   result?: KeyedTraceResult | null;
 }
 
-/** Puts a picture into a group that shows its trace. */
+/** Replaces an image with a group that contains it and shows its trace. */
 export function makeTraceObject(
   doc: Document,
   imageId: string,
@@ -39,7 +42,7 @@ export function makeTraceObject(
   return doc.get(group.id) as TraceNode;
 }
 
-/** Puts the picture in the place of its trace; answers it, or null. */
+/** Replaces a trace with its source image. Returns the id of the image, or null. */
 export function releaseTraceObject(doc: Document, id: string): string | null {
   const trace = doc.get(id);
   if (!isTraceObject(trace)) return null;
@@ -49,7 +52,7 @@ export function releaseTraceObject(doc: Document, id: string): string | null {
   return image?.id ?? null;
 }
 
-/** Puts plain paths in the place of a traced picture; null where there is no result yet. */
+/** Replaces a trace with plain paths. Returns null if there is no result yet. */
 export function expandTraceObject(doc: Document, id: string): Node | null {
   const trace = doc.get(id);
   if (!isTraceObject(trace) || !trace.live.result) return null;
@@ -68,7 +71,7 @@ export function updateTraceLive(doc: Document, id: string, patch: Partial<TraceR
   doc.update(id, { live });
 }
 
-/** Shows a result that has just come, if it still fits. It is no undo step; undo and redo carry it along. */
+/** Stores a new result unless the options or the image have changed since. Doesn't create an undo step. */
 export function storeTraceResult(doc: Document, id: string, result: KeyedTraceResult): boolean {
   const trace = doc.get(id);
   const image = isTraceObject(trace) && traceSourceImage(doc, trace);

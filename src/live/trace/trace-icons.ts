@@ -5,7 +5,7 @@ const line = (d: string, more: Record<string, string> = {}): Part => ['path', { 
 const SOLID = { fill: 'currentColor', stroke: 'none' };
 const FRAME: Part = ['rect', { x: '3', y: '4', width: '18', height: '16', rx: '2' }];
 
-/** What stands for tracing, its presets and its statistics. */
+/** Icons for Image Trace, its presets and its statistics. */
 export const TRACE_ICONS: Readonly<Record<string, IconDrawing>> = {
   'trace-image': [FRAME, line('M6 16c3-8 6-8 8-3s3 2 4-2'), line('M5 15h2v2H5zM17 10h2v2h-2z', SOLID)],
   'trace-auto': [line('M5 19 15 9'), line('M17 3v4M15 5h4M19 11v3M17.5 12.5h3M8 4v3M6.5 5.5h3')],

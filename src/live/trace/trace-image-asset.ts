@@ -20,7 +20,7 @@ const newWorker = () =>
 
 const worker = newWorker();
 
-/** Traces the picture of an image node beside the page. */
+/** Traces the image of a node in a worker. */
 export async function traceImageAsset(
   doc: DocumentView,
   { asset }: ImageNode,
@@ -38,7 +38,7 @@ export async function traceImageAsset(
   return { ...result, key };
 }
 
-/** Traces a picture that no document has, beside all others. */
+/** Traces an image that isn't part of a document, in a worker of its own. */
 export async function tracePicture(
   pixels: RasterImage,
   given: unknown,

@@ -4,7 +4,7 @@ import type { TraceOptions } from '../../engines/tracing/trace-options';
 import { type TraceExtras, tracePixels } from '../../engines/tracing/trace-pixels';
 import type { TraceResult } from '../../engines/tracing/trace-result';
 
-/** What the page asks of the worker. */
+/** A job for the worker. */
 export interface TraceJob {
   image: RasterImage;
   options: Partial<TraceOptions>;

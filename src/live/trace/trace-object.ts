@@ -17,20 +17,20 @@ export const TRACE_VIEWS: readonly { value: TraceView; label: string }[] = [
   { value: 'source', label: 'Source Image' },
 ];
 
-/** A result that tells by its key which picture and options it was made of. */
+/** A result with a key that identifies the image and the options it was made from. */
 export type KeyedTraceResult = TraceResult & { key: string };
 
 export interface TraceRecord {
   kind: 'trace';
   [field: string]: unknown;
-  /** The preset that the options come from; null for options of one's own. */
+  /** Id of the preset that the options come from, or null for custom options. */
   preset: string | null;
   options: TraceOptions;
   view?: TraceView;
   result: KeyedTraceResult | null;
 }
 
-/** A group that holds a picture and shows what tracing has made of it. */
+/** A group that contains an image and shows its trace. */
 export type TraceNode = GroupNode & { live: TraceRecord };
 
 const MOST_SWATCHES = 64;
@@ -44,7 +44,7 @@ export function traceSourceImage(doc: DocumentView, trace: Node): ImageNode | nu
   return first?.type === 'image' ? first : null;
 }
 
-/** The plain colours among the swatches, in lower case. */
+/** Returns the solid swatch colors in lowercase. */
 export function documentSwatchColors(doc: DocumentView): string[] {
   return swatchesOf(doc)
     .flatMap(({ paint }) =>
@@ -58,14 +58,17 @@ export function usesSwatches({ mode, palette }: Pick<TraceOptions, 'mode' | 'pal
   return mode === 'color' && palette === 'swatches';
 }
 
-/** Says what a result depends on. Documents keep these keys: one made otherwise has everything traced anew. */
+/**
+ * Returns a key for everything that a result depends on. Keys are stored in documents, so changing their
+ * format would trace every image again.
+ */
 export function traceResultKey(doc: DocumentView, asset: string, given: unknown): string {
   const options = normalizeTraceOptions(given);
   const swatches = usesSwatches(options) ? documentSwatchColors(doc) : null;
   return fnv1a(JSON.stringify([asset, options, swatches])).toString(36);
 }
 
-/** Whether a traced picture shows a result of other options, of another picture, or none. */
+/** Returns whether the result of a trace is missing or out of date. */
 export function isTraceStale(doc: DocumentView, node: Node | null | undefined): boolean {
   const image = isTraceObject(node) && traceSourceImage(doc, node);
   if (!image) return false;
@@ -77,7 +80,7 @@ export function selectedTraceObjects(editor: Editor | null): TraceNode[] {
   return selectedLiveGroups(editor, isTraceObject);
 }
 
-/** The selected pictures that nobody has traced yet. */
+/** Returns the selected images that aren't traced yet. */
 export function selectedImages(editor: Editor | null): ImageNode[] {
   if (!editor) return [];
   const { doc } = editor;

@@ -59,7 +59,7 @@ const PALETTES = [
   { value: 'swatches', label: 'Document Swatches' },
 ];
 
-/** Edits how the selected pictures are traced, or how the next one will be. */
+/** The panel that edits the trace options of the selected images, or of the next one. */
 export class ImageTracePanel extends Panel {
   private state: TraceSettings = savedTraceSettings(this.app.prefs);
   private comparing: { doc: Document; ids: Set<string> } | null = null;

@@ -6,7 +6,10 @@ import { type TracePreset, userTracePresets } from './trace-presets';
 
 const FORMAT = 'tessary-trace-presets';
 
-/** Asks for a name and keeps the options under it; one of the same name is replaced. Answers the new preset, or null. */
+/**
+ * Asks for a name and saves the options as a preset. Replaces a preset with the same name. Returns the new
+ * preset, or null if canceled.
+ */
 export async function saveTracePreset(app: App, options: TraceOptions): Promise<TracePreset | null> {
   const name = await askName(app, 'Save Trace Preset', freeName(userTracePresets(app.prefs)), 'Save');
   if (!name) return null;
@@ -16,7 +19,7 @@ export async function saveTracePreset(app: App, options: TraceOptions): Promise<
   return preset;
 }
 
-/** The first name that no preset has yet. */
+/** Returns the first unused default name. */
 function freeName(presets: readonly TracePreset[]): string {
   let number = 1;
   while (presets.some(({ label }) => label === `Custom ${number}`)) number++;
@@ -45,7 +48,7 @@ export async function exportTracePresets(app: App): Promise<void> {
   await downloadBlob(file, 'Trace Presets.json');
 }
 
-/** Adds the presets of a file; those of the same names are replaced. */
+/** Imports presets from a file. Replaces presets with the same name. */
 export async function importTracePresets(app: App, given?: File): Promise<number> {
   const file = given ?? (await pickWithInput('.json,application/json', { multiple: false }))[0];
   if (!file) return 0;

@@ -7,11 +7,11 @@ export interface TracePreset {
   id: string;
   label: string;
   options: Partial<TraceOptions>;
-  /** Of a built-in preset that has a button of its own. */
+  /** Only for built-in presets that have their own button. */
   icon?: string;
 }
 
-/** What the next picture is traced with. */
+/** The settings for the next trace. */
 export interface TraceSettings {
   preset: string | null;
   options: TraceOptions;
@@ -38,7 +38,7 @@ const bw = (threshold: number, paths: number, corners: number, noise: number) =>
 
 export const DEFAULT_TRACE_PRESET = 'auto-color';
 
-/** What an option isn't named for has its default. */
+/** Built-in presets. Missing options have their default values. */
 export const TRACE_PRESETS: readonly TracePreset[] = [
   { id: 'auto-color', label: 'Auto Color', icon: 'trace-auto', options: color('auto', 12, 70, 70, 16) },
   {
@@ -83,7 +83,7 @@ export function findTracePreset(
   return [...TRACE_PRESETS, ...userPresets].find(preset => preset.id === id) ?? null;
 }
 
-/** The first preset that has exactly these options. */
+/** Returns the first preset with exactly these options. */
 export function matchTracePreset(
   options: Partial<TraceOptions>,
   userPresets: readonly TracePreset[] = [],
@@ -110,7 +110,7 @@ export function saveTraceSettings(prefs: Preferences, { preset, options }: Trace
   prefs.set('traceSettings', { preset, options: normalizeTraceOptions(options) });
 }
 
-/** The entries of a list of presets, with one for options of one's own where these are shown. */
+/** Returns the entries for a preset menu, with an entry for custom options if `custom` is set. */
 export function presetSelectOptions(prefs: Preferences, custom: boolean): SelectOption[] {
   const entries = (presets: readonly TracePreset[], group: string) =>
     presets.map(({ id, label }) => ({ value: id, label, group }));

@@ -9,7 +9,7 @@ import { updateTraceLive } from './trace-edits';
 import { selectedTraceObjects, TRACE_VIEWS, type TraceRecord, type TraceView } from './trace-object';
 import { findTracePreset, presetSelectOptions, userTracePresets } from './trace-presets';
 
-/** What the Properties panel shows of selected traces. */
+/** The section for selected traces in the Properties panel. */
 export function tracedImageSection(app: App): SectionContent {
   const change = (label: string, patch: Partial<TraceRecord>): void => {
     const { editor } = app;

@@ -14,7 +14,7 @@ import {
 
 declare module '../../shell/app/app' {
   interface AppEvents {
-    /** How far a traced picture is being traced anew, from 0 to 1; null when that has ended. */
+    /** Progress of a trace that is being updated, from 0 to 1, or null when it has ended. */
     'trace-progress': { doc: Document; id: string; value: number | null };
   }
   interface AppExtras {
@@ -28,19 +28,19 @@ const edits = loadOnce(() => import('./trace-edits'));
 export const TRACE_FAILED = 'The image could not be traced.';
 
 interface TraceJob {
-  /** What the result is to be of: another change of the object doesn't begin anew. */
+  /** Key of the expected result. Changes that don't affect it don't restart the job. */
   key: string;
   cancelling: AbortController;
   timer?: ReturnType<typeof setTimeout>;
   value: number;
 }
 
-/** Traces pictures anew, one after the other, whenever their options, their image or the swatches have changed. */
+/** Updates traces one at a time whenever their options, their image or the swatches change. */
 export class TraceService {
   private readonly app: App;
   private readonly delay: number;
   private readonly jobs = new Map<Document, Map<string, TraceJob>>();
-  /** Resolves when the last picture in the row is done. */
+  /** Resolves when the last queued trace is done. */
   private row: Promise<unknown> = Promise.resolve();
 
   constructor(app: App, { delay = 280 } = {}) {
@@ -48,7 +48,7 @@ export class TraceService {
     this.delay = delay;
   }
 
-  /** Looks after a document; answers how to let go of it. */
+  /** Watches a document. Returns a function that stops watching. */
   watch(doc: Document): () => void {
     this.jobs.set(doc, new Map());
     const forget = doc.on('change', ({ ids, commit, amend }) => {
@@ -142,7 +142,7 @@ export class TraceService {
   }
 }
 
-/** Traces at once what a document that is to become a file shows of other pictures or options. */
+/** Updates all visible traces that are out of date, before a document is written to a file. */
 export async function renewTraces(still: Document, signal?: AbortSignal): Promise<void> {
   const stale: TraceNode[] = [];
   walkArtwork(still, node => {

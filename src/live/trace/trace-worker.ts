@@ -1,5 +1,5 @@
 import { answerJobs } from '../../base/answer-jobs';
 import { runTraceJob } from './trace-job';
 
-/** The script of a worker that traces while the page goes on. */
+/** Script of the worker that traces images in the background. */
 answerJobs(runTraceJob);

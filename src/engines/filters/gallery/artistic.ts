@@ -42,7 +42,7 @@ export const ARTISTIC = {
       const light = luminance(planes);
       const force = 0.55 + pressure / 15;
       const s = Math.max(0.5, width / 2);
-      // Strokes in one direction, and across them others where it is dark.
+      // Strokes in one direction, with a second layer across them in dark areas.
       const cover = placeField(planes, context, (X, Y, x, y) => {
         const i = y * w + x;
         const u = (X + Y) * Math.SQRT1_2;
@@ -69,7 +69,8 @@ export const ARTISTIC = {
     run(planes, { levels, simplicity, fidelity }, { k }) {
       const result = blurColor(planes, cutoutBlur({ simplicity, fidelity }) * k);
       const { r, g, b } = result;
-      // A blurred flat colour differs in its last digits: without rounding it would fall on both sides of a step.
+      // Rounding is necessary because blurred flat colors have small errors, which could put them on both
+      // sides of a step.
       const whole = (value: number) => Math.round(value * 255) / 255;
       for (let i = 0; i < r.length; i++) {
         const [hue, saturation, light] = rgbToHsl(whole(r[i]), whole(g[i]), whole(b[i]));
@@ -286,7 +287,7 @@ export const ARTISTIC = {
       const darken = powerTable(1 + shadow * 0.14);
       const roughness = 2 * ((texture - 1) * 0.05 + 0.02);
       const hollows = fractalAlong(seed, 3);
-      // Pigment gathers where it is darker than around, and in the paper's hollows.
+      // Pigment collects in areas darker than their surroundings, and in the hollows of the paper.
       const pigment = placeField(planes, context, (X, Y, x, y) => {
         const i = y * w + x;
         const paper = 1 - (hollows(X / 3, Y / 3) - 0.5) * roughness;
@@ -301,17 +302,17 @@ export const ARTISTIC = {
   }),
 };
 
-/** How far neon light spreads, in points. */
+/** Returns the blur radius of the glow, in points. */
 function glowSoftness(size: number): number {
   return Math.abs(size) * 0.5 + 0.5;
 }
 
-/** How much softer colours become before they are cut out, in points. */
+/** Returns the blur radius before colors are reduced, in points. */
 function cutoutBlur({ simplicity, fidelity }: { simplicity: number; fidelity: number }): number {
   return simplicity * 0.5 + (3 - fidelity) * 0.4;
 }
 
-/** How wide the strokes of a watercolour are, in pixels. */
+/** Returns the stroke width for watercolors, in pixels. */
 function watercolorRadius(detail: number, k: number): number {
   return clamp(((15 - detail) * 0.3 + 0.5) * k, 1, 30);
 }

@@ -9,9 +9,9 @@ import { sampleZero } from '../sampling';
 import { blurColor } from '../soften';
 import { defineFilter, length, number, select, type WholePicture } from './gallery-filter';
 
-/** How many times the picture is laid over itself: each round doubles the number of samples. */
+/** Number of passes. Each one doubles the number of samples. */
 const ROUNDS = { draft: 3, good: 4, best: 5 };
-/** From pixel to pixel. */
+/** Distance between samples, in pixels. */
 const STEPS = { low: 3, medium: 2, high: 1 };
 
 export const BLUR = {
@@ -36,7 +36,7 @@ export const BLUR = {
       const { span, right, down } = turnOf(values, picture);
       const [c, s] =
         values.method === 'spin' ? [Math.cos(span / 2), Math.sin(span / 2)] : [Math.exp(-span), 0];
-      // Each round may also look at the next row.
+      // Interpolation can read one more row in each pass.
       return Math.ceil(right * s + down * (1 - c)) + ROUNDS.best + 1;
     },
     run(planes, values, context) {
@@ -48,7 +48,7 @@ export const BLUR = {
       let current = multiplied(planes);
       for (let round = 1; round <= rounds; round++) {
         const part = span / 2 ** (round + 1);
-        // Zooming only goes inwards, all of it in the first round.
+        // Zooming only goes inwards. The first pass includes the whole offset.
         const shift = method === 'zoom' && round === 1 ? span / 2 : 0;
         const turns = [shift - part, shift + part].map(step =>
           method === 'spin' ? [Math.cos(step), Math.sin(step)] : [Math.exp(-step), 0],
@@ -89,7 +89,10 @@ export const BLUR = {
   }),
 };
 
-/** The point that a radial blur goes round, how far, and how far the picture reaches from there to the sides and up or down. */
+/**
+ * Returns the center of a radial blur, its angle (or the logarithm of its scale for Zoom), and the maximum
+ * distances from the center to the borders.
+ */
 function turnOf(
   { amount, method, cx, cy }: { amount: number; method: 'spin' | 'zoom'; cx: number; cy: number },
   { w, h, bounds }: WholePicture,
@@ -101,8 +104,9 @@ function turnOf(
 }
 
 /**
- * The average of a picture turned about a point in two ways, each the first column of a matrix; colours are multiplied.
- * The point lies on the whole picture, of which `top` is the first row here.
+ * Returns the average of two transformed copies of an image with premultiplied alpha. Each transform is the
+ * first column of a matrix. The center is in pixels of the whole image, and `top` is the first row of these
+ * pixels.
  */
 function averageOfTurned(
   planes: PixelPlanes,
@@ -144,20 +148,22 @@ function averageOfTurned(
   return result;
 }
 
-/** A picture whose colours count as much as they can be seen. */
+/** Multiplies colors by alpha. */
 function multiplied({ w, h, r, g, b, a }: PixelPlanes): PixelPlanes {
   const times = (plane: Float32Array) => multiplyPlanes(plane, a);
   return { w, h, r: times(r), g: times(g), b: times(b), a };
 }
 
-/** The way back; where nothing can be seen, the colours are those of another picture. */
+/** Divides colors by alpha. Transparent pixels get the colors of another image. */
 function divided({ w, h, r, g, b, a }: PixelPlanes, other: PixelPlanes): PixelPlanes {
   const by = (plane: Float32Array, missing: Float32Array) =>
     mapPlane(plane, (value, i) => (a[i] > 1e-6 ? value / a[i] : missing[i]));
   return { w, h, r: by(r, other.r), g: by(g, other.g), b: by(b, other.b), a };
 }
 
-/** Each pixel becomes the average of those in its row or column that differ from it by no more than `most`. */
+/**
+ * Replaces each pixel with the average of those in its row or column that differ from it by at most `most`.
+ */
 function averageOfAlike(
   { w, h, r, g, b, a }: PixelPlanes,
   reach: number,

@@ -90,7 +90,7 @@ export const DISTORT = {
   }),
 };
 
-/** The surface of a pane, from 0 to 1; `s` makes its pattern larger. */
+/** Returns the height of a glass surface, from 0 to 1. `s` scales its pattern. */
 function glassHeight(kind: keyof typeof GLASS, X: number, Y: number, s: number, seed: number): number {
   if (kind === 'canvas') {
     const [a, b] = [Math.sin((Math.PI * X) / (2.5 * s)), Math.sin((Math.PI * Y) / (2.5 * s))];

@@ -9,9 +9,9 @@ interface NumberParam {
   min: number;
   max: number;
   def: number;
-  /** From 1 on only whole numbers are kept. */
+  /** Steps of 1 or more only allow integers. */
   step: number;
-  /** Lengths are points. */
+  /** Lengths are in points. */
   unit: '' | 'pt' | '%' | '°';
 }
 
@@ -34,7 +34,7 @@ interface CheckParam {
   def: boolean;
 }
 
-/** One value that a filter goes by, as its dialog asks for it. */
+/** A parameter of a filter, as shown in its dialog. */
 export type FilterParam = NumberParam | SelectParam<string> | ColorParam | CheckParam;
 
 type ValueOf<P extends FilterParam> = P extends NumberParam
@@ -47,10 +47,10 @@ type ValueOf<P extends FilterParam> = P extends NumberParam
 
 type ValuesOf<P extends Record<string, FilterParam>> = { [K in keyof P]: ValueOf<P[K]> };
 
-/** The values of any filter by the names of its parameters. */
+/** The values of a filter, by parameter name. */
 export type FilterValues = Readonly<Record<string, number | string | boolean>>;
 
-/** The size of a picture and where the object stands on it, in pixels. */
+/** The size of an image and the bounds of the object in it, in pixels. */
 export interface WholePicture {
   w: number;
   h: number;
@@ -60,18 +60,19 @@ export interface WholePicture {
 export interface GalleryFilter {
   label: string;
   params: Readonly<Record<string, FilterParam>>;
-  /** How far the filter enlarges an object of this size, in points. */
+  /** Returns how far the filter extends an object of this size, in points. */
   grow?(values: FilterValues, bounds: Rect | null): number;
   /**
-   * How many rows above and below a pixel decide on what it becomes, at `k` pixels a point. A filter that doesn't say so
-   * needs the whole picture; one that does goes by places on the object, and by sums that are exact.
+   * Returns how many rows above and below a pixel affect it, at `k` pixels per point. Filters without this
+   * function need the whole image. Filters with it can run in bands, so they must use positions on the object
+   * and exact sums.
    */
   reach?(values: FilterValues, k: number, picture: WholePicture): number;
-  /** Answers planes of the same size. The values are sound. */
+  /** Runs the filter with valid values. Returns planes of the same size. */
   run(planes: PixelPlanes, values: FilterValues, context: FilterContext): PixelPlanes;
 }
 
-/** Describes a filter whose values have the types that its parameters say. */
+/** Defines a filter. The types of its values are inferred from its parameters. */
 export function defineFilter<const P extends Record<string, FilterParam>>(filter: {
   label: string;
   params: P;
@@ -97,7 +98,7 @@ export function length(label: string, min: number, max: number, def: number, ste
   return number(label, min, max, def, { step, unit: 'pt' });
 }
 
-/** A choice of names by their values. */
+/** A menu, with labels by value. */
 export function select<T extends string>(
   label: string,
   names: Readonly<Record<T, string | { label: string }>>,
@@ -118,7 +119,7 @@ export function check(label: string, def: boolean): CheckParam {
   return { type: 'check', label, def };
 }
 
-/** Exactly the values that a filter goes by, each of them sound, whatever a record from outside says. */
+/** Returns a valid value for each parameter of a filter. Ignores everything else in the given record. */
 export function soundValues({ params }: GalleryFilter, given: Readonly<Record<string, unknown>> = {}) {
   return Object.fromEntries(
     Object.entries(params).map(([key, param]) => [key, soundValue(param, given[key])]),

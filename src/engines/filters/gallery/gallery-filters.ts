@@ -8,7 +8,7 @@ import { STROKES } from './strokes';
 import { STYLIZE } from './stylize';
 import { TEXTURE } from './texture';
 
-/** The filters of the gallery as it shows them. Documents store their names. */
+/** The filters of the gallery by category, in display order. Documents store their keys. */
 export const GALLERY_CATEGORIES: readonly {
   id: string;
   label: string;

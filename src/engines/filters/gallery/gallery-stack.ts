@@ -5,21 +5,21 @@ import type { PixelPlanes } from '../pixel-planes';
 import { type GalleryFilter, soundValues, type WholePicture } from './gallery-filter';
 import { GALLERY_FILTERS } from './gallery-filters';
 
-/** One use of a filter, with its values beside its name. */
+/** A filter in a stack, with the values of its parameters. */
 export interface GalleryEntry {
   filter: string;
   hidden?: true;
   [param: string]: string | number | boolean | undefined;
 }
 
-/** Filters that an object goes through one after the other. */
+/** Filters that are applied to an object one after the other. */
 export interface GalleryStack {
   stack: readonly GalleryEntry[];
-  /** How much larger the object has become since the filters were chosen, and all lengths in them with it. */
+  /** How much the object has been scaled since the filters were added. All lengths are multiplied by this. */
   scale: number;
 }
 
-/** A filter with those of its values that are given, and the usual ones; null for a name that no filter has. */
+/** Creates an entry with the given values and defaults for all others. Returns null for an unknown filter. */
 export function makeGalleryEntry(
   filter: string,
   values: Readonly<Record<string, unknown>> | null = {},
@@ -29,18 +29,18 @@ export function makeGalleryEntry(
   return { filter, ...(values?.hidden ? { hidden: true } : {}), ...soundValues(known, values ?? {}) };
 }
 
-/** Stored entries with all values sound, without those that no filter has written. */
+/** Returns the valid entries of a stored stack. */
 export function soundStack(stack: unknown): GalleryEntry[] {
   const given = Array.isArray(stack) ? stack : [];
   return given.map(entry => makeGalleryEntry(String(entry?.filter), entry)).filter(entry => !!entry);
 }
 
-/** What a filter is told, without the entry's own fields. */
+/** Returns only the parameter values of an entry. */
 export function galleryValues({ filter: _, hidden: __, ...values }: GalleryEntry): Record<string, unknown> {
   return values;
 }
 
-/** The entries that do something, with their filters. */
+/** Returns the visible entries with their filters. */
 export function visibleEntries(
   stack: readonly GalleryEntry[],
 ): { entry: GalleryEntry; filter: GalleryFilter }[] {
@@ -50,13 +50,16 @@ export function visibleEntries(
   });
 }
 
-/** What lists call a stack: a single filter by its name. */
+/** Returns the label of a stack, which is the name of the filter if there is only one. */
 export function galleryLabel(stack: readonly GalleryEntry[]): string {
   const visible = visibleEntries(stack);
   return visible.length === 1 ? visible[0].filter.label : 'Effect Gallery';
 }
 
-/** How far the filters enlarge an object, in points: each finds what those before it made. */
+/**
+ * Returns how far the filters extend an object, in points. Each filter is applied to the result of the
+ * previous ones.
+ */
 export function galleryGrowth({ stack, scale }: GalleryStack, bounds: Rect | null): number {
   let growth = 0;
   for (const { entry, filter } of visibleEntries(stack)) {
@@ -66,7 +69,7 @@ export function galleryGrowth({ stack, scale }: GalleryStack, bounds: Rect | nul
   return growth * scale;
 }
 
-/** How many rows above and below a pixel the filters look at together; infinitely many if one needs the whole picture. */
+/** Returns how many rows above and below a pixel affect it, or infinity if a filter needs the whole image. */
 export function galleryReach({ stack, scale }: GalleryStack, k: number, picture: WholePicture): number {
   return visibleEntries(stack).reduce((sum, { entry, filter }) => {
     if (!filter.reach) return Infinity;
@@ -74,7 +77,10 @@ export function galleryReach({ stack, scale }: GalleryStack, k: number, picture:
   }, 0);
 }
 
-/** Every use of a filter has random numbers of its own, which don't depend on what else is in the stack. */
+/**
+ * Applies a stack to an image. Each entry has its own seed, which doesn't depend on the other filters in the
+ * stack.
+ */
 export function runGalleryStack(
   planes: PixelPlanes,
   { stack, scale }: GalleryStack,

@@ -113,12 +113,15 @@ export const PIXELATE = {
   }),
 };
 
-/** Larger crystals than a quarter of the object could all miss it. */
+/** Limits the size of crystals to a quarter of the object, as all of them could miss it otherwise. */
 function crystalSize(size: number, bounds: Rect | null): number {
   return bounds ? Math.max(3, Math.min(size, Math.min(bounds.w, bounds.h) / 4)) : size;
 }
 
-/** How dark each pixel is when an ink is printed as dots, `cell` points apart, in rows that are turned. */
+/**
+ * Returns the coverage of an ink that is printed as halftone dots. The dots are `cell` points apart and
+ * rotated by `turn`.
+ */
 function screened(
   size: PixelPlanes,
   context: FilterContext,
@@ -129,7 +132,7 @@ function screened(
   const { k, ox } = context;
   const { oy } = wholePicture(size, context);
   const [c, s] = [Math.cos(turn), Math.sin(turn)];
-  // Neighbours mostly share a dot.
+  // Adjacent pixels usually belong to the same dot, so its radius is cached.
   let [column, row, radius] = [Number.NaN, 0, 0];
   return placeField(size, context, (X, Y) => {
     const p = X * c + Y * s;
@@ -147,7 +150,7 @@ function screened(
   });
 }
 
-/** From which value on a channel is light at a place. */
+/** Returns the threshold for a channel at a position. */
 function mezzotint(type: string, X: number, Y: number, gx: number, gy: number, seed: number): number {
   const line = LINES[type];
   if (line) {

@@ -124,7 +124,7 @@ export const SKETCH = {
       const cell = (size + 1) * 1.5;
       const light = mapPlane(luminance(planes), value => clamp01((value - 0.5) * (1 + contrast / 10) + 0.5));
       const center = { x: (bounds.x + bounds.w / 2 + ox) / k, y: (bounds.y + bounds.h / 2 + oy) / k };
-      /** How far a place lies inside the ink, in points. */
+      /** Returns how far a position is inside the ink, in points. */
       const depth = (X: number, Y: number, x: number, y: number) => {
         if (pattern === 'dot') {
           const e = (Math.floor(X / cell) + 0.5) * cell;
@@ -184,7 +184,7 @@ export const SKETCH = {
     run(planes, { balance, smoothness, contrast, ink, paper }, context) {
       const { w, h, a } = planes;
       const { k, seed } = context;
-      // On white paper the outline tears as well.
+      // Uses a white background, so that the outline is torn as well.
       const onPaper = mapPlane(luminance(planes), (value, i) => lerp(1, value, a[i]));
       const light = gaussianBlur(onPaper, w, h, (0.1 * smoothness + 1) * k);
       const tear = ((20 - smoothness) / 15) * 0.8;
@@ -198,7 +198,7 @@ export const SKETCH = {
   }),
 };
 
-/** How much heights are blurred before light falls on them, in points. */
+/** Returns the blur radius of the height map, in points. */
 function reliefSoftness({ detail, smoothness }: { detail: number; smoothness: number }): number {
   return 0.2 * smoothness + 0.08 * (15 - detail);
 }

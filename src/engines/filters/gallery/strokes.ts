@@ -51,9 +51,9 @@ export const STROKES = {
       }
       const strokes = unsharpMask(down, Math.max(1, k), sharpness / 8);
       const light = luminance(strokes);
-      // Finer lines than pixels would make a plaid.
+      // Lines finer than a pixel would cause a moiré pattern.
       const turn = (2 * Math.PI) / Math.max(2.4, 6 / finalK);
-      // All pixels of a diagonal have the same place on the waves across it.
+      // All pixels on a diagonal have the same value, so the waves are calculated once per diagonal.
       const { w, h } = planes;
       const wave = (first: number) =>
         Float64Array.from({ length: w + h }, (_, n) => Math.sin(((n + first) / k) * turn));

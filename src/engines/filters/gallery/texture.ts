@@ -94,7 +94,7 @@ export const TEXTURE = {
         const row = Math.floor(Y / size);
         const moved = X + (cellHash(row, 0, seed) - 0.5) * 0.6 * size;
         const column = Math.floor(moved / size);
-        // No tile lies quite straight.
+        // Moves each tile by a small random offset.
         const left = moved - column * size + (cellHash(column, row, seed + 1) - 0.5) * half;
         const top = Y - row * size + (cellHash(column, row, seed + 2) - 0.5) * half;
         const [right, bottom] = [size - left, size - top];
@@ -184,7 +184,7 @@ export const TEXTURE = {
     run(planes, { texture, scaling, relief, light, invert }, context) {
       const { w, h } = planes;
       const { k, finalK, seed } = context;
-      // Threads finer than pixels would make another pattern.
+      // Threads finer than a pixel would cause a moiré pattern.
       const least = texture === 'canvas' ? 3 : texture === 'burlap' ? 1.8 : 0;
       const s = (scaling / 100) * Math.max(1, least / finalK);
       const surface = placeField(planes, context, (X, Y) => {
@@ -198,7 +198,7 @@ export const TEXTURE = {
   }),
 };
 
-/** What grain adds to a colour. */
+/** Returns the change of a color by grain. */
 function grainAt(type: keyof typeof GRAINS, X: number, Y: number, amount: number, seed: number): number {
   const [i, j] = [Math.floor(X), Math.floor(Y)];
   switch (type) {
@@ -222,7 +222,7 @@ function grainAt(type: keyof typeof GRAINS, X: number, Y: number, amount: number
   return (chance + cellHash(i, j, seed + 1) - 1) * 1.4;
 }
 
-/** The surface of a material, from 0 to 1; `s` makes its pattern larger. */
+/** Returns the height of a material's surface, from 0 to 1. `s` scales its pattern. */
 function textureHeight(kind: keyof typeof TEXTURES, X: number, Y: number, s: number, seed: number): number {
   if (kind === 'sandstone') return fractalNoise(X / (1.2 * s), Y / (1.2 * s), seed, 4);
   if (kind === 'brick') {

@@ -4,7 +4,7 @@ import type { SvgFilterEntry } from './parse-svg-filter';
 const SRGB = ' color-interpolation-filters="sRGB"';
 const ALPHA = 'in="SourceAlpha"';
 
-/** The filters that come with the program. Their lengths are points, and each region holds all that the filter draws. */
+/** The built-in filters. Lengths are in points. Each filter region is large enough for the whole result. */
 export const BUILTIN_SVG_FILTERS: readonly SvgFilterEntry[] = [
   builtin(
     'soft-shadow',
@@ -117,12 +117,12 @@ function flood(color: string, opacity = 1): string {
   return `<feFlood flood-color="${color}" flood-opacity="${opacity}"/>`;
 }
 
-/** What the step before shows where something else is. */
+/** Crops the previous result to a shape. */
 function inside(shape: string, result = ''): string {
   return `<feComposite in2="${shape}" operator="in"${result && ` result="${result}"`}/>`;
 }
 
-/** Layers from the lowest on; an empty name stands for the step before. */
+/** Merges layers from bottom to top. An empty name stands for the previous result. */
 function merge(...layers: string[]): string {
   const nodes = layers.map(name => (name ? `<feMergeNode in="${name}"/>` : '<feMergeNode/>'));
   return `<feMerge>${nodes.join('')}</feMerge>`;
@@ -139,7 +139,7 @@ function displace(scale: number, down: string): string {
   );
 }
 
-/** The same change of red, green and blue. */
+/** Applies the same transfer function to red, green and blue. */
 function transfer(how: string): string {
   const channels = ['R', 'G', 'B'].map(name => `<feFunc${name} ${how}/>`);
   return `<feComponentTransfer>${channels.join('')}</feComponentTransfer>`;

@@ -2,12 +2,12 @@ import { clamp01 } from '../mix-colors';
 import { emptyImage, type FilterImage } from './filter-image';
 import { type FilterPart, type FilterStep, numberIn, numbersIn } from './svg-filter';
 
-/** Lays an image over another one. */
+/** Draws an image over another one. */
 export function over(above: FilterImage, below: FilterImage): FilterImage {
   return eachPixel(above, below, (a, b, alpha) => a + b * (1 - alpha));
 }
 
-/** What is left of two images, as the operator of a step says. */
+/** Combines two images with the operator of a step. */
 export function composite({ attrs }: FilterStep, first: FilterImage, second: FilterImage): FilterImage {
   switch (attrs.operator) {
     case 'in':
@@ -37,7 +37,7 @@ type Blend = (below: number, above: number) => number;
 
 const hardLight: Blend = (b, s) => (s <= 0.5 ? 2 * b * s : 1 - 2 * (1 - b) * (1 - s));
 
-/** The colours of two opaque images on each other, channel by channel. */
+/** Blend functions for a channel of two opaque images: `b` is the backdrop and `s` the source. */
 const BLENDS: Readonly<Record<string, Blend>> = {
   multiply: (b, s) => b * s,
   screen: (b, s) => b + s - b * s,
@@ -80,7 +80,7 @@ function eachPixel(
   return result;
 }
 
-/** Mixes the channels of each colour anew. */
+/** Applies a color matrix. */
 export function colorMatrix({ attrs }: FilterStep, image: FilterImage): FilterImage {
   const rows = matrixOf(attrs.type ?? 'matrix', attrs.values);
   const result = emptyImage(image.w, image.h, image.isLinear);
@@ -110,7 +110,7 @@ export function colorMatrix({ attrs }: FilterStep, image: FilterImage): FilterIm
 const ALPHA = [0, 0, 0, 1, 0];
 const LIGHT = [0.213, 0.715, 0.072];
 const SAME = [0, 1, 2].map(row => [0, 1, 2].map(column => (row === column ? 1 : 0) - LIGHT[column]));
-/** What turning the hue by a right angle adds. */
+/** The matrix for the sine component of a hue rotation. */
 const TURNED = [
   [-0.213, -0.715, 0.928],
   [0.143, 0.14, -0.283],
@@ -140,7 +140,7 @@ function matrixOf(type: string, values: string | undefined): readonly (readonly 
   return [0, 5, 10, 15].map(start => given.slice(start, start + 5));
 }
 
-/** Gives each channel other values by a function of its own. */
+/** Applies a transfer function to each channel. */
 export function transfer({ children }: FilterStep, image: FilterImage): FilterImage {
   const [changeR, changeG, changeB, changeA] = ['feFuncR', 'feFuncG', 'feFuncB', 'feFuncA'].map(name =>
     transferCurve(children.findLast(({ type }) => type === name)),
@@ -160,11 +160,11 @@ export function transfer({ children }: FilterStep, image: FilterImage): FilterIm
   return result;
 }
 
-/** Null where the channel stays as it is. */
+/** Returns the transfer function of a channel, or null if the channel doesn't change. */
 function transferCurve(part: FilterPart | undefined): ((value: number) => number) | null {
   if (!part) return null;
   const { attrs } = part;
-  // Browsers take no units here.
+  // Browsers don't accept units here.
   const number = (name: string, missing: number) => numbersIn(attrs[name])[0] ?? missing;
   const table = numbersIn(attrs.tableValues);
   const last = table.length - 1;

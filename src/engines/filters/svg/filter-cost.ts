@@ -1,6 +1,6 @@
 import { type FilterStep, numberIn, numbersIn, type SvgFilter } from './svg-filter';
 
-/** The last step that reads each name. A later step may draw something else under it. */
+/** Returns the index of the last step that reads each name. Names can be reused by later steps. */
 export function lastUsesIn(steps: readonly FilterStep[]): Map<string, number> {
   const uses = new Map<string, number>();
   steps.forEach((step, at) => {
@@ -9,7 +9,7 @@ export function lastUsesIn(steps: readonly FilterStep[]): Map<string, number> {
   return uses;
 }
 
-/** The names whose images nobody needs any more after a step. */
+/** Returns the names whose images are no longer needed after a step. */
 export function namesDoneWith(
   step: FilterStep,
   at: number,
@@ -24,15 +24,23 @@ function namesReadBy({ attrs, children }: FilterStep): string[] {
   return [attrs.in, attrs.in2, ...children.map(child => child.attrs.in)].filter(name => !!name);
 }
 
-/** Milliseconds that a pixel takes, as measured: a step of its own, an octave of noise, a number of a table. */
+/**
+ * Measured time per pixel in milliseconds: for each step, each octave of noise, and each number of a
+ * convolution matrix.
+ */
 const STEP = 2e-4;
 const OCTAVE = 1e-4;
 const TABLE_NUMBER = 1e-4;
-/** The longest that a filter may take, in milliseconds, and the most pixels of all the images that it keeps at once. */
+/**
+ * Maximum time of a filter in milliseconds, and maximum number of pixels in all images that it keeps at once.
+ */
 const LONGEST = 20_000;
 const MOST_KEPT = 60_000_000;
 
-/** What a filter asks of the machine. Its text may come from anybody, and nobody could open a drawing that never ends. */
+/**
+ * Estimates the time and memory that a filter needs. Filters can come from untrusted files, and one that
+ * never ends would make a document impossible to open.
+ */
 export function costOfFilter({ steps }: SvgFilter): { perPixel: number; mostPixels: number } {
   const lastUses = lastUsesIn(steps);
   const named = new Set<string>();
@@ -48,6 +56,6 @@ export function costOfFilter({ steps }: SvgFilter): { perPixel: number; mostPixe
     mostNamed = Math.max(mostNamed, named.size);
     for (const name of namesDoneWith(step, at, lastUses)) named.delete(name);
   });
-  // Beside those with names there are the object, what a step reads and what it makes.
+  // Besides the named images, there are the source, the inputs of a step and its result.
   return { perPixel, mostPixels: Math.min(LONGEST / perPixel, MOST_KEPT / (mostNamed + 4)) };
 }

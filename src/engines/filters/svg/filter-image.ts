@@ -3,15 +3,15 @@ import { copyPlane, newPlane } from '../plane-memory';
 
 type Planes = readonly [Float32Array, Float32Array, Float32Array, Float32Array];
 
-/** What a step of a filter results in. */
+/** The result of a filter step. */
 export interface FilterImage {
   w: number;
   h: number;
-  /** Red, green, blue and alpha; colours are multiplied by alpha. */
+  /** Red, green, blue and alpha, with premultiplied alpha. */
   planes: Planes;
-  /** Colours are amounts of light, not what screens are told. Null for black, which is the same in both. */
+  /** Whether colors are linear RGB instead of sRGB. Null for black, which is the same in both. */
   isLinear: boolean | null;
-  /** The part that the step was to draw on, in pixels; null for all. */
+  /** The area that the step could draw on, in pixels, or null for the whole image. */
   area: Rect | null;
 }
 
@@ -20,7 +20,7 @@ export function emptyImage(w: number, h: number, isLinear: boolean | null = null
   return { w, h, planes: [plane(), plane(), plane(), plane()], isLinear, area: null };
 }
 
-/** An image whose planes are made of those of another one. */
+/** Creates an image by converting each plane of another one. */
 export function mapImage(
   { w, h, planes, isLinear }: FilterImage,
   make: (plane: Float32Array, channel: number) => Float32Array,
@@ -29,7 +29,10 @@ export function mapImage(
 }
 
 const STEPS = 1024;
-/** Between their entries the curves are all but straight; the second one is read by square roots, since it starts steeply. */
+/**
+ * Lookup tables for gamma curves, with linear interpolation between the entries. The second one is indexed by
+ * the square root, as it is steep at the start.
+ */
 const toLight = curve(value => (value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4));
 const fromLight = curve(root => {
   const value = root * root;
@@ -46,7 +49,7 @@ function read(table: Float32Array, share: number): number {
   return table[i] + (table[i + 1] - table[i]) * (place - i);
 }
 
-/** A colour that screens are told, as an amount of light. */
+/** Converts an sRGB value to linear RGB. */
 export function srgbToLinear(value: number): number {
   return read(toLight, value);
 }
@@ -55,7 +58,7 @@ function linearToSrgb(value: number): number {
   return read(fromLight, Math.sqrt(Math.max(0, value)));
 }
 
-/** The image in a space of colours; the same one where it is in it already. */
+/** Converts an image to linear RGB or sRGB. Returns the same image if no conversion is necessary. */
 export function inSpace(image: FilterImage, isLinear: boolean): FilterImage {
   if (image.isLinear === null || image.isLinear === isLinear) return image;
   const [, , , alpha] = image.planes;
@@ -70,7 +73,7 @@ export function inSpace(image: FilterImage, isLinear: boolean): FilterImage {
   return { ...converted, isLinear, area: image.area };
 }
 
-/** Takes away what lies outside of a rectangle, softly where it cuts through pixels. */
+/** Crops an image to a rectangle, with antialiased edges. */
 export function clipImage(image: FilterImage, area: Rect): FilterImage {
   const { w, h } = image;
   if (area.x <= 0 && area.y <= 0 && area.x + area.w >= w && area.y + area.h >= h) return { ...image, area };

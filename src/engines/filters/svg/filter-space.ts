@@ -2,29 +2,32 @@ import type { Rect } from '../../../core/geometry/types';
 import type { FilterContext } from '../filter-context';
 import { type FilterStep, numberIn, pairIn, type SvgFilter, shareIn } from './svg-filter';
 
-/** A filter with the object for which its numbers were written. */
+/** An SVG filter and the object that its coordinates were written for. */
 export interface PlacedFilter {
   filter: SvgFilter;
-  /** The box of that object in the filter's own units; null for a filter that was written for any. */
+  /** The bounding box of that object in filter units, or null if the filter works for any object. */
   box: Rect | null;
-  /** Points of such a unit. */
+  /** Points per filter unit. */
   scale: number;
 }
 
-/** On filters of the program: the region is as large as what they draw. */
+/** Attribute of built-in filters whose region is calculated from what they draw. */
 export const FITTING_REGION = 'data-region';
 
 const SIDES = { x: 'w', y: 'h' } as const;
 type Axis = keyof typeof SIDES;
 
-/** Where the numbers of a filter are on the picture of an object, which may have been moved and resized since. */
+/**
+ * Converts the coordinates of a filter to pixels of an object, which may have been moved and resized since
+ * the filter was written.
+ */
 export class FilterSpace {
-  /** Pixels of a unit of the filter. */
+  /** Pixels per filter unit. */
   readonly k: number;
   readonly region: Rect;
   private readonly filter: SvgFilter;
   private readonly origin: { x: number; y: number };
-  /** The object, and the one that the numbers were written for, in units of the filter. */
+  /** The bounds of the current object, and of the object that the filter was written for, in filter units. */
   private readonly object: Rect;
   private readonly written: Rect;
   private readonly isInBox: boolean;
@@ -42,35 +45,35 @@ export class FilterSpace {
     this.region = this.toPixels(this.regionOfFilter());
   }
 
-  /** A length along an axis in pixels. */
+  /** Converts a length along an axis to pixels. */
   length(value: number, axis: Axis): number {
     return value * this.k * (this.isInBox ? this.object[SIDES[axis]] || 1 : 1);
   }
 
-  /** Both lengths of an attribute in pixels. */
+  /** Converts an attribute with one or two lengths to pixels. */
   lengths(text: string | undefined, missing = 0): [number, number] {
     const [x, y] = pairIn(text, missing);
     return [this.length(x, 'x'), this.length(y, 'y')];
   }
 
-  /** A coordinate of the filter in pixels of the picture, where 0 is the middle of the first one. */
+  /** Converts a coordinate to pixels, where 0 is the center of the first pixel. */
   place(value: number, axis: Axis): number {
     const from = this.isInBox ? value * this.object[SIDES[axis]] : this.carried(value, axis);
     return from * this.k - this.origin[axis] - 0.5;
   }
 
-  /** A height above the page in pixels. */
+  /** Converts a z coordinate to pixels. */
   height(value: number): number {
     const { w, h } = this.object;
     return value * this.k * (this.isInBox ? Math.hypot(w, h) / Math.SQRT2 : 1);
   }
 
-  /** The coordinate of the filter at the middle of a pixel. */
+  /** Returns the filter coordinate at the center of a pixel. */
   unitAt(pixel: number, axis: Axis): number {
     return (pixel + this.origin[axis] + 0.5) / this.k + this.written[axis];
   }
 
-  /** The part of the picture that a step draws on: where it doesn't say so, the region. */
+  /** Returns the area that a step draws on, which is the filter region by default. */
   areaOf({ attrs }: FilterStep): Rect {
     const { object, isInBox } = this;
     const area = { ...this.region };
@@ -92,12 +95,12 @@ export class FilterSpace {
     return area;
   }
 
-  /** The region in units of the filter, counted from the corner of the object. */
+  /** Returns the filter region in filter units, relative to the corner of the object. */
   private regionOfFilter(): Rect {
     const { filter, object } = this;
     const { attrs } = filter;
     const reach = attrs[FITTING_REGION] ? reachOf(filter, this) / this.k : Infinity;
-    // What would go on for ever, such as a colour everywhere, ends where it usually does.
+    // Filters with an infinite extent, such as a flood, use the default region.
     if (Number.isFinite(reach)) {
       return { x: -reach, y: -reach, w: object.w + 2 * reach, h: object.h + 2 * reach };
     }
@@ -119,7 +122,10 @@ export class FilterSpace {
     return region;
   }
 
-  /** A coordinate as the object has it now: in proportion within its box, and as far from it as before outside. */
+  /**
+   * Converts a coordinate to the current size of the object. Inside the bounding box it is scaled, outside it
+   * keeps its distance from the box.
+   */
   private carried(value: number, axis: Axis): number {
     const side = SIDES[axis];
     const [before, now] = [this.written[side], this.object[side]];
@@ -134,7 +140,7 @@ export class FilterSpace {
   }
 }
 
-/** A region in units was most often drawn around the object as usual. */
+/** Estimates the bounding box from a region in user units, assuming the default margins. */
 function guessedBox({ attrs }: SvgFilter): Rect | null {
   const [x, y, w, h] = ['x', 'y', 'width', 'height'].map(name =>
     attrs[name]?.endsWith('%') ? Number.NaN : Number.parseFloat(attrs[name] ?? ''),
@@ -143,7 +149,7 @@ function guessedBox({ attrs }: SvgFilter): Rect | null {
   return { x: x + w / 12, y: y + h / 12, w: w / 1.2, h: h / 1.2 };
 }
 
-/** How far beyond the object a filter can draw, in pixels; infinite where it fills its region. */
+/** Returns how far a filter can draw beyond the object, in pixels, or infinity if it fills its region. */
 export function reachOf({ steps }: SvgFilter, space: Pick<FilterSpace, 'lengths' | 'length'>): number {
   const named = new Map<string, number>([
     ['SourceGraphic', 0],
@@ -196,7 +202,7 @@ export function reachOf({ steps }: SvgFilter, space: Pick<FilterSpace, 'lengths'
   return last;
 }
 
-/** Whether a step shows something where nothing was. */
+/** Returns whether a step can make transparent pixels visible. */
 function addsOpacity({ type, attrs, children }: FilterStep): boolean {
   if (type === 'feColorMatrix')
     return (attrs.type ?? 'matrix') === 'matrix' && numberIn(attrs.values?.trim().split(/[\s,]+/)[19]) > 0;

@@ -6,7 +6,9 @@ import { type Attributes, type FilterStep, numberIn } from './svg-filter';
 
 type Vector = readonly [number, number, number];
 
-/** Lights the surface whose height is how opaque an image is. `color` is that of the light. */
+/**
+ * Applies lighting to an image, with its alpha channel as the height map. `color` is the color of the light.
+ */
 export function lit(step: FilterStep, image: FilterImage, space: FilterSpace, color: Vector): FilterImage {
   const { w, h } = image;
   const { attrs, type } = step;
@@ -23,7 +25,7 @@ export function lit(step: FilterStep, image: FilterImage, space: FilterSpace, co
     for (let x = 0; x < w; x++, i++) {
       const [nx, ny] = [-2 * scale * gx[i], -2 * scale * gy[i]];
       const { x: lx, y: ly, z: lz, strength } = light(x, y, height[i] * scale);
-      // What shines goes half way between the light and the eye.
+      // Specular lighting uses the vector halfway between the light and the viewer.
       const toward = isSpecular ? lz + 1 : lz;
       const length = Math.sqrt(nx * nx + ny * ny + 1) * Math.sqrt(lx * lx + ly * ly + toward * toward);
       const facing = Math.max(0, (nx * lx + ny * ly + toward) / (length || 1));
@@ -36,7 +38,10 @@ export function lit(step: FilterStep, image: FilterImage, space: FilterSpace, co
   return result;
 }
 
-/** Where the light comes from at a point of the surface, and how strongly. The record is the same for all points. */
+/**
+ * Returns the direction and strength of the light at a point of the surface. Always returns the same object,
+ * to avoid allocations.
+ */
 type Light = (x: number, y: number, z: number) => { x: number; y: number; z: number; strength: number };
 
 function lightOf({ children }: FilterStep, space: FilterSpace): Light {
@@ -65,7 +70,7 @@ function lightOf({ children }: FilterStep, space: FilterSpace): Light {
   };
 }
 
-/** How much of a spot's light goes in a direction. */
+/** Returns a function for the strength of a spotlight in a direction. */
 function coneOf(attrs: Attributes, from: Vector, space: FilterSpace) {
   const to = pointOf(attrs, ['pointsAtX', 'pointsAtY', 'pointsAtZ'], space);
   const axis = to.map((value, i) => value - from[i]);

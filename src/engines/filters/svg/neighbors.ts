@@ -5,12 +5,12 @@ import { emptyImage, type FilterImage, mapImage } from './filter-image';
 import type { FilterSpace } from './filter-space';
 import { type FilterStep, numberIn, numbersIn, pairIn } from './svg-filter';
 
-/** Makes what is seen thicker or thinner. */
+/** Makes shapes thicker or thinner. */
 export function morphology({ attrs }: FilterStep, image: FilterImage, space: FilterSpace): FilterImage {
   const { w, h } = image;
   const [x, y] = space.lengths(attrs.radius);
   if (!(x > 0 || y > 0) || x < 0 || y < 0) return image;
-  // A window larger than the picture sees no more than all of it.
+  // Larger radii have the same effect as the size of the image.
   const [rx, ry] = [clamp(Math.round(x), 0, w), clamp(Math.round(y), 0, h)];
   const best = attrs.operator === 'dilate' ? Math.max : Math.min;
   return mapImage(image, plane => {
@@ -24,8 +24,8 @@ export function morphology({ attrs }: FilterStep, image: FilterImage, space: Fil
 }
 
 /**
- * The best value of all within a radius, in one row or column. Each window consists of the end of one block and the start
- * of the next, whose best values are known: so the radius costs nothing.
+ * Calculates the minimum or maximum within a radius, for one row or column. Each window is the end of one
+ * block and the start of the next, whose results are precalculated, so the time doesn't depend on the radius.
  */
 function slide(
   from: Float32Array,
@@ -38,7 +38,7 @@ function slide(
 ): void {
   const size = 2 * radius + 1;
   const length = count + 2 * radius;
-  // Nothing lies beyond the ends.
+  // Values beyond the ends are 0.
   const values = new Float32Array(length);
   for (let i = 0; i < count; i++) values[i + radius] = from[start + i * stride];
   const fromStart = values.slice();
@@ -48,7 +48,7 @@ function slide(
   for (let i = 0; i < count; i++) to[start + i * stride] = best(toEnd[i], fromStart[i + size - 1]);
 }
 
-/** Mixes each pixel with those around it, a unit of the filter apart, as a table says. */
+/** Applies a convolution matrix, whose cells are one filter unit apart. */
 export function convolve({ attrs }: FilterStep, image: FilterImage, space: FilterSpace): FilterImage {
   const { w, h, planes } = image;
   const [columns, rows] = pairIn(attrs.order, 3);
@@ -61,9 +61,9 @@ export function convolve({ attrs }: FilterStep, image: FilterImage, space: Filte
   ];
   const isInside = left >= 0 && left < columns && top >= 0 && top < rows;
   const total = kernel.reduce((sum, value) => sum + value, 0);
-  // Decimals that make up for each other leave a trace of rounding.
+  // Decimals that add up to 0 can leave a rounding error.
   const divisor = numberIn(attrs.divisor, Math.abs(total) < 1e-9 ? 1 : total);
-  // Browsers show nothing then.
+  // Browsers draw nothing in this case.
   if (!isInside || !divisor) return emptyImage(w, h);
   const [stepX, stepY] = pairIn(attrs.kernelUnitLength, 1).map(unit => (unit > 0 ? unit : 1) * space.k);
   const taps = kernel.flatMap((_, n) => {
@@ -99,7 +99,7 @@ export function convolve({ attrs }: FilterStep, image: FilterImage, space: Filte
   );
 }
 
-/** Which pixel stands for one beyond the edge; -1 for none. */
+/** Returns the index of the pixel to use beyond the edge, or -1 for none. */
 const EDGES: Readonly<Record<string, (at: number, size: number) => number>> = {
   duplicate: (at, size) => clamp(at, 0, size - 1),
   wrap: (at, size) => ((at % size) + size) % size,

@@ -2,7 +2,7 @@ import type { Attributes, FilterStep, SvgFilter } from './svg-filter';
 
 const SVG = 'http://www.w3.org/2000/svg';
 
-/** The primitives that filters may be made of. */
+/** The supported filter primitives. */
 const STEPS = new Set([
   ...['feBlend', 'feColorMatrix', 'feComponentTransfer', 'feComposite', 'feConvolveMatrix'],
   ...['feDiffuseLighting', 'feDisplacementMap', 'feDropShadow', 'feFlood', 'feGaussianBlur', 'feImage'],
@@ -10,17 +10,17 @@ const STEPS = new Set([
 ]);
 const MOST_KEPT = 200;
 
-/** Null for text that is no filter. */
+/** Cached filters by markup. Null for text that isn't a filter. */
 const known = new Map<string, SvgFilter | null>();
 
-/** A filter of a file or a library. */
+/** A filter from a file or a library. */
 export interface SvgFilterEntry {
   id: string;
   name: string;
   markup: string;
 }
 
-/** Reads the text of a `filter` element, or of a drawing that has one; null for anything else. */
+/** Parses a `filter` element, or the first one in an SVG document. Returns null if there is none. */
 export function parseSvgFilter(markup: string): SvgFilter | null {
   let filter = known.get(markup);
   if (filter === undefined) {
@@ -32,7 +32,7 @@ export function parseSvgFilter(markup: string): SvgFilter | null {
   return filter;
 }
 
-/** All filters of an SVG file that do anything. */
+/** Returns all filters of an SVG file that have at least one supported step. */
 export function extractSvgFilters(text: string): SvgFilterEntry[] {
   const entries: SvgFilterEntry[] = [];
   for (const element of filterElements(text)) {
@@ -43,14 +43,14 @@ export function extractSvgFilters(text: string): SvgFilterEntry[] {
   return entries;
 }
 
-/** What a file calls a filter, if anything. */
+/** Returns the name of a filter, or an empty string. */
 export function nameOfFilter(element: Element): string {
   const label = [...element.attributes].find(({ localName, prefix }) => prefix && localName === 'label');
   const title = [...element.getElementsByTagNameNS('*', 'title')][0]?.textContent;
   return (label?.value || title || '').trim();
 }
 
-/** The text of an element that can be read by itself. */
+/** Serializes an element so that it can be parsed on its own. */
 export function markupOf(element: Element): string {
   const text = new XMLSerializer().serializeToString(element);
   return text.includes('xmlns=') ? text : text.replace(/^<[\w:.-]+/, `$& xmlns="${SVG}"`);
@@ -82,7 +82,7 @@ function readStep(element: Element): FilterStep {
 
 function attributesOf(element: Element): Attributes {
   const attrs: Record<string, string> = Object.create(null);
-  // Other programs note their own things under the same names, and `xmlns:x` is no place.
+  // Ignores attributes of other programs, which can have the same names, and declarations such as `xmlns:x`.
   for (const { localName, prefix, value } of element.attributes)
     if (!prefix || prefix === 'xlink') attrs[localName] = value;
   for (const declaration of (attrs.style ?? '').split(';')) {

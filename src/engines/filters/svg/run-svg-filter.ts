@@ -14,7 +14,7 @@ import { convolve, morphology } from './neighbors';
 import { type Attributes, type FilterStep, numberIn } from './svg-filter';
 import { turbulence } from './turbulence';
 
-/** Draws an SVG filter as browsers do, but with the same pixels everywhere. */
+/** Applies an SVG filter. The result is the same as in browsers, but identical on all platforms. */
 export function runSvgFilter(planes: PixelPlanes, placed: PlacedFilter, context: FilterContext): PixelPlanes {
   const { w, h, r, g, b, a } = planes;
   const space = new FilterSpace(placed, context);
@@ -23,7 +23,7 @@ export function runSvgFilter(planes: PixelPlanes, placed: PlacedFilter, context:
     ...{ w, h, area: null, isLinear: false },
     planes: [times(r), times(g), times(b), a],
   };
-  // What lies outside of the region doesn't even shine into it.
+  // Pixels outside the region must not affect the result, for example through a blur.
   const source: FilterImage = { ...clipImage(whole, space.region), area: null };
   const { steps, attrs } = placed.filter;
   const named = new Map<string, FilterImage>();
@@ -38,13 +38,13 @@ export function runSvgFilter(planes: PixelPlanes, placed: PlacedFilter, context:
       area,
     );
     if (step.attrs.result) named.set(step.attrs.result, last);
-    // A long filter would else hold an image for each of its steps.
+    // Frees images that are no longer needed, as long filters would otherwise keep one for each step.
     for (const name of namesDoneWith(step, at, lastUses)) named.delete(name);
     context.onProgress?.((at + 1) / steps.length);
   });
   const shown = clipImage(inSpace(last, false), space.region).planes;
   const alpha = mapPlane(shown[3], clamp01);
-  // Transparent pixels keep a colour for whatever mixes them with others.
+  // Transparent pixels keep their previous color, for filters that mix adjacent pixels.
   const straight = (channel: number, before: Float32Array) =>
     mapPlane(shown[channel], (value, i) => (alpha[i] > 0 ? clamp01(value / alpha[i]) : before[i]));
   return { w, h, r: straight(0, r), g: straight(1, g), b: straight(2, b), a: alpha };
@@ -134,7 +134,7 @@ function resultOf(
   }
 }
 
-/** Steps that read no image but say how large they are. */
+/** Steps that ignore the `in` attribute. Their input image is only used for its size. */
 const MAKES_ITS_OWN = new Set(['feFlood', 'feMerge', 'feTurbulence']);
 
 function blurred(image: FilterImage, [x, y]: [number, number]): FilterImage {
@@ -149,7 +149,7 @@ function moved(image: FilterImage, [dx, dy]: [number, number]): FilterImage {
   });
 }
 
-/** Takes each pixel from somewhere else, as `sourceOf` writes into `at`. */
+/** Creates an image by reading each pixel from another position. `sourceOf` writes the position into `at`. */
 function resampled(
   image: FilterImage,
   sourceOf: (x: number, y: number, at: { x: number; y: number }) => void,
@@ -192,7 +192,7 @@ function displaced(
   });
 }
 
-/** Repeats the part that the image was drawn on. */
+/** Repeats the area of the previous step as a tile. */
 function tiled(image: FilterImage): FilterImage {
   const { x: tx, y: ty, w: tw, h: th } = image.area ?? { x: 0, y: 0, w: image.w, h: image.h };
   if (tw < 1 || th < 1) return emptyImage(image.w, image.h);
@@ -209,7 +209,7 @@ function tiled(image: FilterImage): FilterImage {
 
 type Rgba = readonly [number, number, number, number];
 
-/** One colour everywhere, or in a shape. */
+/** Fills an image with a color, optionally masked by `shape`. */
 function flooded({ w, h }: FilterImage, color: Rgba, isLinear: boolean, shape?: Float32Array): FilterImage {
   const result = emptyImage(w, h, isLinear);
   result.planes.forEach((plane, channel) => {

@@ -1,30 +1,30 @@
-/** An SVG filter as plain data. */
+/** A parsed SVG filter as plain data. */
 export interface SvgFilter {
   attrs: Attributes;
   steps: readonly FilterStep[];
 }
 
-/** One primitive of a filter. */
+/** A filter primitive. */
 export interface FilterStep extends FilterPart {
   children: readonly FilterPart[];
 }
 
-/** An element that says something about its parent, such as a source of light. */
+/** A child element of a filter primitive, such as a light source. */
 export interface FilterPart {
   type: string;
   attrs: Attributes;
 }
 
-/** Attributes without their prefixes; what `style` declares wins over them. */
+/** Attributes without prefixes. Declarations in `style` take precedence. */
 export type Attributes = Readonly<Record<string, string>>;
 
-/** The leading number of a text; units and all else behind it don't count. */
+/** Returns the number at the start of a text. Ignores units and anything else after it. */
 export function numberIn(text: string | undefined, missing = 0): number {
   const value = Number.parseFloat(text ?? '');
   return Number.isFinite(value) ? value : missing;
 }
 
-/** The numbers of a list; what is no number is left out. */
+/** Returns the numbers of a list. Skips anything that isn't a number. */
 export function numbersIn(text: string | undefined): number[] {
   return (text ?? '')
     .split(/[\s,]+/)
@@ -32,13 +32,13 @@ export function numbersIn(text: string | undefined): number[] {
     .map(Number);
 }
 
-/** One or two numbers, of which the second is the first unless it is there. */
+/** Returns one or two numbers. The second defaults to the first. */
 export function pairIn(text: string | undefined, missing = 0): [number, number] {
   const [x = missing, y = x] = numbersIn(text);
   return [x, y];
 }
 
-/** A share of something, also as a percentage. */
+/** Returns a fraction, which can also be written as a percentage. */
 export function shareIn(text: string | undefined, missing: number): number {
   return text?.trim().endsWith('%') ? numberIn(text, missing * 100) / 100 : numberIn(text, missing);
 }

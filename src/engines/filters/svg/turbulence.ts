@@ -3,7 +3,10 @@ import { emptyImage, type FilterImage } from './filter-image';
 import type { FilterSpace } from './filter-space';
 import { type FilterStep, numberIn, pairIn } from './svg-filter';
 
-/* The noise of the SVG standard, number by number: drawings have to look as they do elsewhere. */
+/*
+ * Noise as defined in the SVG standard, with exactly the same values, so that drawings look the same as in
+ * other programs.
+ */
 
 const SIZE = 256;
 const MASK = 255;
@@ -11,11 +14,11 @@ const OFFSET = 4096;
 
 interface Tables {
   lattice: Int32Array;
-  /** For each channel, vectors one after the other. */
+  /** The gradient vectors of each channel, as alternating x and y. */
   gradients: readonly Float64Array[];
 }
 
-/** Repeats the noise after a number of hills. */
+/** The period of tileable noise, in lattice cells. */
 interface Stitch {
   width: number;
   height: number;
@@ -64,7 +67,7 @@ export function turbulence(
   return result;
 }
 
-/** The nearest frequency that fills a length with whole hills. */
+/** Returns the nearest frequency with a whole number of periods in a length. */
 function fitting(frequency: number, length: number): number {
   if (!frequency || !length) return frequency;
   const low = Math.floor(length * frequency) / length;

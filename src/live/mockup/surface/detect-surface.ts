@@ -16,7 +16,10 @@ import { mockupParts, mockupQuad, singleSelectedMockup } from '../mockup-records
 import { centroid, orderQuadCorners, type Quad, rectCorners } from '../quad';
 import { findSurface, SURFACE_MAX_SIDE } from './find-surface';
 
-/** Lays the art of the selected mockup on the flat surface of the photo under it; null when the photo has changed. */
+/**
+ * Finds the flat surface of the photo under the artwork of the selected mockup, and places the artwork on it.
+ * Returns null if the photo has changed in the meantime.
+ */
 export async function detectSurface(app: App): Promise<Quad | null> {
   const mockup = singleSelectedMockup(app.editor);
   if (!mockup) throw new UserError('Select a mockup.');
@@ -44,7 +47,8 @@ export async function detectSurface(app: App): Promise<Quad | null> {
     throw new UserError(
       'No clear flat surface was found under the art. Place the corners by hand, or move the art over the surface and try again.',
     );
-  // Ordered on the page, where the art is to stand upright, however the photo lies.
+  // The corners are sorted by their positions on the page, so that the artwork is upright even if the photo
+  // is rotated.
   const quad = orderQuadCorners(surface.corners.map(corner => applyMatrix(toPage, corner.x, corner.y)));
   doc.transact('Detect Surface', () => {
     if (!setMockupQuad(doc, mockup.id, quad)) throw new UserError('The detected surface could not be used.');

@@ -6,24 +6,26 @@ import { srgbToOklab } from '../../../engines/tracing/oklab';
 import { isConvexQuad } from '../quad';
 import { largestQuadIn, polygonArea, regionHull } from './quad-in-region';
 
-/** The longest side on which a surface is looked for. */
+/** Longest side of the reduced image that is searched, in pixels. */
 export const SURFACE_MAX_SIDE = 320;
 
 export interface Surface {
-  /** In pixels of the photo, going round. */
+  /** In pixels of the photo, in clockwise or counterclockwise order. */
   corners: Point[];
-  /** How much the quad is like the area that was found: from 0.8 to 1. */
+  /** How well the quad matches the detected area, from 0.8 to 1. */
   coverage: number;
 }
 
-/** The flat surface of a photo on which a pixel lies: one of a colour that changes gently, and with four corners. */
+/**
+ * Returns the flat surface around a pixel, or null. A surface has a nearly uniform color and four corners.
+ */
 export function findSurface(photo: RasterImage, x: number, y: number, tolerance = 0.5): Surface | null {
   const scale = Math.min(1, SURFACE_MAX_SIDE / Math.max(photo.width, photo.height));
   const [width, height] = [photo.width, photo.height].map(side => Math.max(1, Math.round(side * scale)));
   const region = growRegion(resizePixels(photo, width, height), x * scale, y * scale, tolerance);
   const count = region?.reduce((sum, inside) => sum + inside, 0) ?? 0;
   const share = count / (width * height);
-  // A detail, or the whole picture.
+  // Too small or too large to be a surface.
   if (!region || share < 0.004 || share > 0.97) return null;
   const quad = largestQuadIn(regionHull(region, width, height));
   if (!quad) return null;
@@ -33,13 +35,13 @@ export function findSurface(photo: RasterImage, x: number, y: number, tolerance 
   return coverage >= 0.8 && isConvexQuad(corners) ? { corners, coverage } : null;
 }
 
-/** One byte a pixel, 1 on the surface. What is printed on it belongs to it. */
+/** Returns a mask with 1 for pixels of the surface, including anything printed on it. */
 function growRegion(pixels: RasterImage, x: number, y: number, tolerance = 0.5): Uint8Array | null {
   const { width, height } = pixels;
   const [light, greenRed, blueYellow] = smoothPlanes(pixels);
   const edges = edgePlane(light, width, height);
   const ease = clamp(tolerance, 0.05, 1);
-  // Light that falls gently changes little from pixel to pixel; far from the start it may not become another colour.
+  // Colors may only change a little between adjacent pixels, and not too much in total.
   const mostStep = 0.012 + 0.03 * ease;
   const mostAway = 0.06 + 0.22 * ease;
   const mostEdge = 0.05 + 0.12 * ease;
@@ -75,7 +77,7 @@ function eachNeighbour(
   if (at < width * (height - 1)) visit(at, at + width);
 }
 
-/** All that can't be reached from the border without crossing the region. */
+/** Fills the holes of a region: everything that can't be reached from the border of the image. */
 function withoutHoles(region: Uint8Array, width: number, height: number, queue: Int32Array): Uint8Array {
   const filled = new Uint8Array(region.length).fill(1);
   let count = 0;
@@ -90,7 +92,7 @@ function withoutHoles(region: Uint8Array, width: number, height: number, queue: 
   return filled;
 }
 
-/** The OKLab values of the picture on white paper, each the mean of its neighbourhood. */
+/** Returns the blurred OKLab channels of an image on a white background. */
 function smoothPlanes({ width, height, data }: RasterImage): Float32Array[] {
   const planes = [0, 1, 2].map(() => new Float32Array(width * height));
   const lab = new Float64Array(3);
@@ -123,7 +125,7 @@ function meanAround(
   return sum / count;
 }
 
-/** How steeply the brightness changes at each pixel. */
+/** Returns the gradient of the brightness at each pixel. */
 function edgePlane(light: Float32Array, width: number, height: number): Float32Array {
   const edges = new Float32Array(light.length);
   for (let y = 0, i = 0; y < height; y++) {

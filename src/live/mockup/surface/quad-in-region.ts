@@ -1,6 +1,6 @@
 import type { Point } from '../../../core/geometry/types';
 
-/** The convex outline of the marked pixels. */
+/** Returns the convex hull of the pixels in a region. */
 export function regionHull(region: Uint8Array, width: number, height: number): Point[] {
   const corners: Point[] = [];
   for (let y = 0; y < height; y++) {
@@ -13,7 +13,7 @@ export function regionHull(region: Uint8Array, width: number, height: number): P
   return convexHull(corners);
 }
 
-/** The corners of the smallest convex outline around points. */
+/** Returns the convex hull of points. */
 export function convexHull(points: readonly Point[]): Point[] {
   const sorted = points.toSorted((p, q) => p.x - q.x || p.y - q.y);
   if (sorted.length < 3) return sorted;
@@ -42,7 +42,7 @@ export function polygonArea(points: readonly Point[]): number {
 
 const MOST_PASSES = 50;
 
-/** The corners of a hull that span the largest quad; null for a hull with fewer than four. */
+/** Returns the corners of the largest quad in a hull, or null if the hull has fewer than four corners. */
 export function largestQuadIn(hull: readonly Point[]): Point[] | null {
   const n = hull.length;
   if (n < 4) return null;
@@ -64,7 +64,10 @@ export function largestQuadIn(hull: readonly Point[]): Point[] | null {
   return quad.map(index => hull[index]);
 }
 
-/** The corners that lie furthest out towards those of the page, where these are four. */
+/**
+ * Returns the hull corners closest to the corners of the page. If these aren't four different ones, returns
+ * corners at equal intervals.
+ */
 function startingCorners(hull: readonly Point[]): number[] {
   const furthest = [
     [-1, -1],

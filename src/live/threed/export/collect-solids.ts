@@ -18,7 +18,9 @@ export interface SolidMaterial {
   doubleSided: boolean;
 }
 
-/** Triangles of one material: three numbers for each corner, and as many for where that looks. */
+/**
+ * Triangles with the same material. Each corner has three numbers for its position and three for its normal.
+ */
 export interface SolidPart {
   material: SolidMaterial;
   positions: number[];
@@ -30,10 +32,10 @@ export interface Solid {
   parts: SolidPart[];
 }
 
-/** `view` turns objects as they are shown, `model` leaves their fronts to the front. */
+/** `view` exports objects with their current rotation, `model` without any. */
 export type Orientation = 'view' | 'model';
 
-/** The 3D objects among nodes as triangles in points, with y upwards and z towards the viewer. */
+/** Returns the 3D objects among the nodes as triangles, in points, with y up and z towards the viewer. */
 export function collectSolids(
   doc: DocumentView,
   objects: readonly Node[],
@@ -82,10 +84,10 @@ function addFlat(builder: SolidBuilder, items: readonly SourceItem[], effect: Th
   }
 }
 
-/** Sorts the triangles of an object by their materials. */
+/** Groups the triangles of an object by material. */
 class SolidBuilder {
   readonly parts: SolidPart[] = [];
-  /** The place in the document that stands in the middle of the model. */
+  /** The point in the document that becomes the center of the model. */
   origin: readonly [number, number] = [0, 0];
   private readonly effect: ThreeDEffect;
   private readonly turn: (direction: Vec3) => Vec3;
@@ -101,7 +103,7 @@ class SolidBuilder {
     };
   }
 
-  /** Adds a face; `corners` are the normals of its outline where that is round. */
+  /** Adds a face. `corners` has the vertex normals of smooth faces. */
   add(
     item: SourceItem,
     doubleSided: boolean,
@@ -144,7 +146,7 @@ class SolidBuilder {
   }
 }
 
-/** Looks at a face along the axis that it faces most. */
+/** Returns a function that projects points to 2D along the main axis of the normal. */
 function dropLargest(normal: Vec3): (place: Vec3) => readonly [number, number] {
   const [x, y, z] = normal.map(Math.abs);
   if (z >= x && z >= y) return place => [place[0], place[1]];

@@ -25,7 +25,7 @@ const ORIENTATIONS = [
   { value: 'model', label: 'Unturned (front view)' },
 ];
 
-/** With the size of a point in each. */
+/** Units of length with the size of a point in each. */
 const UNITS = [
   { value: 'mm', label: 'Millimeters', perPoint: 25.4 / 72 },
   { value: 'cm', label: 'Centimeters', perPoint: 2.54 / 72 },
@@ -67,7 +67,9 @@ export async function renderThreeDExport(
   return exportThreeD(doc, objects, format, { title: editor.name, ...options });
 }
 
-/** The visible 3D objects among nodes and in them, of a part of the document or all of it. */
+/**
+ * Returns the visible 3D objects among the nodes and their descendants, optionally only those within `rect`.
+ */
 function threeDObjectsIn(doc: DocumentView, ids: readonly string[], rect?: Rect): Node[] {
   return ids.flatMap(id => {
     const node = doc.get(id);
@@ -102,7 +104,7 @@ function fileStem(title: unknown): string {
   return safeFileName(stripKnownExtension(String(title ?? '')));
 }
 
-/** Hands the selected 3D objects over as a file; answers whether that went well. */
+/** Exports the selected 3D objects to a file. Returns whether that succeeded. */
 export async function exportThreeDTargets(
   app: App,
   objects: readonly Node[],

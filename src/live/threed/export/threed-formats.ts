@@ -3,7 +3,7 @@ import { exportFormats } from '../../../io/exporters';
 
 const exporting = loadOnce(() => import('./threed-export'));
 
-/** Lists the formats of 3D programs among those that artwork is exported to. */
+/** Registers the export formats for 3D programs. */
 export function registerThreeDFormats(): void {
   exportFormats.set('obj', {
     label: 'Wavefront OBJ (obj)',

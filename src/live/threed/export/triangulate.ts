@@ -2,7 +2,10 @@ import { type Point2, type Ring, ringArea } from '../rings';
 
 type Triangle = [number, number, number];
 
-/** Cuts an outline with holes into triangles that run like the outline: indexes of its points, then of the holes'. */
+/**
+ * Triangulates an outline with holes. Returns indexes into its points followed by those of the holes.
+ * Triangles run in the same direction as the outline.
+ */
 export function earClipTriangulate(outline: Ring, holes: readonly Ring[] = []): Triangle[] {
   if (outline.length < 3) return [];
   const points = [...outline, ...holes.flat()];
@@ -26,7 +29,7 @@ function turnOf([ax, ay]: Point2, [bx, by]: Point2, [cx, cy]: Point2): number {
   return (bx - ax) * (cy - ay) - (by - ay) * (cx - ax);
 }
 
-/** Goes from an outline to a hole, around that, and back the same way. */
+/** Joins a hole to the outline by a pair of edges, so that both form a single loop. */
 function bridgeHole(points: readonly Point2[], loop: readonly number[], hole: readonly number[]): number[] {
   const from = hole.reduce((most, i, k) => (points[i][0] > points[hole[most]][0] ? k : most), 0);
   const [x, y] = points[hole[from]];
@@ -35,7 +38,7 @@ function bridgeHole(points: readonly Point2[], loop: readonly number[], hole: re
   return [...loop.slice(0, to + 1), ...around, ...loop.slice(to)];
 }
 
-/** The place in an outline of a corner that a point at its inside can see. */
+/** Returns the position in the loop of an outline corner that is visible from a point inside. */
 function visibleCorner(points: readonly Point2[], loop: readonly number[], [x, y]: Point2): number {
   let best = -1;
   let hit = Number.POSITIVE_INFINITY;
@@ -44,7 +47,7 @@ function visibleCorner(points: readonly Point2[], loop: readonly number[], [x, y
     const [a, b] = [points[loop[i]], points[loop[next]]];
     if (a[1] === b[1] || y < Math.min(a[1], b[1]) || y > Math.max(a[1], b[1])) continue;
     const at = a[0] + ((y - a[1]) * (b[0] - a[0])) / (b[1] - a[1]);
-    // The inside is at the left of the outline, so that only edges that run down are seen from there.
+    // The inside is on the left of the outline, so only edges that run down are visible from there.
     if (at < x - 1e-12 || at >= hit || b[1] < a[1]) continue;
     hit = at;
     best = a[0] > b[0] ? i : next;
@@ -93,7 +96,7 @@ function clipEars(points: readonly Point2[], loop: number[]): Triangle[] {
   };
   while (rest.length > 2) {
     let ear = rest.findIndex((_, i) => isEar(i));
-    // Only rounding leaves none; the widest corner does least harm.
+    // Rounding errors can leave no ear. Cutting off the widest corner does the least harm.
     if (ear < 0) ear = rest.reduce((most, _, i) => (areaAt(i) > areaAt(most) ? i : most), 0);
     if (areaAt(ear) > THIN) triangles.push(cornersAt(ear));
     rest.splice(ear, 1);

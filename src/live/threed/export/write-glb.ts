@@ -3,7 +3,7 @@ import type { Solid, SolidMaterial } from './collect-solids';
 const [FLOAT, UNSIGNED_INT] = [5126, 5125];
 const [ARRAY_BUFFER, ELEMENT_ARRAY_BUFFER] = [34962, 34963];
 
-/** A binary glTF file. `scale` is the size of a point in metres. */
+/** Writes a binary glTF file. `scale` is the size of a point in meters. */
 export function writeGLB(
   solids: readonly Solid[],
   { scale, name }: { scale: number; name: string },
@@ -56,14 +56,14 @@ export function writeGLB(
   return packed(new TextEncoder().encode(JSON.stringify(description)), buffer);
 }
 
-/** Numbers in a row, each list beginning at a multiple of four bytes. */
+/** Collects binary data. Each list starts at a multiple of four bytes. */
 class BinaryBuffer {
   length = 0;
   readonly chunks: { at: number; bytes: Uint8Array }[] = [];
   readonly views: object[] = [];
   readonly accessors: object[] = [];
 
-  /** Answers the index of the accessor. */
+  /** Adds a list and returns the index of its accessor. */
   add(
     values: Float32Array | Uint32Array,
     target: number,

@@ -1,6 +1,6 @@
 import type { Solid, SolidMaterial } from './collect-solids';
 
-/** A Wavefront file and its library of materials. `scale` is the size of a point in the unit of the file. */
+/** Writes an OBJ file and its material library. `scale` is the size of a point in the unit of the file. */
 export function writeOBJ(
   solids: readonly Solid[],
   { scale, name }: { scale: number; name: string },
@@ -31,7 +31,7 @@ export function writeOBJ(
   return { obj: `${lines.join('\n')}\n`, mtl: `${library.join('\n')}\n` };
 }
 
-/** A name without anything that ends one in these files. */
+/** Removes spaces and special characters, which would end a name in OBJ files. */
 export function objName(name: string): string {
   return name.replace(/\s+/g, '_').replace(/[^\p{L}\p{N}_.-]/gu, '') || 'Object';
 }
@@ -52,7 +52,7 @@ function materialLines(name: string, material: SolidMaterial): string[] {
   ];
 }
 
-/** Six decimals, without those that say nothing and without a minus before 0. */
+/** Rounds a number to six decimals and removes trailing zeros and the sign of -0. */
 function objNumber(value: number): string {
   return String(Number(value.toFixed(6)) || 0);
 }
