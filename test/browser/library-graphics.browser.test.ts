@@ -74,7 +74,8 @@ test('colors and styles bring their inks, patterns and brushes along', async () 
 
   const target = app.addDocument(drawing(rectPath('b', 0, 0, 50, 50), rectPath('c', 90, 0, 50, 50)));
   const { root } = target.doc;
-  await applyLibraryItem(app, red, { point: { x: 25, y: 25 } });
+  target.select(['b']);
+  await applyLibraryItem(app, red);
   const taken = swatchesOf(target.doc).find(({ name }) => name === 'Brand Red')!;
   expect(taken).toMatchObject({ spot: true, paint: ink });
   expect(target.doc.get('b')!.fill).toMatchObject({ color: '#cc0033', swatchId: taken.id });

@@ -20,5 +20,6 @@ it('files that end where the artwork does hold whole letters, also slanted ones 
     };
   };
   await expect.poll(() => measure().beyond).toBeGreaterThan(2);
-  expect(measure().cut).toBeCloseTo(0, 0);
+  // Fonts and their rasterizing differ by a fraction of a point between machines.
+  expect(Math.abs(measure().cut)).toBeLessThan(1);
 });
