@@ -20,20 +20,23 @@ import { showsChildrenAsTheyAre } from '../core/render/child-table';
 import { type ExportBaker, exportBakers } from './export-hooks';
 
 export interface BakeOptions {
-  /** Answers true for live nodes that the caller writes itself. */
+  /** Returns true for live nodes that the caller writes itself. */
   keep?(node: Node): boolean;
-  /** Keys of the bakers whose work the caller does itself. */
+  /** Keys of the bakers to skip, since the caller does their work. */
   native?: readonly string[];
-  /** The result is drawn as the canvas is, which knows all paints. */
+  /** The result is drawn and not written to a file, so it may keep every paint that the canvas can draw. */
   drawn?: boolean;
-  /** All that is to be seen of the document: what lies elsewhere on a layer is left out, and so never made. */
+  /**
+   * The visible areas of the document. Objects in plain layers and groups outside them are left out and never
+   * generated.
+   */
   areas?: readonly Rect[];
 }
 
 /**
- * A document as writers of files need it: live objects, brushes, path effects and stacks of paints are plain paths and
- * groups. The document isn't changed, and one that is plain already is answered as it is. What can't be generated
- * throws while it is read.
+ * Returns a view of a document for file writers, in which live objects, brushes, path effects and appearance
+ * stacks are plain paths and groups. The source isn't changed; one that is plain already is returned itself.
+ * Reading a node whose artwork can't be generated throws.
  */
 export function bakeDocument(source: DocumentView, options: BakeOptions = {}): DocumentView {
   const { native = [] } = options;
@@ -47,18 +50,23 @@ export function bakeDocument(source: DocumentView, options: BakeOptions = {}): D
   return isPlain ? doc : new BakedDocument(doc, bakers, options);
 }
 
-/** The record that a node of a baked document was made from; the node itself where nothing had to be done. */
+/**
+ * Returns the record that a node of a baked document was made from, or the node itself if it wasn't baked.
+ */
 export function unbaked(node: Node): Node {
   return origins.get(node) ?? node;
 }
 
-/** The same for all that goes by the ends, the corners or the length of a path: it runs where its effects have led it. */
+/**
+ * Like `unbaked`, for code that needs the ends, corners or length of a path: returns the path with its
+ * effects applied.
+ */
 export function unbakedLine(node: Node): Node {
   const source = unbaked(node);
   return source === node ? node : pathAlong(source, node.type === 'path' ? [node] : []);
 }
 
-/** A copy of such a node that still counts as made from the same record. */
+/** Returns a changed copy of a baked node that still counts as made from the same record. */
 export function changedCopy<N extends Node>(node: N, changes: NodePatch): N {
   const copy = { ...node, ...changes } as N;
   origins.set(copy, unbaked(node));
@@ -67,7 +75,7 @@ export function changedCopy<N extends Node>(node: N, changes: NodePatch): N {
 
 const origins = new WeakMap<Node, Node>();
 
-/** Bakes each node when it is first asked for, and keeps it for as long as the view lives. */
+/** Bakes each node when it is first read, and caches it for the lifetime of the view. */
 class BakedDocument extends DerivedDocument {
   private readonly bakers: readonly ExportBaker[];
   private readonly options: BakeOptions;
@@ -75,7 +83,10 @@ class BakedDocument extends DerivedDocument {
   /** Nodes made for this view. */
   private readonly extra = new Map<string, Node>();
   private readonly withExtra: VirtualDocument;
-  /** The documents of generated nodes: asking the same ones as the canvas brings the same artwork, already made. */
+  /**
+   * The documents of generated nodes. They are the ones that the canvas uses, so their artwork is already
+   * cached.
+   */
   private readonly homes = new Map<string, DocumentView>();
 
   constructor(base: DocumentView, bakers: readonly ExportBaker[], options: BakeOptions) {
@@ -94,7 +105,7 @@ class BakedDocument extends DerivedDocument {
     const node = this.bake(source, home);
     if (node !== source) {
       origins.set(node, source);
-      // Whoever draws the source finds what it holds, also where that was generated.
+      // Callers that draw the source must find its children, even generated ones.
       for (const child of source.children ?? [])
         if (source.type === 'compound') this.takeMember(child, home);
         else this.settle(child, home);
@@ -122,7 +133,7 @@ class BakedDocument extends DerivedDocument {
     return node;
   }
 
-  /** What is in plain layers and groups is seen as it lies there; all others may go by the whole of what they hold. */
+  /** Leaves out the children of a plain layer or group that lie outside the visible areas. */
   private shownPart(node: Node, home: DocumentView): Node {
     const { areas } = this.options;
     if (!areas || home !== this.base || !isOpen(home, node)) return node;
@@ -139,7 +150,7 @@ class BakedDocument extends DerivedDocument {
     return node;
   }
 
-  /** What holds the artwork of a live node: a group, or the layer itself. */
+  /** Returns the node that replaces a live node and holds its artwork: a group, or the layer itself. */
   private standIn(node: Node, { items, vdoc, error }: LiveResult): Node {
     if (error) throw error;
     for (const item of items) {
@@ -151,13 +162,16 @@ class BakedDocument extends DerivedDocument {
     return { ...withoutOwnArtwork(node), type: 'group', clip: false, children } as Node;
   }
 
-  /** The members of a compound path only lend it their outlines, without any effects of their own. */
+  /** Members of a compound path only provide their outlines, without their own effects. */
   private takeMember(id: string, home: DocumentView): void {
     const member = this.extra.get(id) ?? home.get(id);
     if (member) this.baked.set(id, member);
   }
 
-  /** A path that clips lends its outline, too, and not what its stack or its effects paint; answers whether they do. */
+  /**
+   * Like members of compound paths, a clipping path only provides its outline. Returns whether it has an
+   * appearance or path effects.
+   */
   private takeClippingPath(id: string, home: DocumentView): boolean {
     const path = this.extra.get(id) ?? home.get(id);
     if (!isPathOrCompound(path) || !(hasAppearance(path) || hasPathEffects(path))) return false;
@@ -171,7 +185,7 @@ class BakedDocument extends DerivedDocument {
     if (home !== this.base && !this.extra.has(id)) this.homes.set(id, home);
   }
 
-  /** A path with the outline that its effects give it, or a group where they paint parts of it differently. */
+  /** Returns a path with its effects applied, or a group if the effects paint parts of it differently. */
   private reshape(source: PathNode | CompoundNode, home: DocumentView): Node {
     const node = { ...source, ...paintsInPlace(home, source) };
     const subpaths = effectSubpaths(home, source);
@@ -209,7 +223,7 @@ class BakedDocument extends DerivedDocument {
   }
 }
 
-/** What a part of a node leaves to the whole. */
+/** Properties that a part resets because the whole node applies them. */
 const PART_OF_A_NODE: Partial<PathNode> = {
   name: '',
   opacity: 1,
@@ -218,7 +232,9 @@ const PART_OF_A_NODE: Partial<PathNode> = {
   opacityMask: undefined,
 };
 
-/** Whether a layer or a group, and each around it, shows no more than its children, one after the other. */
+/**
+ * Returns whether a node and all its ancestors are layers or groups that only show their children in order.
+ */
 function isOpen(doc: DocumentView, node: Node): boolean {
   if (node.type === 'root') return true;
   const parent = node.parent && doc.get(node.parent);
@@ -231,17 +247,20 @@ function isGenerated(node: Node): boolean {
   return liveGeneratorOf(node) !== null || (node.type === 'layer' && hasAppearance(node));
 }
 
-/** What makes a node draw something itself, or makes it live: none of it may stay on the group that stands in. */
+/**
+ * Fields that make a node draw something itself or make it live. The group that replaces the node must not
+ * have them.
+ */
 const OWN_ARTWORK = [
   ...['live', 'blend', 'symbol', 'appearance', 'transform', 'anchors', 'closed', 'shape', 'fillRule'],
   ...['fill', 'stroke', 'strokeWidth', 'brush', 'brushPressure', 'widthProfile', 'text', 'runs', 'paras'],
 ];
 
-/** What a node leaves to a group that stands in for it. */
+/** Returns the fields of a node that the group replacing it keeps. */
 export function withoutOwnArtwork(node: Node): Record<string, unknown> {
   const rest: Record<string, unknown> = { ...node, effects: effectsAroundArtwork(node) };
   for (const key of OWN_ARTWORK) delete rest[key];
-  // In a stack, it is the contents that knock out.
+  // In an appearance stack, the contents knock out and not the group.
   if (hasAppearance(node)) delete rest.knockout;
   return rest;
 }

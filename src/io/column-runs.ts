@@ -7,12 +7,13 @@ import { pieceGlyphs, VERTICAL_BASELINE } from '../engines/type/layout/placed-gl
 import { isRaised } from '../engines/type/layout/vertical-forms';
 import type { PlacedRun } from './text-runs';
 
-/** How far below the top of its square a reader has the baseline of a character, in em, as fonts of the far East say. */
+/** Distance from the top of a character's em square to its baseline, in em, as in East Asian fonts. */
 const BASELINE = 0.88;
 
 /**
- * The characters of a column of vertical text, in strings as long as a reader that can set columns itself puts each of them
- * where the layout has it. Characters that stand in the column in a way of their own are left to `others`.
+ * Splits a column of vertical text into strings that are as long as possible while vertical layout in other
+ * programs still places each character correctly. Characters with a special position or orientation are
+ * returned in `others`.
  */
 export function columnRuns(layout: TextLayout, line: TextLine): { runs: PlacedRun[]; others: PlacedGlyph[] } {
   const { chars } = layout;
@@ -21,20 +22,20 @@ export function columnRuns(layout: TextLayout, line: TextLine): { runs: PlacedRu
   const glyphs = new Map(
     pieceGlyphs(layout, line, { start: line.start, end: line.contentEnd }).map(glyph => [glyph.i, glyph]),
   );
-  /** Where the next character has to stand to belong to the last string. */
+  /** Where the next character must start to join the last string. */
   let next = Number.NaN;
   for (let i = line.start; i < line.contentEnd; i++) {
     const text = chars.disp[i];
     const style = chars.sty[i];
     if (!text || text === '\n' || text === '\t') continue;
     const isUnscaled = (style.horizontalScale ?? 100) === 100 && (style.verticalScale ?? 100) === 100;
-    // Browsers turn gradients with the lines of a column.
+    // Browsers rotate gradients together with vertical lines, so only solid colors are safe.
     const isPlain = isUnscaled && [style.fill, style.stroke].every(paint => !paint || paint.type === 'solid');
     const stands = !style.verticalRoman && isRaised(text);
     const isApart = chars.tcy?.[i] || stands;
     if (isApart || style.rotation || !isPlain || isSyntheticItalic(style)) {
       const glyph = glyphs.get(i);
-      // Only in a column do readers take the form that a font has for columns, as of brackets.
+      // Only vertical text gets the vertical glyph forms of a font, such as those of brackets.
       if (!isApart && glyph && glyph.glyph !== null) runs.push(upright(glyph, chars.gw[i]));
       else if (glyph) others.push(glyph);
       next = Number.NaN;
@@ -44,7 +45,7 @@ export function columnRuns(layout: TextLayout, line: TextLine): { runs: PlacedRu
     const size = chars.size[i];
     const tracking = (style.tracking / 1000) * style.fontSize;
     const length = (liesDown(text, chars.rot?.[i]) ? chars.gw[i] : size) + tracking;
-    /** Such letters go up the column, each word by itself. */
+    /** Right-to-left letters run up the column, word by word. */
     const isFromRight = !!chars.levels && chars.levels[i] % 2 === 1;
     const last = runs.at(-1)?.run;
     const goesOn = Math.abs((isFromRight ? place + length : place) - next) < 0.01 * size;
@@ -62,7 +63,7 @@ export function columnRuns(layout: TextLayout, line: TextLine): { runs: PlacedRu
   return { runs, others };
 }
 
-/** A character that is scaled, turned or made to lean in its column, as a column of its own. */
+/** Returns a scaled, rotated or slanted character as a column of its own. */
 function upright({ i, ch, style, size, m }: PlacedGlyph, width: number): PlacedRun {
   const middle = width / ((style.horizontalScale ?? 100) / 100) / 2;
   const top = translateMatrix(middle, -BASELINE * size);
@@ -75,7 +76,9 @@ function columnRun(i: number, run: ColumnRun): PlacedRun {
   return { i, run: { shift: 0, widening: 0, span: 0, isColumn: true, ...run } };
 }
 
-/** Spaces are as long as they would be wide, like the letters that lie on their side. */
+/**
+ * Returns whether a character lies on its side. Spaces do, since their length in the column is their width.
+ */
 function liesDown(text: string, turned: number | undefined): boolean {
   return !!turned || text === ' ' || text === '\u00a0';
 }

@@ -1,14 +1,17 @@
 import { blobToDataUrl, dataUrlToBytes, jpegInfo, type PictureMime, sniffMime } from '../base/image-bytes';
 
 /*
- * Pictures whose background was removed are WebP, which many programs that read our files don't know: they show nothing in
- * their place.
+ * Images with a removed background are stored as WebP. Many programs can't read WebP and show nothing
+ * instead.
  */
 
 const WEBP = /data:image\/webp;base64,[\w+/=]+/g;
 const QUALITY = 0.92;
 
-/** The format in which files for other programs have a picture: for WebP one with as many kinds of pixels. */
+/**
+ * Returns the format for files that other programs read. Lossy WebP without transparency becomes JPEG, any
+ * other WebP becomes PNG.
+ */
 export function commonMime(bytes: Uint8Array): PictureMime | null {
   const mime = sniffMime(bytes);
   if (mime !== 'image/webp') return mime;
@@ -20,8 +23,8 @@ export function commonMime(bytes: Uint8Array): PictureMime | null {
 const HAS_ALPHA = 0x10;
 
 /**
- * A picture's data URL in its common format, and upright: a photo may be stored lying, and say only by the way how it is to be
- * turned. One that can't be decoded stays as it is.
+ * Converts an image's data URL to a common format and applies the EXIF orientation to its pixels. Returns an
+ * image that can't be decoded unchanged.
  */
 export async function inCommonFormat(data: string): Promise<string> {
   const bytes = dataUrlToBytes(data)?.bytes;
@@ -36,7 +39,7 @@ export async function inCommonFormat(data: string): Promise<string> {
   return blobToDataUrl(await canvas.convertToBlob({ type, quality: QUALITY }));
 }
 
-/** The text of an SVG file with all its pictures in common formats. */
+/** Returns the text of an SVG file with all WebP images converted to common formats. */
 export async function withCommonPictures(svg: string, signal?: AbortSignal): Promise<string> {
   const written = new Map<string, string>();
   for (const [data] of svg.matchAll(WEBP)) {

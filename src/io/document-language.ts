@@ -1,7 +1,7 @@
 import type { DocumentView } from '../core/document/document-view';
 import type { TextNode } from '../core/document/node';
 
-/** The language that most of the texts are in, for programs that read them to somebody; empty without any. */
+/** Returns the language of most of the text, for screen readers; empty if no text has one. */
 export function documentLanguage(doc: DocumentView): string {
   const lengths = new Map<string, number>();
   doc.walk(node => {

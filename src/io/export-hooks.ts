@@ -5,38 +5,43 @@ import type { Matrix, Point, Rect, Subpath } from '../core/geometry/types';
 import type { PdfContext, PdfPainter } from '../engines/pdf/objects/pdf-painter';
 
 /**
- * Where features tell exporters how to write what only they know. Installers fill these lists while the page starts;
- * the writers load with the first export and read them each time. In the order in which they come up:
+ * Hooks by which features export their own nodes and paints. Features register them while the page starts; the
+ * writers load with the first export. They are applied in this order:
  *
  * 1. `exportBakers` replace nodes in the copy of the document that exporters write.
- * 2. `svgWriterHooks.element` may write a whole node, `nodeTypeWriters` write kinds of nodes of their own.
+ * 2. `svgWriterHooks.element` may write a whole node, `nodeTypeWriters` write the node types of features.
  * 3. `svgPaintWriters` and `pdfPaintWriters` write fills and strokes, `pdfOverprintWriters` those that overprint,
  *    `svgWriterHooks.attrs` add attributes.
  * 4. `svgPostProcessors` may change or wrap the markup of a node.
- * 5. `svgWriterHooks.head` add to the head of the file.
+ * 5. `svgWriterHooks.head` add elements to the head of the file.
  */
 
-/** Replaces what most file formats can't hold, in the copy of the document that exporters write. */
+/** Replaces nodes that most file formats don't support, in the copy of the document that is exported. */
 export interface ExportBaker {
-  /** Exporters that can hold it skip the baker by this key; those of paints are named after the paint's type. */
+  /**
+   * Exporters that support the feature themselves skip the baker by this key. Bakers of paints use the
+   * paint's type.
+   */
   key: string;
   test(node: Node): boolean;
   /**
-   * The record to write instead; further nodes that it needs go into `extra`. What is only `drawn` may keep paints that
-   * no shapes can stand for.
+   * Returns the record to write instead and adds further nodes to `extra`. If `drawn`, the result is only
+   * drawn and may keep paints that can't be turned into shapes.
    */
   bake(node: Node, view: DocumentView, extra: Map<string, Node>, drawn?: boolean): Node;
 }
 
-/** In the order in which they are applied. */
+/** Applied in this order. */
 export const exportBakers: ExportBaker[] = [];
 
-/** Text that is written into the SVG as it is: whoever makes it escapes what comes from the document. */
+/**
+ * Text that is written into the SVG unescaped. The code that builds it must escape values from the document.
+ */
 export type Markup = string;
 
-/** Where a piece of artwork of its own is written; what is left out stays as it is. */
+/** Settings for artwork that is written in its own coordinate space. Absent ones keep their current value. */
 export interface SvgSpace {
-  /** Its live objects are expanded as those of the exported document are. */
+  /** The document to read from. Its live objects are expanded like those of the exported document. */
   doc?: DocumentView;
   /** The point that becomes the origin. */
   origin?: Point;
@@ -46,53 +51,57 @@ export interface SvgSpace {
   names?: boolean;
 }
 
-/** What the SVG writer offers to features. */
+/** The part of the SVG writer that features may use. */
 export interface SvgWriter {
   readonly doc: DocumentView;
-  /** The document point that becomes the picture's origin. */
+  /** The document point that becomes the origin of the file. */
   readonly ox: number;
   readonly oy: number;
   readonly minify: boolean;
-  /** The text becomes a file of its own. Anything else may end up in a page, where nothing of a document may run. */
+  /**
+   * The result is a file of its own. Otherwise it may be inserted into a page, where no script of a document
+   * may run.
+   */
   readonly isFile: boolean;
-  /** A number in the writer's format. */
+  /** Formats a number. */
   n(value: number): string;
-  /** A line break with the indent of a depth; nothing when the file is to be small. */
+  /** Returns a line break and the indent for a depth; empty if the file is minified. */
   nl(depth: number): string;
-  /** A document point in the coordinates of the file. */
+  /** Converts a document point to the coordinates of the file. */
   map(x: number, y: number): Point;
-  /** Path data; false keeps the outlines where they are instead of moving them to the origin. */
+  /** Returns path data. If `mapped` is false, the outlines aren't moved to the origin. */
   d(subpaths: readonly Subpath[], mapped?: boolean): string;
-  /** A new id. */
+  /** Returns a new id. */
   newId(prefix: string): string;
-  /** Adds a shared definition, once for equal texts, and answers its id. */
+  /** Adds a shared definition and returns its id. Equal definitions are written once. */
   def(prefix: string, build: (id: string) => Markup): string;
   /** The attributes below begin with a space, or are empty. */
   nameId(name: string): Markup;
   matrixAttr(matrix: Matrix): Markup;
-  /** The same for a matrix that already leads to the coordinates of the file. */
+  /** Like `matrixAttr`, for a matrix that already leads to the coordinates of the file. */
   transformAttr(matrix: Matrix): Markup;
-  /** `xlink:href` with an address, or `#` and an id. */
+  /** Returns the attribute `xlink:href` with an address, or with `#` and an id. */
   href(target: string): Markup;
   fillAttrs(node: Node, paint: Paint | null | undefined, mapped?: boolean | Matrix): Markup;
   strokeAttrs(node: Node, options?: { widthScale?: number; mapped?: boolean | Matrix }): Markup;
-  /** Opacity, blending, the filter of the built-in effects, and what `svgWriterHooks.attrs` add. */
+  /** Returns opacity, blend mode, the filter for built-in effects, and what `svgWriterHooks.attrs` add. */
   commonAttrs(node: Node): Markup;
-  /** Tells people what the file doesn't show as the canvas does. */
+  /** Tells the user what the file shows differently from the canvas. */
   warn(sentence: string): void;
-  /** The markup of a node with all its hooks; empty when nothing of it is seen. */
+  /** Returns the markup of a node with all hooks applied; empty if the node is invisible. */
   node(node: Node, depth: number): Markup;
-  /** Which nodes are being written, from the outermost on, each by an entry of its own. */
+  /** The nodes being written, outermost first. */
   readonly writing: readonly { readonly node: Node }[];
-  /** The markup of a node as if there were no `svgWriterHooks.element`. */
+  /** Returns the markup of a node without calling `svgWriterHooks.element`. */
   element(node: Node, depth: number): Markup;
-  /** Writes a piece of artwork that lies in a space of its own, such as the tile of a pattern. */
+  /** Writes artwork that has its own coordinate space, such as the tile of a pattern. */
   within(space: SvgSpace, write: () => Markup): Markup;
 }
 
 /**
- * Writes a paint as a definition and answers its id, or null for no paint. `mapped` tells where the painted shape
- * lies: true for the document's space moved to the origin, else the space of a text, which a matrix may lead into.
+ * Writes a paint as a definition and returns its id, or null for no paint. `mapped` is the space of the
+ * painted shape: true for document coordinates moved to the origin; false or a matrix for the space of a
+ * text.
  */
 export type SvgPaintWriter<P extends Paint = Paint> = (
   writer: SvgWriter,
@@ -101,12 +110,12 @@ export type SvgPaintWriter<P extends Paint = Paint> = (
   mapped: boolean | Matrix,
 ) => string | null;
 
-/** The paints that features write to SVG themselves, by type. */
+/** SVG writers for the paints that features define, by type. */
 export const svgPaintWriters: { [T in Paint['type']]?: SvgPaintWriter<Extract<Paint, { type: T }>> } = {};
 
 /**
- * Makes a paint a pattern of a PDF file and answers its object, or null when there is nothing to paint with. Patterns
- * lie in the space that the context's `patternBase` leads to.
+ * Adds a paint to a PDF file as a pattern and returns its object number, or null if there is nothing to
+ * paint. Patterns lie in the space that the context's `patternBase` leads to.
  */
 export type PdfPaintWriter<P extends Paint = Paint> = (
   painter: PdfPainter,
@@ -115,18 +124,19 @@ export type PdfPaintWriter<P extends Paint = Paint> = (
   node: Node,
 ) => number | null | Promise<number | null>;
 
-/** The paints that features write to PDF themselves, by type. */
+/** PDF writers for the paints that features define, by type. */
 export const pdfPaintWriters: { [T in Paint['type']]?: PdfPaintWriter<Extract<Paint, { type: T }>> } = {};
 
-/** Copies of a piece of artwork, an object of the file, that cover an area together. */
+/** An artwork object of the PDF file and the places of its copies, which together cover an area. */
 export interface PdfCopies {
   artwork: number;
   places: readonly Matrix[];
 }
 
 /**
- * Covers an area in which a paint is printed over what lies beneath, which printers don't do with patterns. Null leaves it
- * to the pattern. Without `most`, there are no more copies than viewers draw as quickly as that.
+ * Covers an area with copies of artwork instead of a pattern, since printers don't overprint patterns. Null
+ * means that the pattern is used. Without `most`, the number of copies is limited to what viewers draw
+ * quickly.
  */
 export type PdfOverprintWriter<P extends Paint = Paint> = (
   painter: PdfPainter,
@@ -135,21 +145,24 @@ export type PdfOverprintWriter<P extends Paint = Paint> = (
   most?: number,
 ) => PdfCopies | null | Promise<PdfCopies | null>;
 
-/** The paints for which that is so, by type. */
+/** Writers for overprinting paints, by type. */
 export const pdfOverprintWriters: {
   [T in Paint['type']]?: PdfOverprintWriter<Extract<Paint, { type: T }>>;
 } = {};
 
 export const svgWriterHooks: {
-  /** Attributes for a node's element, each with a space before it. */
+  /** Return attributes for a node's element, each with a leading space. */
   attrs: ((node: Node, writer: SvgWriter) => Markup | null | undefined)[];
-  /** Elements that stand before the definitions. */
+  /** Return elements that are written before the definitions. */
   head: ((doc: DocumentView, writer: SvgWriter) => Markup | null | undefined)[];
-  /** The first answer is written in place of the node, an empty one leaves it out; null asks the next. */
+  /**
+   * May write a node in place of the writer. The first result other than null is used; an empty one leaves
+   * the node out.
+   */
   element: ((node: Node, writer: SvgWriter, depth: number) => Markup | null | undefined)[];
 } = { attrs: [], head: [], element: [] };
 
-/** Answers other markup for a written node, or nothing to keep it. */
+/** Returns new markup for a written node, or nothing to keep it. */
 export type SvgPostProcessor = (
   node: Node,
   markup: Markup,
@@ -158,7 +171,7 @@ export type SvgPostProcessor = (
 
 export const svgPostProcessors: SvgPostProcessor[] = [];
 
-/** Writers for the kinds of nodes that features declare. */
+/** Writers for the node types that features define. */
 export const nodeTypeWriters: {
   svg: { [T in keyof NodeKinds]?: (writer: SvgWriter, node: NodeKinds[T], depth: number) => Markup };
   pdf: {

@@ -8,29 +8,29 @@ import type { App } from '../shell/app/app';
 import type { FormKit } from '../shell/ui/form-kit';
 import type { SvgExportOptions } from './svg/writer/svg-export-options';
 
-/** The table `App.exporters`; every entry loads its writer when it is first called. */
+/** The functions in `App.exporters`. Each loads its writer on the first call. */
 export interface AppExporters {
-  /** SVG text; of the active artboard where the region says nothing. */
+  /** Returns SVG text. Exports the active artboard if no region is given. */
   svg?(editor: Editor, options?: ExportRegion & SvgExportOptions): Promise<string>;
-  /** A PNG, JPEG or WebP file. */
+  /** Returns a PNG, JPEG or WebP file. */
   raster?(editor: Editor, options?: ExportRegion & RasterExportOptions): Promise<Blob>;
-  /** A small PNG file of an artboard, the first if it has no other; null without any. */
+  /** Returns a small PNG file of an artboard, by default the first; null if there is none. */
   thumbnail?(editor: Editor, options?: { size?: number; artboard?: number }): Promise<Blob | null>;
 }
 
-/** A picture as the amounts of the four process inks, a byte for each, pixel by pixel. */
+/** An image as CMYK amounts: four bytes per pixel. */
 export interface InkPicture {
   width: number;
   height: number;
   inks: Uint8Array;
-  /** That of the press which the amounts are meant for. */
+  /** The profile of the press that the amounts are meant for. */
   profile: Uint8Array | null;
 }
 
 declare module '../shell/app/app' {
   interface AppExtras {
     exporters?: AppExporters;
-    /** A part of a document as it is printed; null where the press isn't known. */
+    /** Renders a part of a document as CMYK; null if the press profile is unknown. */
     inkPixels?(
       doc: DocumentView,
       rect: Rect,
@@ -39,45 +39,48 @@ declare module '../shell/app/app' {
   }
 }
 
-/** A file's content; `fileExt` names another extension than that of its format. */
+/** The contents of a file. `fileExt` overrides the extension of its format. */
 export type ExportedFile = Blob & { fileExt?: string };
 
-/** What a format asks for, and by what its work is followed and cancelled. */
+/** The options of a format, with the controls for progress and cancellation. */
 export type FormatOptions = Record<string, unknown> & WorkControls;
 
-/** The controls of an options dialog. `read` throws an error with the wrong input as its `field`. */
+/**
+ * The controls of an options dialog. For invalid input, `read` throws an error whose `field` is the wrong
+ * control.
+ */
 export interface OptionsForm {
   fields: HTMLElement[];
   read(): FormatOptions;
 }
 
-/** Options for one export, and what may be kept of them for the next. */
+/** The options of one export, and those to remember for the next. */
 export interface AskedOptions {
   options: FormatOptions;
   remembered: FormatOptions;
 }
 
-/** A file format that artwork is exported to. */
+/** A file format for export. */
 export interface ExportFormat {
-  /** The entry of the format list, as "EPS (eps)". */
+  /** The entry in the format list, such as "EPS (eps)". */
   label: string;
-  /** Heads the options dialog; absent means the label. */
+  /** The title of the options dialog; absent means the label. */
   title?: string;
   /** Without the dot. */
   ext: string;
   mime: string;
-  /** Whether a file holds several artboards: then `render` gets all of them as `rects`. */
+  /** A file can hold several artboards: `render` gets all of them in `rects`. */
   hasPages?: boolean;
   defaults?: FormatOptions;
-  /** Builds the options dialog from the values used last; null when there is nothing to ask. */
+  /** Builds the options dialog with the last used values; null if there are no options. */
   options?(app: App, values: FormatOptions, kit: FormKit): OptionsForm | null | Promise<OptionsForm | null>;
-  /** Asks in a dialog of the format's own instead; nothing when the user cancels. */
+  /** Opens the format's own dialog instead. Returns nothing if the user cancels. */
   ask?(app: App, values: FormatOptions): Promise<AskedOptions | undefined>;
   render(app: App, editor: Editor, region: ExportRegion, options: FormatOptions): Promise<ExportedFile>;
 }
 
 /**
- * The formats that features add to SVG, PDF, PNG, JPEG and WebP, in the order of the format list. Installers add their
- * formats; `render` and `options` import the heavy code when they are called.
+ * The export formats beside SVG, PDF, PNG, JPEG and WebP, in the order of the format list. Features add
+ * theirs when they are installed; `render` and `options` load heavy code only when called.
  */
 export const exportFormats = new Map<string, ExportFormat>();

@@ -10,7 +10,7 @@ import { pressSwatches } from '../engines/paint/press-swatches';
 import type { ImportedDocument } from '../files/imported-document';
 import type { ImportLayer, ImportTree, PlaceResult } from './import-types';
 
-/** Opens what an importer made of a file as a document of its own, with one artboard and the file's layers. */
+/** Turns an imported file into a document with its pages as artboards and its layers. */
 export function documentFromImport(tree: ImportTree): ImportedDocument {
   const { artboard, bleed, name, units, colorMode, about, spots = [], patterns = [] } = tree;
   const { artboards = [{ ...artboard, name: 'Artboard 1' }] } = tree;
@@ -29,7 +29,7 @@ export function documentFromImport(tree: ImportTree): ImportedDocument {
     openSublayers(tree, layer);
   }
   for (const node of tree.nodes.values()) {
-    // These records are new, so that they can learn in place where they stand.
+    // These records are new and not shared yet, so they can be changed in place.
     for (const id of node.children ?? []) {
       const child = tree.nodes.get(id);
       if (child) child.parent = node.id;
@@ -42,7 +42,7 @@ export function documentFromImport(tree: ImportTree): ImportedDocument {
     artboards: artboards.map((page, i) => ({ ...root.artboards[0], ...(i && { id: newId('a') }), ...page })),
     ...(colorMode && { colorMode }),
     ...aboutApartFromName(about, name),
-    // The process inks that a file names for its own ones hold when it is written again.
+    // If the file defines CMYK values for its spot colors, exports use them, too.
     ...(spots.some(({ spotCmyk }) => spotCmyk) && { spotColors: { definition: 'cmyk' as const } }),
     swatches: [
       ...(colorMode === 'CMYK' ? pressSwatches(root.swatches) : root.swatches),
@@ -57,20 +57,20 @@ export function documentFromImport(tree: ImportTree): ImportedDocument {
   return doc;
 }
 
-/** Files are titled by their own name where nobody has given them a title, and the next file may have another name. */
+/** Removes a title that only repeats the file name, since the next file may have another name. */
 function aboutApartFromName(about: ImportTree['about'], name: string | undefined): ImportTree['about'] {
   const { title, ...info } = about?.info ?? {};
   if (!title || title !== name) return about;
   return { ...about, info: Object.keys(info).length ? info : undefined };
 }
 
-/** The layer that an entry of an import tree stands for; `index` counts from the bottom. */
+/** Creates the layer for an entry of an import tree. `index` counts from the bottom. */
 function importLayerNode({ name, ids, color, hidden, locked, own }: ImportLayer, index: number): LayerNode {
   const layer = createLayer(name || `Layer ${index + 1}`, color || LAYER_COLORS[index % LAYER_COLORS.length]);
   return { ...layer, ...own, children: ids, hidden: !!hidden, locked: !!locked } as LayerNode;
 }
 
-/** Makes layers of the groups that are such in the file, as far as only layers hold them. */
+/** Turns groups that are sublayers in the file into layers. Only children of layers can be layers. */
 function openSublayers(tree: ImportTree, { children, color }: LayerNode): void {
   for (const id of children) {
     const group = tree.nodes.get(id);
@@ -82,14 +82,14 @@ function openSublayers(tree: ImportTree, { children, color }: LayerNode): void {
   }
 }
 
-/** The swatch by which people pick a pattern that came with a file. */
+/** Returns a swatch for a pattern that came with a file. */
 function patternSwatch({ id, name }: PatternSwatch): Swatch {
   return { id: newId('sw'), name, paint: { type: 'pattern', id } };
 }
 
 /**
- * Makes one object of what an importer read, with a group for each of several layers. Hidden ones show again, unless
- * they are to stay as they are.
+ * Turns an import into one object to place, with one group per layer if there are several. Hidden layers
+ * become visible unless `keepsHidden` is set.
  */
 export function placeResultFromImport(tree: ImportTree, { keepsHidden = false } = {}): PlaceResult {
   const { assets, warnings, spots, patterns, name } = tree;

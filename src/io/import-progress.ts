@@ -4,8 +4,8 @@ import { markBusy } from '../shell/ui/notices/busy-window';
 import { ProgressNotice } from '../shell/ui/notices/progress-notice';
 
 /**
- * Shows the window as busy while a file is read, with a bar once that lasts longer than `delay` milliseconds. Work that
- * can be cancelled takes `runWithProgress`.
+ * Marks the window as busy while a file is read, and shows a progress bar after `delay` milliseconds. For
+ * work that can be canceled, use `runWithProgress`.
  */
 export async function withImportProgress<T>(
   app: Pick<App, 'root'>,

@@ -12,33 +12,33 @@ import type { Rect } from '../core/geometry/types';
 import type { PatternSwatch } from '../engines/paint/pattern-definitions';
 
 /**
- * What every importer makes of a file, in document points. `documentFromImport` opens it as a document, and
- * `placeResultFromImport` makes it ready for an open one.
+ * The result of every importer, in document points. `documentFromImport` opens it as a document;
+ * `placeResultFromImport` prepares it for placing into an open one.
  */
 export interface ImportTree {
   /** From bottom to top. */
   layers: ImportLayer[];
-  /** Every node that the layers lead to, by id. */
+  /** All nodes in the layers and their descendants, by id. */
   nodes: Map<string, Node>;
   assets: Map<string, Asset>;
-  /** Groups among them that are layers within layers where the file is opened. */
+  /** Ids of groups that become sublayers when the file is opened as a document. */
   sublayers?: ReadonlySet<string>;
   /** The page of the file. */
   artboard: Rect;
-  /** All pages, where there are several or they have names. */
+  /** All pages, if there are several or they have names. */
   artboards?: (Rect & { name: string })[];
-  /** What is printed around them, to be cut off. */
+  /** The bleed around the pages. */
   bleed?: Sides;
   /** Absent means RGB. */
   colorMode?: 'RGB' | 'CMYK';
-  /** What could not be taken over, as full sentences, each once. */
+  /** What couldn't be imported, as full sentences without duplicates. */
   warnings: string[];
-  /** Spot colours for the swatches of the document. */
+  /** Spot colors to add to the document's swatches. */
   spots?: Swatch[];
-  /** What pattern paints of the nodes refer to. */
+  /** The patterns that paints of the nodes refer to. */
   patterns?: PatternSwatch[];
   name?: string;
-  /** What the file says about itself. */
+  /** The file's metadata. */
   about?: Partial<Pick<RootRecord, 'info' | 'spoken'>>;
   /** Absent means points. */
   units?: string;
@@ -51,33 +51,33 @@ export interface ImportLayer {
   hidden?: boolean;
   locked?: boolean;
   color?: string;
-  /** What else the file says of it. */
+  /** Further properties from the file. */
   own?: NodePatch;
 }
 
-/** Artwork of a file that is ready to be inserted into an open document. */
+/** Imported artwork that is ready to be inserted into an open document. */
 export interface PlaceResult {
-  /** Null when the file shows nothing. */
+  /** Null if the file has no visible artwork. */
   subtree: Subtree | null;
   assets: Record<string, Asset>;
   bounds: Rect | null;
   warnings: string[];
-  /** Spot colours for the swatches of the document. */
+  /** Spot colors to add to the document's swatches. */
   swatches?: Swatch[];
   patterns?: PatternSwatch[];
-  /** For an object that has no name. */
+  /** The name for an object that has none. */
   name?: string;
 }
 
-/** A picture file as a node of its size in pixels, with the asset that it shows. */
+/** An image file as a node whose size is its size in pixels, with its asset. */
 export interface ImageNodeData {
-  /** The points that each pixel is wide on paper; one where the file doesn't say. */
+  /** The width of a pixel in points; 1 if the file doesn't state a resolution. */
   pointsPerPixel: number;
   node: ImageNode;
   assetId: string;
   asset: Asset;
   width: number;
   height: number;
-  /** The file has further pictures, which aren't taken. */
+  /** The file has further images, which are ignored. */
   isFirst?: boolean;
 }

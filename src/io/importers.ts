@@ -6,25 +6,25 @@ declare module '../files/file-formats' {
   interface FileFormat {
     /** Places a file into a document. */
     place?: PlaceFile;
-    /** Makes a picture that browsers show of one that they don't; null for bytes that are none. */
+    /** Converts an image that browsers can't show; null if the bytes aren't an image. */
     decode?(bytes: Uint8Array): Promise<DecodedPicture | null>;
   }
 }
 
 export interface PlaceOptions {
-  /** The document point for the middle of the artwork; absent means the middle of the view. */
+  /** The document point for the center of the artwork; absent means the center of the view. */
   point?: Point;
   /** Absent means true. */
   select?: boolean;
   name?: string;
-  /** Tells the files that become one undo step from others. */
+  /** Files with the same key are merged into one undo step. */
   step?: string;
-  /** Pictures are no longer placed once it is aborted; drawings have a button of their own to cancel them. */
+  /** Cancels placing images. Drawings have their own Cancel button. */
   signal?: AbortSignal;
 }
 
 /**
- * Places a file into a document and answers the id of the new node; null when nothing was placed. What it throws is
+ * Places a file into a document and returns the id of the new node, or null if nothing was placed. Errors are
  * shown to the user.
  */
 export type PlaceFile = (
@@ -34,16 +34,16 @@ export type PlaceFile = (
   options: PlaceOptions,
 ) => Promise<string | null>;
 
-/** A picture turned into a format that browsers show. */
+/** An image converted to a format that browsers can show. */
 export interface DecodedPicture {
   mime: 'image/png';
   bytes: Uint8Array<ArrayBuffer>;
   width: number;
   height: number;
-  /** Pixels per inch; 0 when the file doesn't say. */
+  /** Pixels per inch; 0 if the file doesn't say. */
   ppi: number;
-  /** The file has further pictures, which aren't taken. */
+  /** The file has further images, which are ignored. */
   isFirst?: boolean;
-  /** What the screen shows, so that nobody has to unpack the file again. */
+  /** The decoded image, so that drawing it doesn't decode the file again. */
   bitmap?: ImageBitmap;
 }

@@ -10,7 +10,7 @@ import { reportWarnings } from './report-warnings';
 const svgExport = loadOnce(() => import('./svg/writer/export-svg'));
 const rasterExport = loadOnce(() => import('../raster/raster-export'));
 
-/** Brings artwork out of the program and into it; readers and writers load on first use. */
+/** Installs import and export. Readers and writers load on first use. */
 export function installIO(app: App): void {
   ioContext.app = app;
   app.own(

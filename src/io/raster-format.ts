@@ -16,13 +16,13 @@ interface Raster {
   title: string;
   ext: string;
   mime: string;
-  /** From 0 to 1; absent for a format that loses nothing. */
+  /** From 0 to 1; absent for lossless formats. */
   quality?: number;
-  /** Whether the format can hold a picture without a background. */
+  /** The format supports transparency. */
   isTransparent?: boolean;
 }
 
-/** One of the image formats that browsers write. */
+/** Returns the export format for an image format that browsers can write. */
 export function rasterFormat(key: string, raster: Raster): ExportFormat {
   const { title, ext, mime, quality, isTransparent } = raster;
   return {
@@ -79,7 +79,7 @@ function rasterOptions({ quality, isTransparent }: Raster, values: FormatOptions
   };
 }
 
-/** A resolution by its name, or any other as a number. */
+/** Creates the field for the resolution: a list of presets, or any other number. */
 export function resolutionChoice(kit: FormKit, ppi: number) {
   const isNamed = RASTER_RESOLUTION_PRESETS.some(({ value }) => value === ppi);
   const choice = kit.select(
@@ -108,7 +108,7 @@ export function resolutionChoice(kit: FormKit, ppi: number) {
   return { rows: [kit.row('Resolution', choice), fieldRow], get };
 }
 
-/** Answers `art` or `none`. */
+/** Creates the list of antialiasing modes, whose values are `art` and `none`. */
 export function antialiasChoice(kit: FormKit, isSmooth: boolean): HTMLSelectElement {
   return kit.select(
     [

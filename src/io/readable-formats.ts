@@ -27,10 +27,10 @@ const PICTURE = {
   place: async (...given) => (await placingImages()).placeImage(...given),
 } satisfies Partial<FileFormat>;
 
-/** A picture that browsers don't show. */
+/** An image format that browsers can't show. */
 const FOREIGN_PICTURE = { ...PICTURE, decode };
 
-/** All that the program reads beside its own documents: a further format is a further entry. */
+/** All file formats that the program reads, beside its own documents. */
 export const READABLE_FORMATS: readonly FileFormat[] = [
   {
     name: 'SVG',
@@ -78,7 +78,7 @@ export const READABLE_FORMATS: readonly FileFormat[] = [
     ...FOREIGN_PICTURE,
     name: 'BMP',
     types: { 'image/bmp': ['.bmp', '.dib'], 'image/x-ms-bmp': [] },
-    // The second header tells its own size; two letters alone may begin any text.
+    // Also checks the size of the second header, since any text may begin with the same two letters.
     begins: start => isBmp(start) && start[14] >= 12 && !start[15] && !start[16] && !start[17],
   },
   {

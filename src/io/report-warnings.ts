@@ -1,12 +1,12 @@
 import type { App } from '../shell/app/app';
 
-/** Tells once what an import could not take over; nothing for an empty list. */
+/** Shows one notice with all import warnings; none for an empty list. */
 export function reportWarnings(app: Pick<App, 'notify'>, warnings: readonly string[]): void {
   const message = warningText(warnings);
   if (message) app.notify(message, { timeout: 6000 });
 }
 
-/** The first note in full, the others behind it in parentheses. */
+/** Returns the first warning, followed by the others in parentheses. */
 export function warningText(warnings: readonly string[]): string {
   const [first = '', ...others] = new Set(warnings);
   if (!others.length) return first;

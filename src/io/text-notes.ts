@@ -11,31 +11,31 @@ import type { TextLine } from '../engines/type/layout/layout-types';
 import { checkNode } from '../files/format/check-nodes';
 
 /**
- * Files of other formats hold texts as letters, lines or words, each at its place, since not all programs can set them
- * otherwise. A note beside them lets the importer make one text of them again.
+ * Exported files hold text as separately placed letters, words or lines, since other programs can't reproduce
+ * the layout. A note beside them, as JSON, lets the importer restore the original text.
  */
 
-/** What makes a text of its letters again, beside the matrix of its place. */
+/** The fields that restore a text. The transform is read from the file itself. */
 const NOTED = [
   ...['text', 'kind', 'x', 'y', 'width', 'height', 'char', 'para', 'runs', 'paras', 'vertical'],
   ...['areaPath', 'areaOptions', 'pathAnchors', 'pathClosed', 'pathOptions'],
   ...['fill', 'stroke', 'strokeWidth', 'strokeCap', 'strokeJoin', 'miterLimit', 'dash', 'dashOffset'],
 ] as const satisfies readonly (keyof TextNode)[];
 
-/** These name things of the document that the file doesn't have. */
+/** Fields that refer to records of the document, which the file doesn't have. */
 const ELSEWHERE = new Set(['swatchId', 'tint', 'charStyle', 'paraStyle']);
 
-/** Gives a threaded frame as a text of its own, which holds what the frame shows. */
+/** Returns a threaded frame as an independent text with what the frame shows. */
 export const threads: { frameAlone: ((frames: readonly TextNode[], index: number) => TextNode) | null } = {
   frameAlone: null,
 };
 
-/** Which paints a file can hold. */
+/** Returns whether a file can hold a paint. */
 type IsHeld = (paint: AnyPaint) => boolean;
 
 /**
- * The fields of a text that a file can hold, without those that are as usual; null where these aren't all that it needs, and for
- * one that has more words than are seen, which files don't tell.
+ * Returns the fields of a text that differ from the defaults. Returns null if these aren't enough to restore
+ * it, and for text with overset words, which exported files must not reveal.
  */
 export function textNote(
   node: TextNode,
@@ -58,7 +58,10 @@ export function textNote(
   };
 }
 
-/** Whether a text breaks its lines as before: what followed may have led to others, and had the last one justified. */
+/**
+ * Returns whether a text still breaks and justifies its lines as before. Text that was cut off behind them
+ * may have changed both.
+ */
 function hasSuchLines(node: TextNode, before: readonly TextLine[]): boolean {
   const { lines } = layoutText(node);
   const isSame = ({ start, justified }: TextLine, i: number) =>
@@ -66,7 +69,7 @@ function hasSuchLines(node: TextNode, before: readonly TextLine[]): boolean {
   return lines.length === before.length && before.every(isSame);
 }
 
-/** A note as it stands in a file; `inFile` may put something else in the place of its values. */
+/** Returns a note as JSON. `inFile` may replace its values. */
 export function noteText(note: object, inFile = (value: unknown): unknown => value): string {
   return JSON.stringify(note, (key, value) => {
     if (ELSEWHERE.has(key)) return undefined;
@@ -74,7 +77,7 @@ export function noteText(note: object, inFile = (value: unknown): unknown => val
   });
 }
 
-/** The text that a note tells of; null where it makes none. */
+/** Returns the text that a note describes; null for an invalid note. */
 export function textOfNote(note: unknown, transform: Matrix, isHeld: IsHeld = isPlainPaint): TextNode | null {
   if (!isRecord(note)) return null;
   const [char, para] = [
@@ -92,7 +95,7 @@ function paintsOf({ fill, stroke, runs = [] }: TextNode): AnyPaint[] {
 
 export type AnyPaint = Paint | null | undefined;
 
-/** Whether a paint needs no records of its document. */
+/** Returns whether a paint refers to no other records of its document. */
 export function isPlainPaint(paint: AnyPaint): boolean {
   return !paint || paint.type === 'solid' || paint.type === 'linear' || paint.type === 'radial';
 }

@@ -15,19 +15,19 @@ import type { TextLayout } from '../engines/type/layout/layout-types';
 /** Outlines by the ids of their texts. */
 export type TextOutlines = ReadonlyMap<string, readonly TextOutlineGroup[]>;
 
-/** The shapes of glyphs and bars by the ids of their texts. */
+/** Shapes of glyphs and decoration lines, by the ids of their texts. */
 export type TextShapes = ReadonlyMap<string, readonly TextShapeItem[]>;
 
 export interface TextsToOutline extends WorkControls {
-  /** Below these nodes. */
+  /** Only texts inside these nodes. */
   ids: readonly string[];
-  /** Where nothing else is shown; absent means everywhere. */
+  /** Only texts that are visible in these areas; absent means everywhere. */
   areas?: readonly Rect[];
-  /** Hears why a text stays one, as a sentence for the user. */
+  /** Called with a sentence for the user when a text can't be outlined. */
   onFailure?(sentence: string): void;
 }
 
-/** Outlines visible texts. Those whose fonts have no outlines are left out. */
+/** Converts visible texts to outlines. Texts whose fonts have no outlines are left out. */
 export async function outlineTexts(
   doc: DocumentView,
   outline: (node: TextNode) => Promise<TextOutlineItem[]>,
@@ -43,7 +43,7 @@ export async function outlineTexts(
   });
 }
 
-/** Finds the shapes of visible texts. Those whose fonts have none are left out. */
+/** Returns the glyph shapes of visible texts. Texts whose fonts have none are left out. */
 export function shapesOfTexts(
   doc: DocumentView,
   shapesOf: (node: TextNode) => Promise<TextShapeItem[] | null>,
@@ -52,7 +52,7 @@ export function shapesOfTexts(
   return ofEachText(doc, texts, shaped, shapesOf);
 }
 
-/** What was made of a text stays good as long as it is set alike. */
+/** Results by text node. A result is valid as long as the layout is the same. */
 type Made<T> = WeakMap<TextNode, { layout: TextLayout; made: T | null }>;
 
 const outlined: Made<TextOutlineGroup[]> = new WeakMap();
@@ -88,7 +88,7 @@ function visibleTexts(doc: DocumentView, { ids, areas }: TextsToOutline): Map<st
   const collect = (view: DocumentView, start: string): void =>
     view.walk(node => {
       if (node.hidden) return false;
-      // What lies in a mask is moved onto its object.
+      // The contents of an opacity mask are moved onto the masked object, so they count as visible.
       if (node.type === 'text' && (view !== doc || isShown(node))) texts.set(node.id, node);
       const mask = isMasked(node) && maskArtOf(view, node.opacityMask!);
       if (mask) collect(mask.view, mask.root.id);

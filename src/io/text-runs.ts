@@ -25,40 +25,43 @@ import {
 import { columnRuns } from './column-runs';
 import { withWholeFractions } from './whole-fractions';
 
-/** A string in one style that a file can hold as text, or a character that stands by itself. */
+/** A string in one style that a file can hold as text, or a single character with its own place. */
 export interface OutputTextRun {
   text: string;
   style: ResolvedStyle;
   size: number;
   /**
-   * From the run's space, in which it starts at 0, 0 on its baseline, to the text's own. Letters whose family has no italic
-   * lean by it, and are written in the upright face.
+   * From the run's space, whose origin is the start of its baseline, to the space of the text. Includes the
+   * slant of a synthetic italic, which is written in the upright face.
    */
   m: Matrix;
-  /** How far the run is raised above the baseline of its line. */
+  /** The baseline shift of the run, upwards. */
   shift: number;
-  /** Added after each letter, and to each space; in the run's space, as is the span. */
+  /**
+   * Space to add after each letter (`tracking`) and to each space (`widening`). In the run's space, like
+   * `span`.
+   */
   tracking: number;
   widening: number;
-  /** White space of the text lies between it and the run before. */
+  /** There is white space between this run and the previous one. */
   isApart: boolean;
-  /** It stands where any font would set it behind the run before. */
+  /** The run starts exactly where the previous one ends, so any font places it correctly. */
   goesOn: boolean;
   /**
-   * How wide the layout has set the run, where kerning makes that other than the sum of its letters; else 0, as with tracking,
-   * since readers differ in whether the gap behind the last letter belongs to it.
+   * The width of the run in the layout, if kerning makes it differ from the sum of the letters; else 0. Also
+   * 0 with tracking, since programs disagree on whether the gap after the last letter counts.
    */
   span: number;
-  /** The string runs down from its place, in the middle of a column. */
+  /** The string runs downwards, centered in a column. */
   isColumn?: boolean;
-  /** The string runs from right to left; its own space still begins at its left. */
+  /** The string runs from right to left. Its space still begins at its left end. */
   rtl?: boolean;
 }
 
 /** An underline or strikethrough. */
 export interface OutputTextBar extends DecorationRect {
   style: ResolvedStyle;
-  /** The space of the bar where that isn't the text's own. */
+  /** The space of the line, if it isn't that of the text. */
   m?: Matrix;
 }
 
@@ -68,9 +71,9 @@ export interface OutputText {
 }
 
 /**
- * A text as files hold it: in strings as long as the layout allows, each at its place. `byWord` gives each word of a
- * justified line its own, for readers that can't widen spaces. `byColumn` gives vertical text as strings, too, to those that
- * can set it.
+ * Splits a text into strings for a file, each as long as the layout allows. `byWord` places each word of a
+ * justified line separately, for programs that can't widen spaces. `byColumn` returns vertical text as
+ * strings, too, for programs that support it.
  */
 export function outputTextRuns(node: TextNode, { byWord = false, byColumn = false } = {}): OutputText {
   const layout = layoutText(node);
@@ -119,14 +122,16 @@ export function outputTextRuns(node: TextNode, { byWord = false, byColumn = fals
   return { runs, bars };
 }
 
-/** A run with the offset of its first character. */
+/** A run with the index of its first character. */
 export interface PlacedRun {
   i: number;
   run: Omit<OutputTextRun, 'isApart' | 'goesOn'>;
   isExtra?: boolean;
 }
 
-/** Whether nothing but the letters themselves decides where a character stands behind the end of a run. */
+/**
+ * Returns whether only the advances of the letters place the character at `i` after a run that ends at `end`.
+ */
 function flowsOn(
   { chars, kind, vertical, text }: TextLayout,
   line: TextLine,
@@ -137,7 +142,10 @@ function flowsOn(
   return !/[^ ]/.test(text.slice(end, i)) && !chars.manual.subarray(end, i + 1).some(Boolean);
 }
 
-/** A line in one style as a single piece, if it holds both directions: readers of text put these in order by themselves. */
+/**
+ * Returns a line that mixes both directions as one piece if it has a single style. Other programs reorder it
+ * themselves.
+ */
 function wholeLine(layout: TextLayout, line: TextLine): TextPiece[] | null {
   const { chars, text } = layout;
   const { start, contentEnd: end, lefts, rtl = false } = line;
@@ -150,8 +158,8 @@ function wholeLine(layout: TextLayout, line: TextLine): TextPiece[] | null {
 }
 
 /**
- * The words of a string whose spaces are wider or narrower than those of the font, each with the spaces behind it. Browsers
- * take digits behind joined letters for such, and don't space them out: each stands by itself.
+ * Splits a string whose spaces are widened or narrowed into words, each with the spaces after it. Browsers
+ * treat digits after joined letters as joined and don't space them out, so each digit becomes its own piece.
  */
 function wordsOf(layout: TextLayout, line: TextLine, piece: TextPiece): TextPiece[] {
   const { start, end } = piece;
@@ -170,8 +178,8 @@ function wordsOf(layout: TextLayout, line: TextLine, piece: TextPiece): TextPiec
 }
 
 /**
- * The words of a piece that only its OpenType features keep out of strings: programs that know these set such words by
- * themselves, others at least without gaps.
+ * Returns the words of a piece that was split into characters only because of its OpenType features. Programs
+ * that support the features set such words correctly; others at least leave no gaps.
  */
 function plainWords(layout: TextLayout, line: TextLine, piece: TextPiece): TextPiece[] {
   const { chars, kind, vertical, text } = layout;
@@ -182,7 +190,7 @@ function plainWords(layout: TextLayout, line: TextLine, piece: TextPiece): TextP
     if (style.fractions && text.slice(from, to).includes('/')) return false;
     for (let i = from; i < to; i++) {
       if (chars.sty[i] !== style || chars.size[i] !== chars.size[from]) return false;
-      // Browsers join no letters that they space out.
+      // Browsers don't form ligatures in text with letter spacing.
       if (style.tracking && chars.glyph?.[i] === COVERED) return false;
       const step = line.xs[i + 1 - line.start] - line.xs[i - line.start];
       if (i < to - 1 && Math.abs(step - chars.adv[i] - chars.kern[i + 1]) > 0.01 * chars.size[i])
@@ -197,15 +205,18 @@ function plainWords(layout: TextLayout, line: TextLine, piece: TextPiece): TextP
 }
 
 /**
- * Whether letters from the right are spaced out among signs, whose side only marks could tell: some programs leave a gap behind
- * these, too, so that each letter stands by itself.
+ * Returns whether right-to-left letters with tracking are mixed with neutral characters, whose direction
+ * needs marks. Some programs add space after these marks, so each letter must be placed separately.
  */
 function needsMarks({ chars, text }: TextLayout, { start, end, rtl }: TextPiece): boolean {
   const isSpacedOut = rtl && !!chars.sty[start].tracking && !isJoinedScript(text.slice(start, end));
   return isSpacedOut && /[^\p{L}\p{M}\s]/u.test(text.slice(start, end));
 }
 
-/** Whether tracking moves words apart and not the letters, since these are joined: few readers know that. */
+/**
+ * Returns whether tracking only moves words apart because the script joins its letters. Few programs support
+ * that.
+ */
 function movesWords({ chars }: TextLayout, { text }: TextLine, start: number): boolean {
   return !!chars.sty[start]?.tracking && isJoinedScript(text);
 }
@@ -244,7 +255,8 @@ function stringRun(layout: TextLayout, line: TextLine, whole: TextPiece, byWord:
 }
 
 function glyphRun({ i, ch, style, size, m, extra, rtl }: PlacedGlyph): PlacedRun {
-  // Joiners only count where a string runs as its letters do, and brackets don't know by themselves how they run.
+  // Joiners only work in a string with the direction of its letters, and mirrored brackets need their
+  // direction stated.
   const isAsked = rtl && (extra || /\p{Bidi_Mirrored}/u.test(ch));
   const direction = isAsked || isJoinedScript(ch) ? { rtl: true } : null;
   return {

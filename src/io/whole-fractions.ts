@@ -2,8 +2,8 @@ import { parsedFontFor } from '../engines/type/fonts/load-fonts';
 import type { PlacedGlyph } from '../engines/type/layout/layout-types';
 
 /**
- * Puts the digits of fractions together, with the slash that means one: all programs then take the small digits of the font,
- * which they don't for single ones. The glyphs are in text order.
+ * Writes the characters of a fraction in one glyph run, with the fraction slash (U+2044), so that all
+ * programs use the small digits of the font. Expects the glyphs in text order.
  */
 export function withWholeFractions(glyphs: readonly PlacedGlyph[]): readonly PlacedGlyph[] {
   if (!glyphs.some(({ style }) => style.fractions)) return glyphs;
@@ -22,17 +22,20 @@ export function withWholeFractions(glyphs: readonly PlacedGlyph[]): readonly Pla
   return whole.map(glyph => {
     if (!glyph.style.fractions || !/^\d+\/\d+$/.test(glyph.ch)) return glyph;
     const ch = glyph.ch.replace('/', '\u2044');
-    // Some fonts have a glyph for just a few, which are characters of their own.
+    // A font may draw a fraction with the single glyph of a character such as ½.
     return { ...glyph, ch: (glyphs.includes(glyph) && FRACTIONS.get(ch)) || ch };
   });
 }
 
-/** Whether a glyph isn't the one that its font has for the character: not all fonts make fractions. */
+/**
+ * Returns whether a feature of the font replaced the character's usual glyph. Not all fonts support
+ * fractions.
+ */
 function isSubstitute({ glyph, ch, style }: PlacedGlyph): boolean {
   return glyph !== null && glyph !== parsedFontFor(style)?.charToGlyphIndex(ch);
 }
 
-/** The characters that stand for a fraction, by what they are made of. */
+/** Precomposed fraction characters by their decomposition. */
 const FRACTIONS = new Map(
   Array.from('¼½¾⅐⅑⅒⅓⅔⅕⅖⅗⅘⅙⅚⅛⅜⅝⅞', character => [character.normalize('NFKD'), character]),
 );

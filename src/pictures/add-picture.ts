@@ -5,8 +5,8 @@ import { samePicture } from '../core/document/same-picture';
 import { decodedImage, imagesMissedBy } from '../core/render/decoded-images';
 
 /**
- * Gives a document a picture that no object shows yet, decoded, so that whoever shows it leaves no gap on the canvas.
- * Answers its id, or null for what is no picture.
+ * Adds a decoded image to a document before any object shows it, which avoids a gap on the canvas. Returns
+ * its asset id; null if the data is no valid image.
  */
 export async function addPicture(doc: Document, asset: Asset): Promise<string | null> {
   const known = samePicture(doc, asset);

@@ -10,7 +10,7 @@ import { addPicture } from './add-picture';
 
 const FAILED = 'The image could not be embedded.';
 
-/** Takes the selected pictures that stay elsewhere on the web into the document. */
+/** Embeds the selected images that the document only has as web addresses. */
 export async function embedSelectedImages(app: App): Promise<void> {
   const { editor } = app;
   if (!editor) return;
@@ -27,8 +27,8 @@ export async function embedSelectedImages(app: App): Promise<void> {
 }
 
 /**
- * Answers how many images show an embedded picture now. Where one can't be had, none is changed. Further steps with the
- * same `coalesce` key join this one.
+ * Embeds linked images and returns their number. If one can't be downloaded, none is changed. Calls with the
+ * same `coalesce` key form one undo step.
  */
 export async function embedLinkedImages(
   doc: Document,
@@ -52,7 +52,10 @@ export async function embedLinkedImages(
   return unchanged.length;
 }
 
-/** A server may answer with a page that says why there is no picture: only what can be shown is taken. */
+/**
+ * Adds the data of a linked image to the document and returns its asset id. Checks that it can be decoded,
+ * since a server may return an error page instead of the image.
+ */
 async function embed(doc: Document, id: string): Promise<string> {
   const { data: address, mime = 'image/png', name = '' } = doc.assets.get(id)!;
   const file = await download(address);
@@ -68,7 +71,7 @@ async function embed(doc: Document, id: string): Promise<string> {
   return added;
 }
 
-/** Null where the page may show pictures of that server, but not fetch them. */
+/** Returns null if the server lets pages show its images but not download them. */
 async function download(address: string): Promise<Blob | null> {
   const response = await fetch(address).catch(() => null);
   if (!response) return null;

@@ -16,10 +16,10 @@ import { optionElements, selectField } from '../shell/ui/small-controls';
 import { heldStatus } from './links/image-links';
 import '../live/live-controls.css';
 
-/** What the Properties panel tells of selected pictures, and offers to do with them. */
+/** Creates the section of the Properties panel for selected images. */
 export function imageSection(app: App): SectionContent {
   const info = buildElement('p.panel-note');
-  // The task bar and the menu trace with the same settings.
+  // The task bar and the menu use the same trace settings.
   const preset = selectField('Trace preset', [], '', id => {
     const chosen = findTracePreset(id, userTracePresets(app.prefs));
     if (chosen) saveTraceSettings(app.prefs, { preset: id, options: normalizeTraceOptions(chosen.options) });

@@ -29,7 +29,7 @@ const PICTURES: ObjectKind = {
   actions: { 'object.cropImage': 'Crop Image', 'trace.make': 'Trace Image', 'image.embed': 'Embed' },
 };
 
-/** Installs what is done to placed pictures, cropping, embedding and making tiles of them, and the panel of their files. */
+/** Installs the commands and tools for placed images, such as cropping and embedding, and the Links panel. */
 export function installPictures(app: App): void {
   addIcons(PICTURE_ICONS);
   app.registerTool(
@@ -72,7 +72,7 @@ export function installPictures(app: App): void {
   app.commands.register(COMMANDS);
 }
 
-/** The one picture among whatever is selected. */
+/** Returns the only image in the selection; null if there are none or several. */
 function onlyImage(editor: Editor | null): Node | null {
   const images = editor?.selectedNodes().filter(({ type }) => type === 'image') ?? [];
   return images.length === 1 ? images[0] : null;

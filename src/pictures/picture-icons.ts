@@ -2,7 +2,7 @@ import type { IconDrawing } from '../shell/ui/icons';
 
 const line = (d: string): IconDrawing[number] => ['path', { d }];
 
-/** What stands for work on placed pictures. */
+/** Icons for work on placed images. */
 export const PICTURE_ICONS: Readonly<Record<string, IconDrawing>> = {
   'image-crop': [line('M7 2v15h15M2 7h15v15'), line('m7 17 4-4 3 3')],
   'image-mosaic': [line('M4 4h16v16H4zM4 9.3h16M4 14.7h16M9.3 4v16M14.7 4v16')],

@@ -2,39 +2,45 @@ import type { ChangeBatch, CollabUser, PresenceEntry, PresenceState, RoomRecord,
 import type { InviteRole, Role } from './roles';
 
 /*
- * A page posts one operation at a time to `/api` of its host, as JSON, and shows who it is in the header
- * `X-Tessary-Token`: the token of a person whom the host knows, or the lasting secret of a guest, which the answer to
- * their first `join` gave them. `X-Tessary-Page` says of which build it is. Failures are another status and a message.
+ * The protocol between a page and its host. The page posts one operation at a time as JSON to `/api`. The
+ * header `X-Tessary-Token` identifies the user: by their token, or for a guest by the secret that the answer
+ * to their first `join` contained. `X-Tessary-Page` is the build of the page. Failures have an error status
+ * and a message.
  */
 
-/** Bytes of a request: whatever drawing a file can hold can be shared, and whatever is put into one. */
+/**
+ * Maximum size of a request in bytes. Large enough for every drawing that can be saved, and every asset in
+ * it.
+ */
 export const MAX_BODY_BYTES = 140_000_000;
-/** Bytes of a request of somebody who came by a link. */
+/** Maximum size of a guest's request in bytes. */
 export const MAX_GUEST_BODY_BYTES = 17_000_000;
-/** Characters of changes after which an answer to `sync` ends. */
+/** An answer to `sync` ends once its changes exceed this number of characters. */
 export const MAX_SYNC_CHARACTERS = 16_000_000;
-/** Records in one answer to `sync`. */
+/** Maximum number of records in one answer to `sync`. */
 export const MAX_SYNC_RECORDS = 200;
-/** Whoever is further behind joins again. */
+/** Pages that have missed more changes than this must join again. */
 export const RESET_GAP = 1000;
-/** The status of all answers to a page that was open before the host was updated. Its work waits until it is reloaded. */
+/**
+ * The status of all answers to a page of an older build than the host. Its changes wait until it is reloaded.
+ */
 export const OLD_PAGE = 426;
-/** People in a room at once, beyond whom it takes no further guests. */
+/** Maximum number of people in a room before it rejects further guests. */
 export const MAX_PARTICIPANTS = 64;
-/** The status of a `presence` for which there is no place among these. */
+/** The status of a `presence` request that is rejected because the room is full. */
 export const ROOM_CROWDED = 429;
-/** How long a session counts as live without being heard of, in milliseconds. */
+/** Milliseconds after its last request until a session counts as gone. */
 export const PRESENCE_LIFETIME = 60_000;
 
 export interface CollabOperations {
-  /** Makes a room of the caller's own. */
+  /** Creates a room that the caller owns. */
   create: Operation<{ name: string; state: RoomState }, { room: string }>;
-  /** Lets in members, whoever was invited by name, and whoever brings an invitation. */
+  /** Admits members, users invited by name, and anyone with an invitation. */
   join: Operation<{ invite?: string; guestName?: string }, JoinAnswer>;
-  /** What happened after `since`. */
+  /** Returns the changes after number `since`. */
   sync: Operation<{ since: number }, SyncAnswer>;
   commit: Operation<{ session: string; batch: ChangeBatch }, { seq: number; duplicate?: true }>;
-  /** Keeps the session in the roster, and answers that. */
+  /** Keeps the session in the roster and returns the roster. */
   presence: Operation<
     { session: string; state: PresenceState },
     { roster: PresenceEntry[]; role: Role; serverTime: number }
@@ -42,11 +48,14 @@ export interface CollabOperations {
   leave: Operation<{ session: string }, Done>;
   members: Operation<object, MembersAnswer>;
 
-  /** All others are the owner's alone. The token of an invitation stands in a link and is kept nowhere else. */
+  /**
+   * Only the owner may call this and the following operations. The token of an invitation appears in its link
+   * and is stored nowhere else.
+   */
   invite: Operation<{ role?: InviteRole; review?: boolean }, { token: string; id: string; expires: number }>;
   /**
-   * `member` tells whether that person is one, or was; `known`, whether the host knows anybody by that name yet. Until it
-   * does, the invitation waits.
+   * Invites a user by name. `member` tells whether they are or were a member, `known` whether the host has
+   * such a user. If not, the invitation waits for them.
    */
   'invite-user': Operation<
     { username: string; role?: InviteRole },
@@ -54,9 +63,9 @@ export interface CollabOperations {
   >;
   'uninvite-user': Operation<{ username: string }, Done>;
   role: Operation<{ uuid: string; role: InviteRole | 'removed' }, Done>;
-  /** Withdraws one invitation, or all, and with it the access of the guests who came by it. */
+  /** Revokes one invitation, or all, together with the access of the guests who used it. */
   'revoke-invites': Operation<{ id?: string }, Done>;
-  /** Ends sharing: nothing more is taken, and members can still fetch what others had done before. */
+  /** Stops sharing: no more changes are accepted, but members can still fetch earlier ones. */
   stop: Operation<object, Done>;
 }
 
@@ -77,31 +86,31 @@ export type CollabAnswer<Op extends keyof CollabOperations> = CollabOperations[O
 
 export interface JoinAnswer {
   room: string;
-  /** Who the host takes the caller for; comments and presence bear this name. */
+  /** The user as the host knows them. Their comments and presence have this name. */
   user: CollabUser;
-  /** What a guest shows as their token from now on, in this room alone; told once. */
+  /** The token that a guest uses from now on, for this room only. Sent once. */
   secret?: string;
   role: Role;
   review: boolean;
   owner: CollabUser;
   name: string;
-  /** The number of the last change in `state`. */
+  /** The number of the last change included in `state`. */
   seq: number;
   state: RoomState;
   serverTime: number;
 }
 
 export interface SyncAnswer {
-  /** The number of the room's newest change. */
+  /** The number of the newest change in the room. */
   head: number;
   role: Role;
   serverTime: number;
   records: RoomRecord[];
-  /** There are more after these. */
+  /** There are more changes after these. */
   more?: boolean;
-  /** The caller is too far behind and has to join again. */
+  /** The caller has missed too many changes and must join again. */
   reset?: true;
-  /** Sharing has ended. When there is no `more`, the caller has everything and parts from the room. */
+  /** Sharing has ended. Without `more`, the caller has all changes and leaves the room. */
   stopped?: true;
 }
 
@@ -124,29 +133,32 @@ export interface InvitationSummary {
   review: boolean;
   created: number;
   expires: number;
-  /** How many guests came by it. */
+  /** The number of guests who used it. */
   guests: number;
 }
 
 export interface MembersAnswer {
   members: MemberSummary[];
   owner: CollabUser;
-  /** Both only for the owner. */
+  /** Only sent to the owner. */
   named?: NamedInvite[];
   invites?: InvitationSummary[];
 }
 
 /**
- * A room is a group of web sockets at `/api/room?room=…&session=…&page=…`, opened with the protocols `tessary` and the token.
- * Pages send their presence; the host passes it on, and tells at once of changes, so that nobody has to ask in vain.
+ * A room is a group of WebSockets at `/api/room?room=…&session=…&page=…`, opened with the protocols `tessary`
+ * and the token. Pages send their presence, which the host passes on. The host also announces changes, so
+ * pages don't have to poll.
  */
 export type PageMessage = { kind: 'presence'; state: PresenceState };
 
 export type RoomMessage =
-  /** Who has moved, or come, as the host knows them. */
+  /** Participants who moved or joined, with the names that the host knows them by. */
   | { kind: 'presence'; entries: PresenceEntry[] }
   | { kind: 'left'; session: string }
-  /** There is a change of this number; a small one comes along, so that nobody has to ask. */
+  /**
+   * There is a new change with this number. Small changes are included, so that pages needn't request them.
+   */
   | { kind: 'committed'; seq: number; record?: RoomRecord }
-  /** Roles, access or sharing changed for whoever gets this: `sync` tells what holds now. */
+  /** The recipient's role or access changed, or sharing stopped. `sync` returns the current state. */
   | { kind: 'access' };

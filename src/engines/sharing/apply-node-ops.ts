@@ -12,9 +12,10 @@ import type { NodeStore, Store } from './overlay-map';
 import type { NodeChange, NodeOp, TextEdit } from './records';
 
 /**
- * Makes a change to nodes that others may have changed since it was thought of, in place. Whatever comes of it is a sound
- * tree, and the same one for everybody who makes the same changes in the same order. Answers the ids of all nodes that
- * changed or went. `names` are those of letters, where they aren't the first ones.
+ * Applies changes to nodes in place, even if others have changed the nodes since. The result is always a
+ * valid tree, and the same for everybody who applies the same changes in the same order. Returns the ids of
+ * all changed and deleted nodes. `names` holds the letter names of texts that no longer have their first
+ * ones.
  */
 export function applyNodeOps(
   nodes: NodeStore,
@@ -26,33 +27,39 @@ export function applyNodeOps(
   return change.finish();
 }
 
-/** The first of the root's children that is a layer. */
+/** Returns the id of the root's first layer. */
 function firstLayerId(nodes: Pick<NodeStore, 'get'>): string | null {
   return nodes.get('root')?.children?.find(id => nodes.get(id)?.type === 'layer') ?? null;
 }
 
-/** The art of symbols stands outside of the root, on purpose. */
+/** Nodes without a parent. The artwork of symbols is outside the root on purpose. */
 const STANDS_ALONE: ReadonlySet<string> = new Set(['root', SYMBOLS_NODE_ID]);
 
 class TreeChange {
   private readonly nodes: NodeStore;
   private readonly names: Store<LetterNames>;
   private readonly changed = new Set<string>();
-  /** Containers whose lists have to be looked at. */
+  /** Containers whose children lists must be checked. */
   private readonly touched = new Set<string>();
-  /** Containers whose whole lists came from outside. All others were sound, and only what changed can be wrong in them. */
+  /** Containers whose whole children list was received. In all others, only changed nodes can be wrong. */
   private readonly relisted = new Set<string>();
-  /** Nodes that may stand in no list, or in a wrong one. */
+  /** Nodes that may be missing from their parent's list, or be in a wrong one. */
   private readonly moved = new Set<string>();
-  /** What held others and doesn't any more, as it was. */
+  /** The last record of each node that no longer is a container. */
   private readonly closed = new Map<string, Node>();
-  /** Where those climb out that were in something closed; thousands may have been, one in the other. */
+  /**
+   * The nearest remaining ancestor by the id of a deleted container. Cached, since thousands may have been
+   * nested.
+   */
   private readonly waysOut = new Map<string, string | null | undefined>();
-  /** Containers that were found not to stand in themselves, and others that do until one of them is moved. */
+  /**
+   * Containers known not to be their own ancestors (`sound`), and those on a cycle that isn't broken yet
+   * (`circling`).
+   */
   private readonly sound = new Set<string>();
   private readonly circling = new Set<string>();
   private home: string | null | undefined;
-  /** The letters of all versions of texts that others had changed, too. */
+  /** The total length of the texts merged so far, which limits the time that merging takes. */
   private letters = 0;
 
   constructor(nodes: NodeStore, names: Store<LetterNames>) {
@@ -93,7 +100,7 @@ class TreeChange {
   private put(node: Node, old: Node | undefined): void {
     if (node.id === 'root' && !node.children) return;
     if (old?.children && node.children) {
-      // Two people brought back one group, and something was drawn in it in between.
+      // Two people restored the same group, and something was drawn in it in between.
       const listed = new Set(node.children);
       const others = old.children.filter(child => !listed.has(child));
       if (others.length) node = { ...node, children: [...node.children, ...others] } as Node;
@@ -120,7 +127,10 @@ class TreeChange {
     this.replace(old, keepResult(old, now));
   }
 
-  /** Whether a story still flows from one frame to another: somebody may have parted them, and written in both. */
+  /**
+   * Returns whether a story still flows from one frame to another. Somebody may have unlinked the frames and
+   * typed in both.
+   */
   private flowsTo(from: Node, to: string): boolean {
     const passed = new Set<string>();
     let frame: Node | undefined = from;
@@ -128,11 +138,11 @@ class TreeChange {
       passed.add(frame.id);
       frame = this.nodes.get(frame.threadNext);
     }
-    // Those between them may be deleted already.
+    // The frames between them may already be deleted.
     return !frame || (frame.type === 'text' && frame.threadNext === to);
   }
 
-  /** Has a frame go on with the story of another one that is deleted. */
+  /** Moves the story of a deleted frame to another frame. */
   private handOn(from: Node, to: string): void {
     const next = this.nodes.get(to);
     if (from.type !== 'text' || next?.type !== 'text') return;
@@ -141,7 +151,7 @@ class TreeChange {
     this.replace(next, { ...others, ...contentOf(from) } as Node);
   }
 
-  /** Has a first frame that comes back go on with the story, which another one has held. */
+  /** Moves a story back to its restored first frame, from the frame that has held it. */
   private takeBack(id: string, holder: string): void {
     const from = this.nodes.get(holder);
     if (from?.type !== 'text' || from.threadPrev) return;
@@ -151,7 +161,9 @@ class TreeChange {
     this.replace(from, { ...others, text: '' } as Node);
   }
 
-  /** The first frame of a story, where somebody has typed in another one that has held it before. */
+  /**
+   * Returns the first frame of a story if the text was typed in a frame that was the first one at that time.
+   */
   private firstFrame({ id, set = {}, unset = [], text }: NodeChange): Node | undefined {
     if (!text || 'threadPrev' in set || unset.includes('threadPrev')) return undefined;
     const passed = new Set<string>();
@@ -163,13 +175,16 @@ class TreeChange {
     return frame?.type === 'text' && frame.id !== id ? frame : undefined;
   }
 
-  /** Has a story whose first frame somebody has deleted keep what others have typed in it by then. */
+  /** Applies typing in a deleted first frame to the next frame, which now holds the story. */
   private writeOn({ id, text }: NodeChange): void {
     const next = text?.next && this.nodes.get(text.next);
     if (next && next.type === 'text' && next.threadPrev !== id) this.change(next, { id: next.id, text });
   }
 
-  /** Has a data set that is no longer shown keep what was typed in it; false where there is none. */
+  /**
+   * Stores typing in the data set that was shown at the time, if another one is shown now. Returns false if
+   * there is none.
+   */
   private correct({ bindings }: Node, { now, dataSet }: TextEdit): boolean {
     const root = this.nodes.get('root') as RootRecord;
     const variable = bindings?.text;
@@ -215,22 +230,23 @@ class TreeChange {
     if (id) this.touched.add(id);
   }
 
-  /** Two people each deleted the layer that the other had left. */
+  /** Adds a layer if none is left, such as when two people each deleted the layer that the other one kept. */
   private keepLayer(): void {
     const isLayer = (node: Node | undefined) => node?.type === 'layer' && node.parent === 'root';
     if (![...this.closed.values()].some(isLayer)) return;
-    // New ones may not be listed yet.
+    // New layers may not be in the root's list yet.
     if ([...this.changed].some(id => isLayer(this.nodes.get(id)))) return;
     const added = ensureLayer(this.nodes);
     if (!added) return;
     for (const id of [added, 'root']) this.changed.add(id);
-    // It may be the one that was just deleted: then it is still listed, and others may have drawn in it.
+    // The added layer may be the one that was just deleted. It is then still listed, and others may have
+    // drawn in it.
     this.relisted.add('root');
     this.touch('root');
     for (const child of this.closed.get(added)?.children ?? []) this.moved.add(child);
   }
 
-  /** What somebody else has put into a container that is gone comes to the next one around it. */
+  /** Moves nodes that others put into a deleted container to the nearest remaining ancestor. */
   private moveOut(id: string, old: Node): void {
     if (this.nodes.get(id)?.children) return;
     for (const child of old.children ?? []) {
@@ -242,7 +258,7 @@ class TreeChange {
     }
   }
 
-  /** The first container that is still there, from this one upwards. */
+  /** Returns the nearest container that still exists, starting with this one. */
   private wayOut(from: string | null | undefined): string | null | undefined {
     const passed: string[] = [];
     let up = from;
@@ -260,7 +276,7 @@ class TreeChange {
     this.home = undefined;
   }
 
-  /** Each id once, and only those that name the container as their parent. */
+  /** Removes duplicates from a children list, and nodes whose parent is another container. */
   private cleanList(id: string): void {
     const node = this.nodes.get(id);
     if (!node?.children) return;
@@ -290,8 +306,8 @@ class TreeChange {
   }
 
   /**
-   * Whether who climbs from a container comes back to it. It has to be moved then, which frees all on the way. What was
-   * learned of others is kept, so that thousands of containers in each other are passed once.
+   * Returns whether a container is its own ancestor. The caller must then move it, which breaks the cycle.
+   * Results for the other containers on the way are cached, so that deep nesting is walked only once.
    */
   private isInItself(id: string): boolean {
     const way = new Set<string>();
@@ -324,7 +340,7 @@ class TreeChange {
     this.touch(old);
   }
 
-  /** Puts those that their parent doesn't list yet at the end of its list. */
+  /** Appends nodes that are missing from their parent's list. */
   private listAll(): void {
     const byParent = new Map<string, string[]>();
     for (const id of this.moved) {
@@ -346,10 +362,13 @@ class TreeChange {
   }
 }
 
-/** Beyond these, which take a second, whoever wrote last is right: no two people write in several books at once. */
+/**
+ * Merging this many letters takes a second. Beyond that, the last edit wins: so much text is never typed by
+ * two people at once.
+ */
 const MOST_LETTERS = 600_000;
 
-/** Of so many, each is looked for in a list by itself, which is faster than to know all that is in it. */
+/** Up to this many nodes, searching a list for each one is faster than checking the whole list. */
 const FEW = 20;
 
 const isIn = (list: readonly string[]) => (id: string) => list.includes(id);

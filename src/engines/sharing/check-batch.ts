@@ -4,18 +4,18 @@ import type { EntryEdit } from '../../core/document/list-edits';
 import { CollabError } from './collab-error';
 import { BATCH_ID_PATTERN, type ChangeBatch } from './records';
 
-/** More than the objects of the largest drawings, all of which may be moved at once. */
+/** More than the largest drawings have, since all objects may be moved at once. */
 const MAX_NODE_OPS = 500_000;
 
-/** Objects have a fraction of these, and each change of one copies them. */
+/** Far more than any object has. Limited, since each change of a field copies the record. */
 const MAX_FIELDS = 1000;
 
-/** Characters of who has typed some letters. */
+/** Maximum length of the writer's id in letter names. */
 const MAX_WRITER = 20;
 
 /**
- * Refuses what has not the form of a change. What it makes of the document, and what its comments say, is looked at
- * where that is known.
+ * Throws unless the value has the form of a change. Its effect on the document and the contents of its
+ * comments are checked elsewhere.
  */
 export function checkBatch(batch: unknown): asserts batch is ChangeBatch {
   need(isRecord(batch), 'Invalid edit.');
@@ -23,7 +23,7 @@ export function checkBatch(batch: unknown): asserts batch is ChangeBatch {
   const { nodes = [], assets = {}, comments = [] } = batch;
   need(Array.isArray(nodes) && nodes.length <= MAX_NODE_OPS, 'Invalid edit.');
   for (const op of nodes) checkNodeOp(op);
-  // Each change of a long list copies it.
+  // Each node may appear only once, since every change of a long list copies the list.
   need(new Set(nodes.map(({ id }) => id)).size === nodes.length, 'Invalid edit.');
   need(isRecord(assets), 'Invalid image data.');
   for (const [id, asset] of Object.entries(assets))
@@ -65,13 +65,15 @@ const areListEdits = (lists: unknown): boolean =>
   isRecord(lists) &&
   Object.values(lists).every(edits => isEdits(edits, isRecord) && areDistinct(edits as EntryEdit[]));
 
-/** Each change of an entry copies it. */
+/** Returns whether each entry is changed only once, since every change copies the entry. */
 function areDistinct(edits: readonly EntryEdit[]): boolean {
   const changed = edits.flatMap(edit => (edit[0] === '=' ? edit[1].id : []));
   return new Set(changed).size === changed.length;
 }
 
-/** Edits of a list, whose entries are put in as `isEntry` says, and taken out by their ids. */
+/**
+ * Returns whether a value is a valid list of edits. `isEntry` checks the added entries; removed ones are ids.
+ */
 function isEdits(value: unknown, isEntry: (entry: unknown) => boolean): boolean {
   const isNeighbour = (id: unknown) => id === undefined || id === null || isText(id);
   const isEdit = ([sign, entry, before, after]: unknown[]) => {
@@ -88,7 +90,7 @@ function isTextContent(value: unknown): boolean {
   return isText(text) && Array.isArray(runs) && Array.isArray(paras) && areNames(names, text.length);
 }
 
-/** Names for as many letters as there are. */
+/** Returns whether the value names exactly `length` letters. */
 function areNames(names: unknown, length: number): boolean {
   let named = 0;
   const isRun = (run: unknown): boolean => {

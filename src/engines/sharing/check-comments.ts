@@ -17,21 +17,21 @@ import { canCommentRole, canEditRole, type Role } from './roles';
 
 const MAX_THREADS = 1000;
 const MAX_MESSAGES = 200;
-/** Characters of all comments of a document, which everybody fetches with it. */
+/** Maximum number of characters of all comments in a document. Everybody downloads them with it. */
 const MAX_CHARACTERS = 5_000_000;
 
 type Given = Record<string, unknown>;
 
-/** What a check needs to know of a thread: who wrote what in it. */
+/** The authors of a thread and its messages. */
 interface KnownThread {
   author?: string;
   messages: Map<string, string | undefined>;
 }
 
 /**
- * The changes of comments that somebody may make, as they are kept: signed with the name by which the host knows them,
- * whatever they call themselves, and without members that no comment has. What changes nothing is left out; what they may
- * not do is refused.
+ * Checks a user's changes of comments and returns them as they are stored: signed with the user's name on the
+ * host, and without unknown fields. Changes without an effect are left out. Throws for changes that the user
+ * may not make.
  */
 export function checkCommentOps(
   ops: readonly unknown[],
@@ -43,7 +43,7 @@ export function checkCommentOps(
   const check = new CommentCheck(comments, caller, canEditRole(role));
   const checked = ops.map(op => check.checked(op)).filter(op => op !== null);
   const size = sizeOf(applyCommentOps(comments, checked));
-  // Whoever deletes some makes room for others.
+  // Changes that make the comments shorter are accepted even above the limit.
   need(size <= MAX_CHARACTERS || size < sizeOf(comments), 422, 'This document has too many comments.');
   return checked;
 }
@@ -66,7 +66,7 @@ class CommentCheck {
     this.signature = { id: caller.uuid, name: caller.username, ...(caller.guest && { guest: true }) };
   }
 
-  /** Looks at one change after those before it in the same batch. */
+  /** Checks a change, taking the earlier ones in the same batch into account. */
   checked(op: unknown): CommentOp | null {
     need(isRecord(op) && isId(op.t) && (op.m === undefined || isId(op.m)), 400, 'Invalid comment.');
     const { t, m, create, set } = op as { t: string; m?: string; create?: unknown; set?: unknown };
@@ -137,7 +137,7 @@ class CommentCheck {
   }
 }
 
-/** A copy, so that signing it leaves the request as it was. */
+/** Returns a copy, so that signing it doesn't change the request. */
 function changedFields(given: Given, allowed: readonly string[]): Given {
   need(
     Object.keys(given).every(name => allowed.includes(name)),

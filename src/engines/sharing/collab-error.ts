@@ -1,10 +1,10 @@
 import { UserError } from '../../base/user-error';
 
-/** A request about a shared document that failed, with a message for people. */
+/** An error of a request about a shared document, with a message for the user. */
 export class CollabError extends UserError {
-  /** 0 when there was no answer. */
+  /** The HTTP status; 0 if there was no answer. */
   readonly status: number;
-  /** The host couldn't be reached, or has a trouble that may pass: it is worth trying again. */
+  /** The host is unreachable or has a temporary problem, so the request can be retried. */
   readonly offline: boolean;
 
   constructor(message: string, status = 0, offline = !status || (status >= 500 && status !== 501)) {

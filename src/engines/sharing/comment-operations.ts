@@ -13,14 +13,16 @@ import {
   type DocumentComments,
 } from './records';
 
-/** Makes changes of comments; answers the same object when they all were about what isn't there. */
+/** Applies changes to comments. Returns the same object if they only concern missing threads or messages. */
 export function applyCommentOps(
   comments: DocumentComments | null,
   ops: readonly CommentOp[],
 ): DocumentComments | null {
   const threads = new Map(Object.entries(comments?.threads ?? {}));
   const changed = new Set<string>();
-  /** What is said in the threads that changes name: one map for each, since copying it for each change takes long. */
+  /**
+   * The messages of changed threads. Each thread is copied once, since a copy for every change would be slow.
+   */
   const said = new Map<string, Map<string, CommentMessage>>();
   const messagesIn = (id: string, thread: CommentThread) => {
     const messages = said.get(id) ?? new Map(Object.entries(thread.messages));
@@ -33,7 +35,7 @@ export function applyCommentOps(
       const next = changedThread(thread, op);
       if (!next || next === thread) continue;
       threads.set(op.t, next);
-      // What was said in a deleted discussion goes to nobody who comes later.
+      // People who join later must not receive the messages of a deleted thread.
       if (next.deleted) messagesIn(op.t, next).clear();
     } else {
       const messages = thread && messagesIn(op.t, thread);
@@ -73,13 +75,13 @@ function picked<T extends object, K extends keyof T>(record: T, names: readonly 
   return Object.fromEntries(entries) as Pick<T, K>;
 }
 
-/** A new id for a thread (`ct`) or a message (`cm`). */
+/** Returns a new id for a thread (`ct`) or a message (`cm`). */
 export function commentId(prefix: 'ct' | 'cm'): string {
   const random = Math.random().toString(36).slice(2, 6);
   return (newId(prefix) + random).replace(/[^\w-]/g, '');
 }
 
-/** What leads from comments as they were `before` to those of `now`. */
+/** Returns the operations that turn the comments `before` into those of `now`. */
 export function diffComments(before: DocumentComments | null, now: DocumentComments | null): CommentOp[] {
   const threads = new Map(commentThreads(before).map(thread => [thread.id, thread]));
   return commentThreads(now).flatMap(thread => {
@@ -164,7 +166,7 @@ export function threadMessages(thread: CommentThread): CommentMessage[] {
   return Object.values(thread.messages).sort(byAge);
 }
 
-/** The threads that people see, in the order by which they are numbered. */
+/** Returns the visible threads in the order of their numbers. */
 export function visibleThreads(comments: DocumentComments | null | undefined): CommentThread[] {
   const isVisible = ({ deleted, messages }: CommentThread) =>
     !deleted && Object.values(messages).some(message => !message.deleted);
@@ -173,14 +175,14 @@ export function visibleThreads(comments: DocumentComments | null | undefined): C
 
 export interface MentionPart {
   text: string;
-  /** Whom the part mentions. */
+  /** The name of the mentioned person, if this part is a mention. */
   mention?: string;
 }
 
-/** No name ends in the middle of a word. Other scripts put no blanks between theirs, so that nobody could tell there. */
+/** Prevents matches that end inside a word. Only for scripts that put spaces between words. */
 const END_OF_NAME = String.raw`(?![.-]*[\w\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\p{M}])`;
 
-/** A text cut into mentions of known people and what stands between them. Of names that begin alike the longest counts. */
+/** Splits a text into mentions of known people and the text between them. The longest matching name wins. */
 export function mentionParts(text: string, known: Iterable<string>): MentionPart[] {
   const names = [...known].filter(name => name.trim()).sort((a, b) => b.length - a.length);
   const parts: MentionPart[] = [];
@@ -200,8 +202,8 @@ function mentionOf(names: readonly string[]): RegExp {
 }
 
 /**
- * Where a thread's pin stands: as far from the corner of the object that it was pinned to as then, or where it last was when
- * the object is gone.
+ * Returns the position of a thread's pin. It keeps its offset from the corner of the object that it is pinned
+ * to, or its last position if the object is deleted.
  */
 export function threadPinPosition(
   { anchor }: Pick<CommentThread, 'anchor'>,
@@ -212,7 +214,7 @@ export function threadPinPosition(
   return bounds ? { x: bounds.x + dx, y: bounds.y + dy, attached: true } : { x, y, attached: false };
 }
 
-/** Gives the comments that were written before anybody was signed in to who shares them. */
+/** Assigns comments that were written before signing in to the person who shares the document. */
 export function assignLocalAuthor(
   comments: DocumentComments | null,
   author: CommentAuthor,
@@ -234,7 +236,7 @@ const AVATAR_COLORS = [
   ...['#0c8599', '#c2255c', '#5f3dc4', '#5c940d', '#1864ab'],
 ];
 
-/** One of ten colours, the same for everybody who looks at a person. */
+/** Returns one of ten colors, the same for a person on every page. */
 export function avatarColor(id = ''): string {
   let hash = 2166136261;
   for (const character of id) hash = Math.imul(hash ^ character.charCodeAt(0), 16777619);

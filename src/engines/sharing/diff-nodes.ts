@@ -9,8 +9,8 @@ import { keepResult, withoutResult } from './live-results';
 import type { NodeChange, NodeOp } from './records';
 
 /**
- * What leads from the records before a change to those after it; an id without a record is a node that isn't there. `dataSet` is
- * the one that is shown.
+ * Returns the operations that turn the records `before` into those `after`. Ids without a record are missing
+ * nodes. `dataSet` is the one that is shown.
  */
 export function diffNodes(
   before: ReadonlyMap<string, Node | undefined>,
@@ -33,13 +33,16 @@ export function diffNodes(
       if (Object.keys(change).length > 1) ops.push(change);
     }
   }
-  // Those that hold stories are there when these come or go.
+  // A restored frame takes its story from a frame that `ops` may delete; a deleted one leaves it to a frame
+  // that `ops` may create.
   return [...takenBack, ...ops, ...handedOn];
 }
 
 const nextFrame = (node: Node | undefined) => (node?.type === 'text' ? node.threadNext : undefined);
 
-/** The frame that holds the story of a first one on the side of a change on which this is missing. */
+/**
+ * Returns the frame that holds the story of the first frame `old` in `after`, where `old` itself is missing.
+ */
 function nextOfStory(
   before: ReadonlyMap<string, Node | undefined>,
   after: ReadonlyMap<string, Node | undefined>,
@@ -54,8 +57,9 @@ function nextOfStory(
 }
 
 /**
- * Another text takes the place of the one before: two of them at once would leave the letters of both. One that happens to say
- * the same is told, too, since somebody else may give it other words at the same time.
+ * Returns the change between two records. `isOtherText` replaces the whole text instead of merging it, since
+ * merging two different texts would keep the letters of both. It is sent even if both are equal, since
+ * somebody else may change the text at the same time.
  */
 function diffRecord(
   id: string,
@@ -71,7 +75,7 @@ function diffRecord(
   const own = new Set<string>(['id', 'children', ...(isText ? TEXT_CONTENT : [])]);
   for (const name in after) {
     const value = after[name];
-    // A field without a value is an absent one: it wouldn't travel.
+    // Undefined fields count as absent, since JSON drops them.
     if (own.has(name) || value === undefined || deepEqual(before[name], value)) continue;
     const edits = id === 'root' ? diffEntries(before[name], value) : null;
     if (edits) lists.push([name, edits]);
@@ -106,8 +110,8 @@ function diffRecord(
 }
 
 /**
- * The new record with all values of the old one that say the same, by which caches know them; the old record itself
- * when there is no difference. What the page has worked out for the old one stays, too.
+ * Returns the new record with all equal values taken from the old one, since caches are keyed by identity.
+ * Returns the old record if nothing changed. Also keeps the generated result of a live object.
  */
 export function reuseEqualFields(old: Node, wanted: Node): Node {
   const now = keepResult(old, wanted);

@@ -1,6 +1,6 @@
 import type { Node } from '../../core/document/node';
 
-/** Where nodes, or what is known of them, are read and changed: a map, or an overlay over one. */
+/** Reads and writes nodes or data about them. Either a map or an overlay over one. */
 export interface Store<T> {
   get(id: string): T | undefined;
   set(id: string, value: T): unknown;
@@ -9,9 +9,9 @@ export interface Store<T> {
 
 export type NodeStore = Store<Node>;
 
-/** Changes over a map that itself stays as it is. */
+/** Stores changes to a map without changing the map itself. */
 export class OverlayMap<T = Node> implements Store<T> {
-  /** What differs from the map below; nothing for what is gone. */
+  /** The changed entries; undefined for deleted ones. */
   readonly own = new Map<string, T | undefined>();
   private readonly base: Pick<Store<T>, 'get'>;
 

@@ -5,7 +5,7 @@ import { ROOM_ID_PATTERN } from './records';
 
 const MAX_SELECTION = 100;
 
-/** What may be shown of what a participant says about themselves. */
+/** Returns the valid fields of a presence that a participant sent. */
 export function soundPresence(given: unknown): PresenceState {
   if (!isRecord(given)) return {};
   const { cursor, selection, view, following, commenting } = given;

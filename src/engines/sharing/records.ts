@@ -4,31 +4,31 @@ import type { Asset, Node } from '../../core/document/node';
 import type { Role } from './roles';
 
 /*
- * What page and host tell each other about a shared document, which lives in a room of the host. Both are built from
- * these files, so nothing here may need a page or the host. Times are milliseconds since 1970.
+ * The data that page and host exchange about a shared document, which the host keeps in a room. Both import
+ * these files, so they must not depend on either. Times are in milliseconds since 1970.
  */
 
-/** Rooms and sessions. */
+/** Matches ids of rooms and sessions. */
 export const ROOM_ID_PATTERN = /^[\w-]{1,100}$/;
-/** Batches, nodes and assets. */
+/** Matches ids of batches, nodes and assets. */
 export const BATCH_ID_PATTERN = /^[\w-]{1,120}$/;
-/** Threads and messages of comments. */
+/** Matches ids of comment threads and messages. */
 export const COMMENT_ID_PATTERN = /^[\w-]{1,80}$/;
 
-/** Somebody as the host knows them; nobody can give a name other than their own. */
+/** A user as the host knows them. Users can't choose another name for themselves. */
 export interface CollabUser {
   uuid: string;
   username: string;
-  /** Came by a link to one room, under a name that they typed themselves. */
+  /** Joined by a link to one room, under a name of their own choice. */
   guest?: true;
 }
 
-/** A whole shared document as JSON; deleted nodes are absent. */
+/** A whole shared document as JSON, without deleted nodes. */
 export interface RoomState {
   nodes: Record<string, Node>;
   assets: Record<string, Asset>;
   comments: DocumentComments | null;
-  /** Of texts in which people have written since the document is shared, by their ids. */
+  /** Letter names by text id, for texts that were edited since the document was shared. */
   names?: Record<string, LetterNames>;
 }
 
@@ -36,25 +36,25 @@ export interface RoomState {
 export interface ChangeBatch {
   id: string;
   nodes?: NodeOp[];
-  /** Only those that the change needs and the room doesn't have yet. */
+  /** Only the assets that the change needs and the room doesn't have yet. */
   assets?: Record<string, Asset>;
   comments?: CommentOp[];
 }
 
 export type NodeOp = NodePut | NodeRemoval | NodeChange;
 
-/** Creates the node or replaces its record. */
+/** Creates a node or replaces its record. */
 export interface NodePut {
   id: string;
   put: Node;
-  /** The frame that has held the story of a text: with it comes what others have typed by then. */
+  /** The frame that has held the story of this text. Typing by others since then is taken over from it. */
   story?: string;
 }
 
 export interface NodeRemoval {
   id: string;
   del: true;
-  /** The frame in which the story of a text goes on: with it what others have typed by then. */
+  /** The frame that takes over the story of a deleted one, with typing by others since then. */
   story?: string;
 }
 
@@ -62,25 +62,30 @@ export interface NodeChange {
   id: string;
   /** Changed fields, never `id` or `children`. */
   set?: Record<string, unknown>;
-  /** Fields that the record no longer has. */
+  /** Removed fields. */
   unset?: string[];
   kids?: KidEdit[];
-  /** Edits of the root's lists, such as the swatches, by field: two people may add to one at once. */
+  /**
+   * Edits of the root's lists, such as the swatches, by field, so that two people can add to a list at once.
+   */
   lists?: Record<string, EntryEdit[]>;
-  /** Typing in a text: the difference is made to the text that the room then has. */
+  /** Typing in a text. The difference is merged into the room's current text. */
   text?: TextEdit;
 }
 
 export interface TextEdit {
   was: NamedContent;
   now: NamedContent;
-  /** The data set that was shown by then, where it had filled the text: what was typed is a correction of that one. */
+  /**
+   * The data set that filled the text when it was edited. If another one is shown now, the edit changes this
+   * data set instead.
+   */
   dataSet?: string;
-  /** The next frame of the story, in which that goes on when somebody deletes this one. */
+  /** The next frame of the story. It takes over the edit if somebody has deleted this frame. */
   next?: string;
 }
 
-/** A change as the room keeps it. Numbers begin at 1 and leave no holes. */
+/** A change as the room stores it. Numbers begin at 1 and have no gaps. */
 export interface RoomRecord {
   seq: number;
   batch: ChangeBatch;
@@ -118,7 +123,7 @@ export interface CommentMessage {
   deleted?: boolean;
 }
 
-/** `local` is the id of whoever wrote in a document that wasn't shared, while nobody was signed in. */
+/** The author of a comment. The id is `local` if nobody was signed in and the document wasn't shared. */
 export interface CommentAuthor {
   id: string;
   name: string;
@@ -128,13 +133,13 @@ export interface CommentAuthor {
 export interface CommentAnchor {
   x: number;
   y: number;
-  /** The object that it is pinned to, with the point's way from the corner of its bounds at that time. */
+  /** The object that the thread is pinned to, with the pin's offset from the corner of its bounding box. */
   node?: string;
   dx?: number;
   dy?: number;
 }
 
-/** Creates a thread, or with `m` a message in it, unless that is there; or sets fields of it, if it is. */
+/** Creates a thread, or with `m` a message in it, unless it exists; or sets fields of an existing one. */
 export type CommentOp =
   | { t: string; m?: undefined; create: Pick<CommentThread, 'created' | 'author' | 'anchor' | 'resolved'> }
   | { t: string; m: string; create: Pick<CommentMessage, 'author' | 'text' | 'created'> }
@@ -144,15 +149,15 @@ export type CommentOp =
 export const COMMENT_THREAD_FIELDS = ['anchor', 'resolved', 'resolvedBy', 'resolvedAt', 'deleted'] as const;
 export const COMMENT_MESSAGE_FIELDS = ['text', 'edited', 'deleted'] as const;
 
-/** What a participant shows the others. */
+/** What participants show to each other. */
 export interface PresenceState {
   cursor?: { x: number; y: number };
   selection?: string[];
   /** The visible part of the document. */
   view?: { x: number; y: number; w: number; h: number };
-  /** The session whose view this one follows. */
+  /** The session whose view this participant follows. */
   following?: string;
-  /** The comment tool is in hand. */
+  /** The comment tool is active. */
   commenting?: true;
 }
 

@@ -1,6 +1,6 @@
 export type Role = 'owner' | 'editor' | 'commenter' | 'viewer';
 
-/** What an invitation can give; of two that meet, the earlier one holds. */
+/** The roles that an invitation can give. If a person has two, the earlier one in this list applies. */
 export const INVITE_ROLES = ['editor', 'commenter', 'viewer'] as const;
 export type InviteRole = (typeof INVITE_ROLES)[number];
 

@@ -4,12 +4,15 @@ import { applyNodeOps } from './apply-node-ops';
 import { applyCommentOps } from './comment-operations';
 import type { ChangeBatch, DocumentComments, RoomState } from './records';
 
-/** A shared document as page and host work with it. Ids come from others, so they are keys of maps. */
+/**
+ * A shared document as page and host work with it. It uses maps, since ids come from others and may be names
+ * such as `__proto__`.
+ */
 export interface LiveRoomState {
   nodes: Map<string, Node>;
   assets: Map<string, Asset>;
   comments: DocumentComments | null;
-  /** Of texts whose letters don't have their first names any more. */
+  /** Letter names by text id, for texts whose letters no longer have their first names. */
   names: Map<string, LetterNames>;
 }
 
@@ -31,7 +34,10 @@ export function serializeRoomState({ nodes, assets, comments, names }: LiveRoomS
   };
 }
 
-/** Makes a shared change, in place, and answers the ids of the nodes that changed. A picture is never replaced. */
+/**
+ * Applies a shared change in place and returns the ids of the changed nodes. Existing assets are never
+ * replaced.
+ */
 export function applyBatchToState(
   state: LiveRoomState,
   { nodes, assets, comments }: ChangeBatch,

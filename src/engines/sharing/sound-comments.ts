@@ -11,8 +11,8 @@ import {
 type Given = Record<string, unknown>;
 
 /**
- * Comments that came with a file or with a drawing that is being shared, without what can't be shown; the same record
- * when all of it can. Nothing when there are none.
+ * Returns the valid comments of a file, or of a drawing that is being shared. Returns the same record if all
+ * are valid, and null if there are none.
  */
 export function soundComments(given: unknown): DocumentComments | null {
   if (!isRecord(given)) return null;
@@ -21,7 +21,7 @@ export function soundComments(given: unknown): DocumentComments | null {
   return sound === given.threads ? (given as DocumentComments) : { ...given, threads: sound };
 }
 
-/** Keeps the entries of a record that pass, each as `mend` leaves it. */
+/** Keeps the valid entries of a record, each changed by `mend`. */
 function soundEntries<T extends object>(
   given: Given,
   isSound: (entry: unknown, id: string) => entry is T,
@@ -54,7 +54,7 @@ function isMessage(message: unknown, id: string): message is CommentMessage {
   return isShort && isFiniteNumber(created) && isAuthor(author) && isNumberOrNone(edited);
 }
 
-/** Nobody stands for whoever has the document. */
+/** An absent author stands for the owner of the document. */
 const isAuthor = (author: unknown): boolean =>
   author == null || (isRecord(author) && typeof author.id === 'string' && typeof author.name === 'string');
 

@@ -1,7 +1,7 @@
-/** Two control points and the end point of a curve that starts where the last one ended. */
+/** Two control points and the end point of a curve that starts at the end of the previous one. */
 export type CubicPiece = [c1x: number, c1y: number, c2x: number, c2y: number, x: number, y: number];
 
-/** The curves of an elliptical arc as SVG path data describes one; `degrees` turns the axes of the ellipse. */
+/** Converts an elliptical arc of SVG path data to curves. `degrees` is the rotation of the ellipse. */
 export function arcToCubics(
   x1: number,
   y1: number,
@@ -18,14 +18,14 @@ export function arcToCubics(
   const angle = (degrees * Math.PI) / 180;
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
 
-  // Half the way between the ends, in the space in which the ellipse is a circle of radius 1.
+  // Half the vector between the ends, in the space where the ellipse is a unit circle.
   const [dx, dy] = [(x1 - x2) / 2, (y1 - y2) / 2];
   let [a, b] = [Math.abs(rx), Math.abs(ry)];
   let u = (cos * dx + sin * dy) / a;
   let v = (cos * dy - sin * dx) / b;
   const reach = Math.hypot(u, v);
   if (reach > 1) {
-    // Radii that can't reach from one end to the other grow until they do.
+    // Radii that are too small for the distance are scaled up, as SVG requires.
     a *= reach;
     b *= reach;
     u /= reach;

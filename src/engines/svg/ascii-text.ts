@@ -1,10 +1,10 @@
 const decoder = new TextDecoder();
 
 const [MINUS, POINT, ZERO] = [45, 46, 48];
-/** Arithmetic on 32 bits is several times faster. */
+/** Arithmetic on 32-bit integers is several times faster. */
 const MOST_INTEGER = 2 ** 31 - 1;
 
-/** Text of numbers that is put together as bytes: strings would be thrown away by the hundred thousand. */
+/** Builds text from numbers as bytes, which avoids creating hundreds of thousands of strings. */
 export class AsciiText {
   length = 0;
   private bytes = new Uint8Array(4096);
@@ -12,7 +12,7 @@ export class AsciiText {
   private readonly decimals: number;
   private readonly leadingZero: boolean;
 
-  /** Numbers are given as whole counts of their last decimal. */
+  /** Numbers are passed as integers in units of their last decimal. */
   constructor(decimals: number, leadingZero: boolean) {
     this.decimals = decimals;
     this.scale = 10 ** decimals;
@@ -24,7 +24,7 @@ export class AsciiText {
   }
 
   number(count: number): void {
-    // The longest number, and the few letters around it, always find room.
+    // Always leaves enough space for the longest number and a few letters.
     if (this.length > this.bytes.length - 64) this.grow();
     const { bytes, scale } = this;
     const size = count < 0 ? -count : count;
@@ -35,13 +35,13 @@ export class AsciiText {
     if (rest) this.fraction(rest);
   }
 
-  /** Leaves out what was written between two places. */
+  /** Removes the text between two positions. */
   cut(from: number, to: number): void {
     this.bytes.copyWithin(from, to, this.length);
     this.length -= to - from;
   }
 
-  /** The text so far; the next one begins anew. */
+  /** Returns the text and clears it. */
   take(): string {
     const text = decoder.decode(this.bytes.subarray(0, this.length));
     this.length = 0;

@@ -1,6 +1,6 @@
 import { clamp } from '../../base/numbers';
 
-/** User units for each unit of length: an inch has 96 of them. */
+/** User units per unit of length; 96 per inch. */
 export const LENGTH_UNITS: Readonly<Record<string, number>> = {
   px: 1,
   pt: 96 / 72,
@@ -16,7 +16,10 @@ const LENGTH =
 const SUM = /^\s*calc\(([^()]*)\)\s*$/i;
 const NUMBERS = /[+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?/gi;
 
-/** A length in user units; `ref` is what 100% stands for. Anything that is no length gives `fallback`. */
+/**
+ * Parses a length and returns it in user units. `ref` is the length of 100%. Returns `fallback` for an
+ * invalid value.
+ */
 export function svgLength(
   value: string | number | null | undefined,
   { ref = 100, fontSize = 16, fallback = 0 } = {},
@@ -24,7 +27,7 @@ export function svgLength(
   const [, digits, unit = 'px'] = LENGTH.exec(String(value ?? '')) ?? [];
   const number = Number(digits ?? Number.NaN);
   if (!Number.isFinite(number)) {
-    // Signs between the parts of a sum have blanks around them.
+    // In `calc()`, signs between lengths have spaces around them.
     const sum = SUM.exec(String(value ?? ''))?.[1].replace(/([+-])\s+/g, '$1');
     const parts = sum?.trim().split(/\s+/) ?? [];
     const lengths = parts.map(part => svgLength(part, { ref, fontSize, fallback: Number.NaN }));
@@ -45,12 +48,12 @@ export function svgLength(
   }
 }
 
-/** Every number in a text, whatever stands between them. */
+/** Returns all numbers in a text, whatever separates them. */
 export function parseNumberList(text: string | null | undefined): number[] {
   return Array.from((text ?? '').matchAll(NUMBERS), ([number]) => Number(number)).filter(Number.isFinite);
 }
 
-/** An opacity from 0 to 1, written as a number or in percent. */
+/** Parses an opacity, written as a number or in percent, and limits it to the range from 0 to 1. */
 export function parseOpacity(value: string | null | undefined, missing = 1): number {
   const text = value?.trim();
   if (!text) return missing;
@@ -58,7 +61,7 @@ export function parseOpacity(value: string | null | undefined, missing = 1): num
   return Number.isFinite(number) ? clamp(number, 0, 1) : missing;
 }
 
-/** The number that a text begins with. */
+/** Returns the number at the start of a text. */
 export function numberOr(value: string | null | undefined, fallback: number): number {
   const number = Number.parseFloat(value ?? '');
   return Number.isFinite(number) ? number : fallback;

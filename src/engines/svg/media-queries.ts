@@ -1,12 +1,12 @@
 import { svgLength } from './lengths';
 
-/** The window that drawings are taken to be looked at in, in pixels. */
+/** The assumed window size in pixels. */
 const WINDOW = new Map([
   ['width', 1280],
   ['height', 800],
 ]);
 
-/** Whether what a style sheet says for some devices holds on a common screen; conditions that nobody can tell count as met. */
+/** Returns whether a media query matches a typical screen. Unknown conditions count as met. */
 export function holdsOnScreen(queries: string): boolean {
   return queries.split(',').some(query => {
     const [, not, conditions] = /^\s*(not\b)?(.*)$/is.exec(query)!;
@@ -18,7 +18,7 @@ export function holdsOnScreen(queries: string): boolean {
 }
 
 function holds(condition: string): boolean {
-  // Dark windows, stronger contrast and the like are what some people ask for.
+  // Assumes a light color scheme and no special preferences.
   if (/^\s*(?:prefers-|orientation)/.test(condition))
     return /:\s*(?:light|no-preference|landscape)\b/.test(condition);
   const comparison = condition

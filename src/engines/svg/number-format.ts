@@ -1,26 +1,28 @@
 /**
- * Writes numbers with a fixed number of decimals and nothing needless. A number first becomes a whole count of its
- * last decimal, so that what prints alike can be compared, and its differences are exact.
+ * Formats numbers with a fixed maximum of decimals and without trailing zeros. Numbers are first rounded to
+ * integers in units of the last decimal, so that they can be compared and subtracted exactly.
  */
 export class NumberFormat {
   readonly decimals: number;
   private readonly scale: number;
   private readonly zero: string;
 
-  /** `minify` leaves out the zero before a decimal point. */
+  /** `minify` omits the zero before a decimal point. */
   constructor(precision = 3, minify = false) {
     this.decimals = Math.min(8, Math.max(0, Math.trunc(precision) || 0));
     this.scale = 10 ** this.decimals;
     this.zero = minify ? '' : '0';
   }
 
-  /** Halves go up. What is no number counts as 0, since a single one would break the whole file. */
+  /**
+   * Rounds halves up. Returns 0 for a value that isn't finite, since that would make the whole file invalid.
+   */
   round(value: number): number {
     const rounded = Math.round(value * this.scale);
     return Number.isFinite(rounded) ? rounded : 0;
   }
 
-  /** The text of what `round` answered. */
+  /** Formats a result of `round`. */
   text(rounded: number): string {
     const { scale } = this;
     const whole = Math.trunc(rounded / scale);
@@ -40,7 +42,7 @@ export class NumberFormat {
   }
 }
 
-/** A function that writes numbers with at most `precision` decimals. */
+/** Returns a function that formats numbers with at most `precision` decimals. */
 export function numberFormatter(precision = 3, minify = false): (value: number) => string {
   const format = new NumberFormat(precision, minify);
   return value => format.format(value);

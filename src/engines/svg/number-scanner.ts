@@ -1,12 +1,12 @@
 const [ZERO, NINE, POINT, PLUS, MINUS] = [48, 57, 46, 43, 45];
-/** Up to here whole numbers and their division by a power of ten are exact. */
+/** Integers with up to this many digits, and their division by a power of ten, are exact. */
 const MOST_DIGITS = 15;
 const POWERS = Array.from({ length: MOST_DIGITS + 1 }, (_, i) => 10 ** i);
 const NUMBER = /[+-]?(?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?/y;
 
 /** Reads the letters and numbers of path data one by one. */
 export class NumberScanner {
-  /** What `number` or `flag` has read. */
+  /** The last value read by `number` or `flag`. */
   value = 0;
   private readonly text: string;
   private at = 0;
@@ -15,14 +15,14 @@ export class NumberScanner {
     this.text = text;
   }
 
-  /** The letter that comes next, if one does. */
+  /** Reads the next letter; null if there is none. */
   letter(): string | null {
     this.skipSeparators();
     const code = this.text.charCodeAt(this.at) | 32;
     return code >= 97 && code <= 122 ? this.text[this.at++] : null;
   }
 
-  /** Reads a 0 or 1, which needs no space after it. */
+  /** Reads a 0 or 1, which needs no separator after it. */
   flag(): boolean {
     this.skipSeparators();
     this.value = this.text.charCodeAt(this.at) - ZERO;
@@ -31,7 +31,7 @@ export class NumberScanner {
     return true;
   }
 
-  /** Reads a number; false where none stands. */
+  /** Reads a number; returns false if there is none. */
   number(): boolean {
     this.skipSeparators();
     const { text } = this;
@@ -62,7 +62,7 @@ export class NumberScanner {
     return true;
   }
 
-  /** Reads a number with an exponent or more digits than can be counted exactly. */
+  /** Reads a number with an exponent, or with too many digits for exact integer arithmetic. */
   private longNumber(): boolean {
     NUMBER.lastIndex = this.at;
     const [found] = NUMBER.exec(this.text)!;

@@ -2,7 +2,7 @@ import { UserError } from '../../base/user-error';
 
 const XLINK = 'http://www.w3.org/1999/xlink';
 
-/** The text of an SVG file in the encoding that the file names, which is nearly always UTF-8. */
+/** Decodes an SVG file in the encoding that it states, which is nearly always UTF-8. */
 export function decodeSvg(bytes: Uint8Array): string {
   const start = new TextDecoder('latin1').decode(bytes.subarray(0, 200));
   const named = /^<\?xml[^>]*\sencoding\s*=\s*["']([\w.:-]+)["']/i.exec(start)?.[1];
@@ -14,10 +14,10 @@ export function decodeSvg(bytes: Uint8Array): string {
   }
 }
 
-/** A small packed file can hold millions of elements, and parsing them would stop the page. */
+/** A small compressed file can contain millions of elements, and parsing them would block the page. */
 const MOST_ELEMENTS = 1_000_000;
 
-/** The root element of SVG text. One with mistakes in its markup is read as browsers read pages: `lenient`. */
+/** Parses SVG text. If the markup is invalid, it is parsed as HTML and `lenient` is true. */
 export function parseSvgText(source: string): { svg: SVGSVGElement; lenient: boolean } {
   if (typeof DOMParser === 'undefined') throw new Error('SVG import needs a DOM parser.');
   const text = source.replace(/^\ufeff/, '');
@@ -40,13 +40,16 @@ function hasTooMany(text: string): boolean {
   return false;
 }
 
-/** The id that a value like `url(#id)` refers to; null for anything else, other files included. */
+/**
+ * Returns the id in a value such as `url(#id)`; null for any other value, including references to other
+ * files.
+ */
 export function urlReference(text: string | null | undefined): string | null {
   const [, id] = /url\(\s*["']?\s*#([^"')]+?)\s*["']?\s*\)/i.exec(text ?? '') ?? [];
   return id ? percentDecoded(id) : null;
 }
 
-/** What an element refers to, with or without the XLink namespace. */
+/** Returns the reference of an element, with or without the XLink namespace. */
 export function hrefOf(element: Element): string {
   return (
     element.getAttribute('href') ??
@@ -56,7 +59,7 @@ export function hrefOf(element: Element): string {
   );
 }
 
-/** The id of the element that an address within the same file refers to; empty for other addresses. */
+/** Returns the id after the `#` of an address; empty if it has none. */
 export function hrefId(href: string): string {
   const hash = href.indexOf('#');
   return hash < 0 ? '' : percentDecoded(href.slice(hash + 1));

@@ -3,7 +3,7 @@ import type { Anchor, Point, Subpath } from '../../core/geometry/types';
 import { arcToCubics } from './arc-to-cubics';
 import { NumberScanner } from './number-scanner';
 
-/** How many numbers each command of path data takes at a time. */
+/** How many numbers each path command takes at a time. */
 const NUMBER_COUNTS: Readonly<Record<string, number>> = {
   m: 2,
   l: 2,
@@ -18,8 +18,8 @@ const NUMBER_COUNTS: Readonly<Record<string, number>> = {
 };
 
 /**
- * The outlines that path data draws, up to the first mistake in it; those that consist of a single move are left out.
- * Maps hold millions of numbers, so that none of them becomes a text or a list on its way.
+ * Parses path data up to the first error. Leaves out subpaths that consist of a single move. Maps contain
+ * millions of numbers, so no strings or arrays are created for them.
  */
 export function parsePathData(text: string): Subpath[] {
   const scanner = new NumberScanner(text);
@@ -33,7 +33,7 @@ export function parsePathData(text: string): Subpath[] {
     const letter = scanner.letter();
     if (letter) {
       const next = letter.toLowerCase();
-      // Whatever draws has to know where it starts.
+      // Path data must start with a move.
       if (!(next in NUMBER_COUNTS) || (!command && next !== 'm')) break;
       command = next;
       isRelative = letter === command;
@@ -48,23 +48,23 @@ export function parsePathData(text: string): Subpath[] {
     if (filled < count) continue;
     pen.draw(command, numbers, isRelative);
     filled = 0;
-    // Further pairs of a move are lines.
+    // Further coordinate pairs after a move are lines.
     if (command === 'm') command = 'l';
   }
   return pen.subpaths.filter(({ anchors, closed }) => anchors.length > 1 || closed);
 }
 
-/** Follows the commands of path data. */
+/** Executes path commands. */
 class PathPen {
   readonly subpaths: Subpath[] = [];
   private x = 0;
   private y = 0;
   private start: Point = { x: 0, y: 0 };
   private anchors: Anchor[] | null = null;
-  /** The control point that a following `s` or `t` mirrors, and the kind of curve that it belongs to. */
+  /** The last control point, which a following `s` or `t` mirrors, and the type of its curve. */
   private control: (Point & { of: 'cubic' | 'quadratic' }) | null = null;
 
-  /** Draws one command; only as many of the numbers count as it takes. */
+  /** Executes a command. Ignores numbers beyond those that it takes. */
   draw(command: string, numbers: readonly number[], isRelative: boolean): void {
     const dx = isRelative ? this.x : 0;
     const dy = isRelative ? this.y : 0;
@@ -115,7 +115,7 @@ class PathPen {
     if (!anchors) return;
     const [first, last] = [anchors[0], anchors[anchors.length - 1]];
     if (anchors.length > 2 && Math.abs(first.x - last.x) <= 1e-6 && Math.abs(first.y - last.y) <= 1e-6) {
-      // A path that has run back to its start needs no second anchor there, unless it is a single curve or a dot.
+      // The last anchor equals the first one, so both are merged, unless the path is a single curve or a dot.
       anchors.pop();
       first.ix = last.ix;
       first.iy = last.iy;

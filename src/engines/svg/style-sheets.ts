@@ -5,33 +5,33 @@ export interface Declaration {
   important: boolean;
 }
 
-/** The declarations of a block by their names in lower case. */
+/** Declarations by their lowercase property names. */
 export type Declarations = Map<string, Declaration>;
 
 /** One selector of a rule. */
 export interface StyleRule {
   selector: string;
   spec: number;
-  /** The selector's place among all selectors of the style sheet. */
+  /** The selector's position among all selectors of the style sheet. */
   order: number;
   decls: Declarations;
 }
 
 const GROUPING_RULE = /^@(media|supports|layer|container)\b/i;
 const COMMENT = /\/\*[\s\S]*?\*\//g;
-/** Selectors for states and parts that a still picture doesn't have. */
+/** Matches selectors for states and pseudo-elements, which a static image doesn't have. */
 const NEVER_MATCHES = /::|:(hover|active|focus|visited|link|target)/;
 
-/** The rules of a style sheet; conditions of grouping rules mostly count as met, other at-rules are left out. */
+/** Parses a style sheet. Most conditions of grouping rules count as met; other at-rules are ignored. */
 export function parseStyleSheet(css: string): StyleRule[] {
   const rules: StyleRule[] = [];
   readBlocks(css.replace(COMMENT, '').replace(/<!--|-->/g, ''), rules);
   return rules;
 }
 
-/** Finds the rules of a style sheet that apply to an element, without trying all of them. */
+/** Finds the rules that match an element without testing all of them. */
 export class StyleMatcher {
-  /** Rules by what the element itself must have: `#id`, `.class`, its name in lower case, or nothing. */
+  /** Rules by what an element must have: `#id`, `.class`, its lowercase name, or nothing. */
   private readonly buckets = new Map<string, StyleRule[]>();
 
   constructor(rules: readonly StyleRule[]) {
@@ -44,7 +44,7 @@ export class StyleMatcher {
     }
   }
 
-  /** The rules that apply, the strongest last. */
+  /** Returns the matching rules, the strongest last. */
   rulesOf(element: Element): readonly StyleRule[] {
     if (!this.buckets.size) return NO_RULES;
     const found: StyleRule[] = [];
@@ -62,7 +62,7 @@ export class StyleMatcher {
 
 const NO_RULES: readonly StyleRule[] = [];
 
-/** What the last part of a selector asks for; nothing where that can't be told from its text. */
+/** Returns the bucket for the last part of a selector; empty if it can't be determined. */
 function bucketOf(selector: string): string {
   if (/[\\"'|]/.test(selector)) return '';
   const plain = selector.replace(/\[[^\]]*\]|\([^()]*\)/g, '').trim();
@@ -74,7 +74,7 @@ function bucketOf(selector: string): string {
   return /#[\w-]+/.exec(last)?.[0] ?? /\.[\w-]+/.exec(last)?.[0] ?? /^[a-z][\w-]*/.exec(last)?.[0] ?? '';
 }
 
-/** The declarations of a `style` attribute or of a rule's block; the last of one name holds. */
+/** Parses the declarations of a `style` attribute or a rule. The last one for a property wins. */
 export function parseDeclarations(text: string): Declarations {
   const decls: Declarations = new Map();
   for (const piece of splitOutside(text.replace(COMMENT, ''), ';')) {
@@ -88,7 +88,7 @@ export function parseDeclarations(text: string): Declarations {
   return decls;
 }
 
-/** How strong a selector is: 10,000 for each id, 100 for each class, 1 for each element. */
+/** Returns the specificity of a selector: 10,000 for each id, 100 for each class, 1 for each element. */
 export function selectorSpecificity(selector: string): number {
   let rest = selector.replace(/"[^"]*"|'[^']*'/g, '');
   const count = (pattern: RegExp) => {
@@ -108,7 +108,7 @@ function readBlocks(css: string, rules: StyleRule[]): void {
     const open = css.indexOf('{', at);
     if (open < 0) return;
     const close = matchingBrace(css, open);
-    // Statements such as imports may stand before the prelude.
+    // Statements such as `@import` may come before the selector.
     const prelude = css.slice(at, open).split(';').at(-1)!.trim();
     const block = css.slice(open + 1, close);
     at = close + 1;
@@ -127,7 +127,7 @@ function addRules(prelude: string, decls: Declarations, rules: StyleRule[]): voi
   }
 }
 
-/** Where the block ends that opens at `open`; the end of the text for one that stays open. */
+/** Returns the end of the block that opens at `open`, or the end of the text if it isn't closed. */
 function matchingBrace(css: string, open: number): number {
   const marks = /"[^"\n]*"|'[^'\n]*'|[{}]/g;
   marks.lastIndex = open;
@@ -139,7 +139,7 @@ function matchingBrace(css: string, open: number): number {
   return css.length;
 }
 
-/** Splits a text at a character where it stands outside quotes and parentheses. */
+/** Splits a text at a character, except inside quotes and parentheses. */
 export function splitOutside(text: string, separator: string): string[] {
   const pieces: string[] = [];
   let start = 0;

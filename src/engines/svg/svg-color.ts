@@ -1,13 +1,13 @@
 import { parseCssColor, rgbToHex } from '../paint/color';
 
-/** Told apart from every colour that a text may name. */
+/** An unlikely color, used to detect invalid ones. */
 const SENTINEL = '#010203';
 
 type Context = OffscreenCanvasRenderingContext2D | CanvasRenderingContext2D;
 
 let context: Context | null | undefined;
 
-/** The colour of any CSS text that the browser understands; null for what is no colour. */
+/** Parses any CSS color that the browser supports; null for an invalid one. */
 export function resolveSvgColor(text: string): { hex: string; alpha: number } | null {
   const known = parseCssColor(text);
   if (known) return known;
@@ -24,7 +24,10 @@ export function resolveSvgColor(text: string): { hex: string; alpha: number } | 
   }
 }
 
-/** What the context paints with: colours of other colour spaces stay as they were written. */
+/**
+ * Returns the color that the context paints. Needed for colors of other color spaces, which `fillStyle`
+ * returns as written.
+ */
 function paintedColor(canvas: Context) {
   canvas.clearRect(0, 0, 1, 1);
   canvas.fillRect(0, 0, 1, 1);

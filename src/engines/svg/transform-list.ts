@@ -14,8 +14,8 @@ const ARGUMENT = /([+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?)([a-z%]*)/gi;
 const ANGLES: Readonly<Record<string, number>> = { rad: 180 / Math.PI, grad: 0.9, turn: 360 };
 
 /**
- * The matrix of an SVG or CSS transform list; the identity for one that holds a number beyond all bounds. Percentages
- * are shares of the given size.
+ * Parses an SVG or CSS transform list. Percentages refer to the given size. Returns the identity if a number
+ * is infinite.
  */
 export function parseTransformList(
   text: string | null | undefined,
@@ -41,7 +41,7 @@ function argument(digits: string, unit: string, side = 0): number {
   return Number(digits) * (ANGLES[key] ?? LENGTH_UNITS[key] ?? 1);
 }
 
-/** Null for functions that do nothing in the plane, and for those with too few numbers. */
+/** Returns null for functions without an effect in two dimensions, and for those with too few numbers. */
 function functionMatrix(name: string, numbers: readonly number[]): Matrix | null {
   const [a, b, c, d, e, f] = numbers;
   const has = (count: number) => numbers.length >= count;

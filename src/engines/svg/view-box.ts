@@ -1,6 +1,6 @@
 import type { Matrix } from '../../core/geometry/types';
 
-/** The matrix that fits a view box into a rectangle as `preserveAspectRatio` says. */
+/** Returns the matrix that fits a view box into a rectangle according to `preserveAspectRatio`. */
 export function viewBoxTransform(
   [vx, vy, vw, vh]: readonly [number, number, number, number],
   x: number,

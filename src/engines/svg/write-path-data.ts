@@ -4,13 +4,13 @@ import { NumberFormat } from './number-format';
 
 export interface PathDataOptions {
   precision?: number;
-  /** The shortest data instead of the most readable. */
+  /** Writes the shortest data instead of the most readable. */
   minify?: boolean;
   /** The point that becomes 0, 0. */
   origin?: Point;
 }
 
-/** Path data of outlines. */
+/** Returns the path data for outlines. */
 export function writePathData(subpaths: readonly Subpath[], options: PathDataOptions = {}): string {
   return new PathDataWriter(options).write(subpaths, options.origin);
 }
@@ -18,10 +18,10 @@ export function writePathData(subpaths: readonly Subpath[], options: PathDataOpt
 const ORIGIN: Point = { x: 0, y: 0 };
 const SPACE = 32;
 const [M, L, H, V, C, Z] = Array.from('MLHVCZ', letter => letter.charCodeAt(0));
-/** What makes a letter of a command small, and so the command relative. */
+/** The difference between an uppercase and a lowercase letter. Lowercase commands are relative. */
 const SMALL = 32;
 
-/** Writes path data in one format, again and again. */
+/** Writes path data in one format. Can be reused. */
 export class PathDataWriter {
   private readonly format: NumberFormat;
   private readonly pen: PlainPen | ShortPen;
@@ -64,7 +64,7 @@ function isStraight(from: Anchor, to: Anchor): boolean {
   );
 }
 
-/** Writes absolute commands with a space around each letter. */
+/** Writes absolute commands with spaces around each letter. */
 class PlainPen {
   private readonly text: AsciiText;
   private x = 0;
@@ -101,7 +101,7 @@ class PlainPen {
     this.point(x, y);
   }
 
-  /** What follows is a move: the current point needs no care. */
+  /** A move always follows, so the current point needn't be updated. */
   close(): void {
     this.letter(Z);
   }
@@ -128,16 +128,18 @@ class PlainPen {
   }
 }
 
-/** Writes each command in its shorter form, absolute or relative, without needless letters and spaces. */
+/** Writes each command in its shorter form, absolute or relative, and omits unneeded letters and spaces. */
 class ShortPen {
   private readonly text: AsciiText;
   private readonly scale: number;
   private x = 0;
   private y = 0;
   private start = ORIGIN;
-  /** The letter that a following command may leave out. */
+  /** The command letter that the next command may omit. */
   private letter = 0;
-  /** Whether the last number has a decimal point, so that another one can follow it at once. */
+  /**
+   * The last number has a decimal point, so the next one can follow without a space if it starts with one.
+   */
   private hasPoint = false;
 
   constructor(decimals: number) {
@@ -185,7 +187,7 @@ class ShortPen {
     this.y = y;
   }
 
-  /** Writes both forms and cuts the longer one. */
+  /** Writes both forms and removes the longer one. */
   private command(letter: number, absolute: readonly number[], relative: readonly number[] | null): void {
     const { text } = this;
     const start = text.length;

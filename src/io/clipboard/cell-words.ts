@@ -1,11 +1,15 @@
 import { LINE_BREAK } from '../../engines/type/layout/characters';
 
-/** A cell in quotes, within which each quote is doubled. Letter by letter, since a quote that never ends would take forever. */
+/**
+ * Matches a quoted cell, in which quotes are doubled. Reads it character by character, since an unclosed
+ * quote would otherwise take exponential time.
+ */
 const QUOTED = /(?<![^\t\n])"((?:[^"]|"")*)"(?![^\t\n])/g;
 
 /**
- * Words as they stand in the cells that they were copied from: spreadsheets put those of several lines in quotes, and end the last
- * row with a line feed, which nobody has typed. Whether there were cells tells the HTML that comes along.
+ * Returns text copied from a spreadsheet as it looks in its cells. Spreadsheets put cells with several lines
+ * in quotes, and add a line feed after the last row. The HTML of the same copy tells whether it contains
+ * cells.
  */
 export function wordsOfCells(words: string, html: string): string {
   if (!/<table\b/i.test(html)) return words;

@@ -10,12 +10,12 @@ import { hasLargePictures } from './large-pictures';
 import { withSmallerPictures } from './smaller-pictures';
 
 /**
- * A copy as other programs read it, marked so that this one knows it again; null for one that shows nothing. `doc` is
- * the document that it comes from. The page goes on working meanwhile.
+ * Returns a copy as SVG for other programs, marked so that this program recognizes it; null if it shows
+ * nothing. `doc` is the document that it was copied from. Doesn't block the page.
  */
 export async function clipboardSvg(doc: DocumentView, data: ClipboardData): Promise<string | null> {
   const nodes = data.items.flatMap(item => item.nodes);
-  // What still stands in the document is read there, where its live artwork is at hand.
+  // Nodes that are still in the document are read from there, where their live artwork is cached.
   if (nodes.every(node => doc.get(node.id) === node)) {
     const version = doc.nodesVersion;
     const svg = await writeItems(doc, data);
@@ -24,7 +24,7 @@ export async function clipboardSvg(doc: DocumentView, data: ClipboardData): Prom
   return writeItems(new CopiedArtwork(doc, data, nodes), data);
 }
 
-/** What was copied, wherever it stood: to its writer it is all that the document holds. */
+/** A document that contains only the copied nodes. */
 class CopiedArtwork extends VirtualDocument {
   private readonly roots: readonly string[];
 

@@ -2,8 +2,8 @@ import type { App } from '../../shell/app/app';
 import { shortcutDisplay } from '../../shell/commands/shortcuts';
 
 /**
- * Says that the browser shows the system's clipboard only to those who press the keys for pasting; `isPasted` when the
- * program's own copy was pasted instead.
+ * Tells the user that the browser only gives access to the system clipboard when the paste shortcut is
+ * pressed. `isPasted` means that the program's own copy was pasted instead.
  */
 export function tellHiddenClipboard(app: App, isPasted: boolean): void {
   const keys = app.commands.shortcutLabel('edit.paste') || shortcutDisplay('Mod+V');

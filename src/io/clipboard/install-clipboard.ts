@@ -8,12 +8,12 @@ import { tellHiddenClipboard } from './hidden-clipboard';
 import type { SystemClipboard } from './paste-foreign';
 import { shareCopy } from './share-copy';
 
-/** How long the browser gets to tell what it pastes, in milliseconds. */
+/** Milliseconds to wait for the browser's `paste` event after the shortcut was pressed. */
 const PATIENCE = 250;
 
 /**
- * Connects the program's clipboard with the system's, so that whatever was copied last is what is pasted. Pressed keys
- * let the browser hand over its clipboard by itself; the command has to ask for it.
+ * Connects the program's clipboard with the system's, so that Paste inserts the latest copy of either. The
+ * shortcut makes the browser send its clipboard; the menu command must request it.
  */
 export function installClipboard(app: App): void {
   app.clipboardToSystem = () => shareCopy(app);
@@ -22,7 +22,7 @@ export function installClipboard(app: App): void {
       if ((argument as { isOwn?: boolean } | undefined)?.isOwn || isNewestHere()) return run(app, argument);
       const system = await readSystem().catch(() => null);
       if (system) return (await paste(app, system)) || run(app, argument);
-      // Something else may have been copied since, and only the keys tell what.
+      // Something newer may have been copied elsewhere, which only the shortcut can paste.
       const { data, words } = clipboardStore;
       if (words) await (await foreign()).pasteWords(app, words);
       else if (data) await run(app, argument);
@@ -34,7 +34,7 @@ export function installClipboard(app: App): void {
   const hear = (event: KeyboardEvent): void => {
     if (!isBrowsersPaste(event) || app.commands.match(event) !== 'edit.paste') return;
     if (!pastesOnCanvas(app, event.target)) return;
-    // The key isn't settled here: only an event that nobody prevents makes the browser paste.
+    // Doesn't call `preventDefault`, since the browser then wouldn't paste.
     event.stopPropagation();
     window.clearTimeout(waiting);
     waiting = window.setTimeout(() => void app.commands.run('edit.paste', { isOwn: true }), PATIENCE);
@@ -45,7 +45,7 @@ export function installClipboard(app: App): void {
     const { clipboardData } = event;
     if (!clipboardData) return;
     event.preventDefault();
-    // The data is gone as soon as the event is over.
+    // The data is only available during the event.
     const system = { text: clipboardData.getData('text/plain'), html: clipboardData.getData('text/html') };
     const files = [...clipboardData.files];
     app.input.afterPress(() => void app.commands.attempt(() => paste(app, { ...system, files })));
@@ -56,11 +56,14 @@ export function installClipboard(app: App): void {
   app.own(() => window.clearTimeout(waiting));
 }
 
-/** On Linux, browsers paste the marked text when the middle button is released, which pans the canvas here. */
+/**
+ * Ignores pasting with the middle mouse button, by which browsers on Linux insert the selected text. Here,
+ * this button pans the canvas.
+ */
 function ignoreMiddleButton(app: App): void {
   const options = { capture: true, signal: app.ended };
   let isReleased = false;
-  // No mouse events follow a press that the canvas has taken.
+  // The canvas handles the press, so there are no mouse events after it, only pointer events.
   window.addEventListener('pointerup', ({ button }) => (isReleased = button === 1), options);
   window.addEventListener('keydown', () => (isReleased = false), options);
   window.addEventListener(
@@ -84,13 +87,13 @@ function isNewestHere(): boolean {
   return !!clipboardStore.data && clipboardStore.isAhead;
 }
 
-/** Whether what is pasted now belongs into the drawing. */
+/** Returns whether pasting should insert into the drawing. */
 function pastesOnCanvas(app: App, target: EventTarget | null): boolean {
   if (!app.editor || app.editor.textEdit || topDialog()) return false;
   return !(target instanceof HTMLElement && isEditable(target));
 }
 
-/** Asks for the system's clipboard, which the browser may ask the user about. */
+/** Reads the system clipboard, for which the browser may ask the user's permission. */
 async function readSystem(): Promise<SystemClipboard | null> {
   if (!navigator.clipboard?.read) return null;
   const system: SystemClipboard = { text: '', html: '', files: [] };

@@ -1,9 +1,9 @@
 import type { ClipboardData } from '../../editing/operations/clipboard-hooks';
 
-/** From so many characters on, pictures hold up whatever is copied. */
+/** Total length of image data from which copying becomes slow. */
 const HEAVY = 10_000_000;
 
-/** Whether a copy has so large pictures that other programs get smaller ones. */
+/** Returns whether the images of a copy are so large that other programs get smaller versions. */
 export function hasLargePictures({ assets = {} }: ClipboardData): boolean {
   return Object.values(assets).reduce((size, { data }) => size + data.length, 0) > HEAVY;
 }

@@ -11,49 +11,49 @@ import { raisedParts, withRaisedParts } from './raised-parts';
 
 declare module '../../shell/app/app' {
   interface AppExtras {
-    /** A text of its own that looks as new type does, with its font there to be measured. */
+    /** Creates a text in the current type style, after loading its font. */
     newText?: (text: string) => Promise<TextNode>;
   }
 }
 
-/** What the system's clipboard holds. */
+/** The contents of the system clipboard. */
 export interface SystemClipboard {
   text: string;
   html: string;
   files: File[];
 }
 
-/** How far files that were copied together lie apart, in points. */
+/** Distance in points between files that are pasted together. */
 const STEP = 10;
 
-/** More words than that belong into a frame, not on the canvas. */
+/** Longer text is pasted into a frame instead of as point type. */
 const MOST_CHARACTERS = 20_000;
 
 /**
- * Puts what was copied last into the active document: the program's own objects, or SVG, files or words from elsewhere.
- * Answers whether there was anything.
+ * Pastes the latest copy into the active document: the program's own objects, or SVG, files or text from
+ * elsewhere. Returns whether there was anything to paste.
  */
 export async function pasteNewest(app: App, copied: SystemClipboard): Promise<boolean> {
   const { editor } = app;
   if (!editor) return false;
   const { html, files } = copied;
-  // Some systems add the name of a copied file as a text.
+  // Some systems add the name of a copied file as text.
   const text = files.some(({ name }) => name === copied.text.trim()) ? '' : copied.text;
   if (isNewestCopy(text) || isNewestCopy(html)) return pasteOwn(app);
-  // Office programs add a picture of the words that they copy.
+  // Office programs add an image of the copied text.
   const isText = !svgMarkup(text) && !!text.trim() && hasWords(html);
   if (isText) return pasteWords(app, text, { html });
   const markup = svgMarkup(text) ?? svgMarkup(html);
   await app.later?.();
   const placeable = markup ? [svgFile(markup)] : await placeableOf(files);
-  // Where nothing else was copied, people hear why a file can't be placed.
+  // If nothing but unsupported files was copied, passes them on to show the user why they can't be placed.
   const given = placeable.length || text.trim() ? placeable : files;
-  // Nobody has named what was only copied.
+  // Pasted artwork gets no name.
   const options = markup ? { name: '' } : {};
   const placed = await placeFiles(app, editor, given, editor.view.center, STEP, options);
   if (placed.length) return true;
   if (!markup && text.trim()) return pasteWords(app, text);
-  // Whoever has cancelled, or was told what is wrong with a file, doesn't expect older objects in its place.
+  // The user has canceled or seen an error, so don't paste an older copy instead.
   if (given.length) return true;
   return clipboardStore.data ? pasteOwn(app) : false;
 }
@@ -63,7 +63,7 @@ async function pasteOwn(app: App): Promise<boolean> {
   return true;
 }
 
-/** Makes a text of words, and a frame around them where they are many. */
+/** Creates a text object, with a frame if the text is long. */
 export async function pasteWords(
   app: App,
   given: string,
@@ -86,13 +86,15 @@ export async function pasteWords(
   return isPasted;
 }
 
-/** The share of an artboard's width and height that pasted words may take. */
+/** The share of an artboard's width and height that pasted text may take. */
 const MOST_OF_PAGE = 0.8;
 
-/** So many lines are shown on the smallest artboard, too: words for an icon aren't hidden. */
+/** Pasted text always shows at least this many lines, even on an icon-sized artboard. */
 const LEAST_LINES = 3;
 
-/** The text, in a frame if it is larger than most of the artboard; what has no room in there is overset. */
+/**
+ * Returns the text, or puts it into a frame if it is larger than most of the artboard. The rest is overset.
+ */
 function withinArtboard(text: TextNode, artboard: Artboard | null): TextNode {
   if (!artboard) return text;
   const frame: TextNode = { ...text, kind: 'area', width: artboard.w * MOST_OF_PAGE, height: 1e6 };
@@ -104,14 +106,14 @@ function withinArtboard(text: TextNode, artboard: Artboard | null): TextNode {
   return { ...frame, height: Math.min(height, bottoms.at(-1)!) };
 }
 
-/** Whether HTML says anything beside its pictures. */
+/** Returns whether HTML contains text. */
 function hasWords(html: string): boolean {
   const { body } = new DOMParser().parseFromString(html, 'text/html');
   for (const element of body.querySelectorAll('style, script, svg')) element.remove();
   return !!body.textContent?.trim();
 }
 
-/** The SVG element in a text, whatever stands around it; what a whole file says before it belongs to it. */
+/** Returns the SVG element in a text. If the text is a whole file, includes its prolog. */
 function svgMarkup(text: string): string | null {
   const isFile = /^\s*<(\?xml|!DOCTYPE svg)/i.test(text) && /<svg[\s>]/i.test(text);
   const start = isFile ? 0 : text.search(/<svg[\s>]/i);

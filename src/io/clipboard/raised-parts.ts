@@ -2,19 +2,19 @@ import type { TextNode } from '../../core/document/node';
 import type { TextRun } from '../../core/document/text-types';
 import { styleCharRange } from '../../engines/type/layout/restyle-text';
 
-/** Characters [start, end) of pasted words that stand above or below their line. */
+/** A range [start, end) of pasted text that is superscript or subscript. */
 export interface RaisedPart {
   start: number;
   end: number;
   position: 'super' | 'sub';
 }
 
-/** Marks of lists that the words have and their HTML lacks take no more characters than that. */
+/** Maximum length of list markers, which are in the text but not in its HTML. */
 const LONGEST_MARK = 12;
 
 /**
- * Finds the exponents and indices of words from another program, by the HTML that it copies with them: without these, 10⁶
- * would read 106. In everything else pasted words look like those at their new place.
+ * Finds superscripts and subscripts of pasted text by the HTML of the same copy. Without them, 10⁶ would
+ * become 106. All other formatting is ignored, since pasted text takes on the style of its new place.
  */
 export function raisedParts(words: string, html: string): RaisedPart[] {
   if (!/<su[bp]\b|vertical-align:\s*su[bp]/i.test(html)) return [];
@@ -26,7 +26,7 @@ export function raisedParts(words: string, html: string): RaisedPart[] {
   while (texts.nextNode()) {
     const { data, parentElement } = texts.currentNode as Text;
     const position = positionIn(parentElement);
-    // Both have other spaces and line ends.
+    // Spaces and line ends differ between text and HTML.
     const letters = data.replace(/\s/g, '').normalize('NFC');
     let start = -1;
     for (const letter of letters) {
@@ -48,7 +48,9 @@ function positionIn(element: HTMLElement | null): RaisedPart['position'] | null 
   return null;
 }
 
-/** The `runs` of a text in which the parts of words that were pasted at `from` are raised and lowered. */
+/**
+ * Returns the `runs` of a text with superscripts and subscripts. `from` is the position of the pasted text.
+ */
 export function withRaisedParts(
   text: TextNode,
   parts: readonly RaisedPart[],

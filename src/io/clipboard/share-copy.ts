@@ -7,15 +7,15 @@ import { hasLargePictures } from './large-pictures';
 const writer = loadOnce(() => import('./clipboard-svg'));
 
 /**
- * Hands the program's last copy to the system's clipboard as SVG. Browsers differ in what they let through, so that the
- * best of several ways is taken; a failure is no error, since the program has its own clipboard.
+ * Writes the last copy to the system clipboard as SVG. Browsers support different types, so several ways are
+ * tried. Failures are ignored, since the program has its own clipboard.
  */
 export async function shareCopy(app: App): Promise<void> {
   const { data } = clipboardStore;
   const doc = app.editor?.doc;
   clipboardStore.isAhead = !!data;
   if (!data || !doc) return;
-  // The browser is asked at once, while it still knows that the user wants this; the text may come later.
+  // Write before the SVG is ready, while the browser still counts this as a user action.
   const svg = writer().then(async ({ clipboardSvg }) => {
     const text = await clipboardSvg(doc, data);
     if (!text) throw new Error('Nothing to see in this copy');
@@ -24,7 +24,7 @@ export async function shareCopy(app: App): Promise<void> {
   svg.catch(() => {});
   const words = copiedWords(data);
   const plain = words ? Promise.resolve(words) : svg;
-  // A map has ten megabytes, which become bytes once for both types.
+  // A map may have ten megabytes, so the text is converted to bytes once for both types.
   const drawn = svg.then(text => new Blob([text]));
   drawn.catch(() => {});
   const written = words ? Promise.resolve(new Blob([words])) : drawn;
@@ -47,7 +47,7 @@ export async function shareCopy(app: App): Promise<void> {
       if (clipboardStore.data === data) clipboardStore.isAhead = false;
       return;
     } catch {
-      // The next way asks for less.
+      // Try the next way, which needs less support.
     }
   }
 }

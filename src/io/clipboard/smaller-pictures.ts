@@ -6,10 +6,13 @@ import { decodedImage, imagesArrived, imagesMissedBy } from '../../core/render/d
 import { newLayer } from '../../core/render/offscreen-layers';
 import { encodeCanvas } from '../../raster/raster-export';
 
-/** Enough for print. */
+/** Sufficient for print. */
 const PPI = 300;
 
-/** A document whose pictures have no more pixels than print needs where these nodes show them. */
+/**
+ * Returns a view of a document in which images have no more pixels than print needs at the size of these
+ * nodes.
+ */
 export async function withSmallerPictures(doc: DocumentView, nodes: readonly Node[]): Promise<DocumentView> {
   const shares = new Map<string, number>();
   for (const node of nodes) {

@@ -5,7 +5,7 @@ const FIXED: Readonly<Record<number, string>> = {
   4: '#00ffff',
   5: '#0000ff',
   6: '#ff00ff',
-  // White on the black screens of drafting programs, and black on paper.
+  // White on the dark screens of CAD programs, black on paper.
   7: '#000000',
   8: '#808080',
   9: '#c0c0c0',
@@ -19,7 +19,7 @@ const FIXED: Readonly<Record<number, string>> = {
 
 const BRIGHTNESS = [1, 0.8, 0.6, 0.5, 0.3];
 
-/** The color that an index of the format's fixed palette stands for. */
+/** Returns the color of an index in the format's fixed palette (ACI). */
 export function aciColor(index: number): string {
   if (!(index >= 10 && index <= 249)) return FIXED[index] ?? '#000000';
   const hue = Math.floor((index - 10) / 10) * 15;
@@ -32,17 +32,17 @@ export function aciColor(index: number): string {
   return hexColor([5, 3, 1].map(turn => Math.floor(channel(turn) * 255 + 0.5)));
 }
 
-/** The color in the low 24 bits of a number. */
+/** Returns the color in the low 24 bits of a number. */
 export function trueColor(value: number): string {
   return hexColor([(value >> 16) & 255, (value >> 8) & 255, value & 255]);
 }
 
-/** How opaque a transparency leaves an object; null where it names none, but leaves that to a layer or block. */
+/** Returns the opacity for a transparency value; null if the value refers to the layer or block. */
 export function opacityOf(transparency: number): number | null {
   return transparency >>> 24 === 2 ? (transparency & 255) / 255 : null;
 }
 
-/** The same as files say it. */
+/** Returns the transparency value for an opacity. */
 export function transparencyOf(opacity: number): number {
   return 0x2000000 + Math.round(opacity * 255);
 }
@@ -50,7 +50,7 @@ export function transparencyOf(opacity: number): number {
 const hexColor = (channels: number[]): string =>
   `#${channels.map(channel => channel.toString(16).padStart(2, '0')).join('')}`;
 
-/** "#rrggbb" as one number; black for anything else. */
+/** Converts "#rrggbb" to a number; black for any other value. */
 export function colorToInt24(color: string): number {
   return Number.parseInt(/^#([\da-f]{6})$/i.exec(color)?.[1] ?? '0', 16);
 }
@@ -58,7 +58,10 @@ export function colorToInt24(color: string): number {
 let palette: number[] | undefined;
 const nearest = new Map<string, number>();
 
-/** The index of the palette's color that comes closest; black and white are both 7, which shows on any ground. */
+/**
+ * Returns the index of the closest palette color. Black and white are both 7, which is visible on any
+ * background.
+ */
 export function nearestAci(color: string): number {
   let index = nearest.get(color);
   if (index === undefined) nearest.set(color, (index = findNearest(colorToInt24(color))));

@@ -10,7 +10,7 @@ import type { DxfDrawing } from './read/parse-dxf';
 import { DXF_UNITS, dxfUnit } from './units';
 
 export interface DxfImportChoices extends DxfScale {
-  /** Points in one drawing unit. */
+  /** The size of a drawing unit in points. */
   unitPt: number;
 }
 
@@ -18,13 +18,13 @@ export interface DxfImportQuestion {
   name?: string;
   /** In drawing units; null for an empty drawing. */
   extent: { w: number; h: number } | null;
-  /** What the drawing's own size comes to. */
+  /** The scale that the drawing suggests. */
   proposed: DxfScale;
-  /** In which sizes are told; absent means that which is chosen. */
+  /** The unit in which sizes are displayed; absent means the chosen one. */
   units?: string;
 }
 
-/** Asks how large a drawing is; null when the user cancels. */
+/** Asks for the scale of a drawing; null if the user cancels. */
 export async function dxfImportDialog(
   app: App,
   parsed: DxfDrawing,
@@ -81,7 +81,8 @@ export async function dxfImportDialog(
     read,
   });
   if (!chosen) return null;
-  // What is entered for a plan that names its unit, or proposed since it is large, says nothing of other files.
+  // Only remember a scale that the user has chosen for a file without units. Others don't apply to the next
+  // file.
   if (!code && !isEqual(chosen, offered)) app.prefs.set('interop.dxf', chosen);
   return { ...chosen, unitPt: pointsPerUnit(chosen) };
 }
@@ -97,7 +98,7 @@ function sizeSentence(
   return reduction > 1 ? `${sentence} ${most}, so a scale of 1:${reduction} is proposed.` : sentence;
 }
 
-/** Tells lengths in a unit, be it one of documents or one that only drawings know. */
+/** Returns a function that formats lengths in a document unit or in one that only DXF has. */
 function lengthIn(unit: string): (points: number) => string {
   if (Object.hasOwn(UNITS, unit)) return points => formatLength(points, unit);
   return points => `${roundTo(points / dxfUnit(unit).pt, 3)} ${unit}`;

@@ -4,7 +4,7 @@ import { MAX_SIDE } from '../../files/format/check-root';
 import type { DxfDrawing } from './read/parse-dxf';
 import { DXF_INSUNITS, DXF_UNITS, dxfUnit } from './units';
 
-/** What one drawing unit stands for: so many of a unit. */
+/** The size of a drawing unit: `scale` times `unit`. */
 export interface DxfScale {
   unit: string;
   scale: number;
@@ -22,20 +22,20 @@ export function pointsPerUnit({ unit, scale }: DxfScale): number {
   return dxfUnit(unit).pt * scale;
 }
 
-/** A scale as people write it: a factor such as 0.01, or a ratio such as 1:100. NaN for what is no scale. */
+/** Parses a scale: a factor such as 0.01, or a ratio such as 1:100. Returns NaN for an invalid one. */
 export function parseScale(text: string): number {
   const parts = text.split(':').map(part => Number(part) || evaluateExpression(part));
   const scale = parts.length > 2 ? Number.NaN : parts[0] / (parts[1] ?? 1);
   return scale > 0 && Number.isFinite(scale) ? scale : Number.NaN;
 }
 
-/** The unit that a file names, if dialogs offer it. */
+/** Returns the unit stated in a file, if dialogs offer it. */
 export function unitOfFile({ units }: DxfDrawing): string | undefined {
   const { pt } = DXF_INSUNITS[units];
   return DXF_UNITS.find(unit => Math.abs(unit.pt - pt) < 1e-9)?.value;
 }
 
-/** The size that a drawing says it has, else the one that was chosen last. */
+/** Returns the scale that a drawing states, else the last one chosen. */
 export function scaleOfFile(drawing: DxfDrawing, used: DxfScale): DxfScale {
   const { pt } = DXF_INSUNITS[drawing.units];
   if (!pt) return used;
@@ -43,7 +43,7 @@ export function scaleOfFile(drawing: DxfDrawing, used: DxfScale): DxfScale {
   return unit ? { unit, scale: 1 } : { unit: 'mm', scale: Number((pt / dxfUnit('mm').pt).toPrecision(12)) };
 }
 
-/** By how much a drawing has to be smaller to fit a page: 1, 10, 100 and so on. */
+/** Returns the power of ten by which a drawing must be reduced to fit a page. */
 export function reductionToFit(size: { w: number; h: number } | null): number {
   const excess = size ? Math.max(size.w, size.h) / MAX_SIDE : 0;
   return excess > 1 ? 10 ** Math.ceil(Math.log10(excess) - 1e-12) : 1;

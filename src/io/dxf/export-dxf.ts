@@ -19,7 +19,10 @@ import { type DxfWriting, writeDxf } from './write/write-dxf';
 const CUT_LETTERS =
   'Letters that run into each other could not be joined; machines would cut them where they meet.';
 
-/** A part of a document as a drawing; with pictures, as an archive that holds them, too. */
+/**
+ * Exports a region as a DXF file. If it contains images, returns an archive with the drawing and the image
+ * files.
+ */
 export async function exportDxf(
   app: App,
   editor: Editor,
@@ -30,13 +33,13 @@ export async function exportDxf(
   const { fileName, title, textOutlines, signal, ...others } = options;
   const format = others as Pick<DxfWriting, 'version' | 'unit' | 'curves' | 'fills'>;
   const { rect, ids } = exportRegion(editor, region);
-  // Chosen objects are written wherever they lie.
+  // Selected objects are exported even outside the region.
   const areas = ids ? undefined : [rect];
   const needed = { areas, signal };
   await app.textFontsReady?.(doc, needed);
   await artworkSettled(doc, ids, needed);
   const warnings: string[] = [];
-  // Without the cut artwork, all of it is written, with a warning.
+  // If clipping fails, everything is exported unclipped, with a warning.
   const { view, clipped } = await dxfClippedView(doc, areas).catch(() => ({
     view: undefined,
     clipped: undefined,
@@ -73,7 +76,7 @@ export async function exportDxf(
   return Object.assign(archive, { fileExt: 'zip' });
 }
 
-/** Asks how a drawing is to be written. */
+/** Creates the options of DXF export. */
 export function dxfOptions(app: App, values: FormatOptions, kit: FormKit): OptionsForm {
   const version = kit.select(
     [

@@ -2,12 +2,15 @@ import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
 import type { CharAttrs } from '../../core/document/text-types';
 import { allowedName } from './write/names';
 
-/** What the names of text styles can say of a font. */
+/** The font properties that the name of a text style can express. */
 export type DxfFont = Pick<CharAttrs, 'fontFamily' | 'fontWeight' | 'fontStyle'>;
 
 const BOLD = 600;
 
-/** The text style for a font: where others see one of their own fonts, this program finds the right one by the name. */
+/**
+ * Returns the text style for a font. Other programs use the font file; this one recognizes the font by the
+ * style's name.
+ */
 export function dxfStyleOf({ fontFamily, fontWeight, fontStyle }: DxfFont): { name: string; file: string } {
   const [isBold, isItalic] = [fontWeight >= BOLD, fontStyle === 'italic'];
   const name = allowedName(
@@ -17,10 +20,10 @@ export function dxfStyleOf({ fontFamily, fontWeight, fontStyle }: DxfFont): { na
   return { name, file: `arial${face}.ttf` };
 }
 
-/** What was chosen from a list of families, by the names of styles: drawings have thousands of texts and few styles. */
+/** Fonts by text style name, for each list of families. Drawings have thousands of texts but few styles. */
 const chosen = new WeakMap<readonly string[], Map<string, DxfFont>>();
 
-/** What the text of a drawing is set in: the font that its style is named after, else a plain one. */
+/** Returns the font that a text style is named after, or a default one. */
 export function dxfFont(style: string, families: readonly string[]): DxfFont {
   const known = chosen.get(families) ?? new Map<string, DxfFont>();
   chosen.set(families, known);

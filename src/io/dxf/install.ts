@@ -13,7 +13,7 @@ const DXF: ExportFormat = {
   render: async (...given) => (await exporting()).exportDxf(...given),
 };
 
-/** Writes DXF drawings. */
+/** Adds DXF export. */
 export function installDxf(): void {
   exportFormats.set('dxf', DXF);
 }

@@ -25,10 +25,10 @@ import { dxfFont } from './fonts';
 import { decodeDxfText } from './read/decode-text';
 import { type DxfDrawing, parseDxfInSteps } from './read/parse-dxf';
 
-/** The page of a file that shows nothing. */
+/** The page of an empty drawing. */
 const EMPTY_PAGE = { x: 0, y: 0, w: 612, h: 792 };
 
-/** Opens a drawing as a document with a page of its size; null when the user cancels. */
+/** Opens a drawing as a document with a page of its size; null if the user cancels. */
 export async function openDxf(
   app: App,
   bytes: Uint8Array,
@@ -47,7 +47,7 @@ export async function openDxf(
   });
 }
 
-/** Places a drawing and answers the id of its object; null when the user cancels. */
+/** Places a drawing and returns the id of its object; null if the user cancels. */
 export async function placeDxf(
   app: App,
   editor: Editor,
@@ -67,7 +67,7 @@ function treeOf({ layers, nodes, bounds, warnings, patterns }: ConvertedDxf): Im
   return { layers, nodes, assets: new Map(), artboard: bounds ?? EMPTY_PAGE, warnings, patterns };
 }
 
-/** Reads a file in the size that the user chooses, with the unit that goes with it. */
+/** Reads a file at the scale that the user chooses, and returns it with the matching unit. */
 async function readDxf(
   app: App,
   bytes: Uint8Array,
@@ -92,7 +92,8 @@ async function readDxf(
   const extent = bounds && { w: bounds.w / unitPt, h: bounds.h / unitPt };
   const choices = await dxfImportDialog(app, drawing, { name, extent, proposed: proposed!, units });
   if (!choices) return null;
-  // Texts are fitted by what their letters measure, which is known of the usual ones only.
+  // Text is fitted by its measured width. That is only known in advance for Latin letters of the default
+  // font; other fonts must be loaded first.
   const isUnknown = (node: Node): node is TextNode =>
     node.type === 'text' && (node.char.fontFamily !== usual.fontFamily || /[^\0-\xff]/.test(node.text));
   const texts = [...first.nodes.values()].filter(isUnknown);
@@ -111,8 +112,8 @@ function inSlices<T>(work: Iterator<unknown, T>, signal: AbortSignal): Promise<T
 }
 
 /**
- * Moves what an importer has just made. Nobody else has these records yet: changed in place, thousands of texts needn't
- * be set again.
+ * Moves newly imported nodes in place. That is safe, since nothing else uses the records yet, and it avoids a
+ * new layout for thousands of texts.
  */
 export function offsetImportNodes(nodes: ReadonlyMap<string, Node>, dx: number, dy: number): void {
   const move = (matrix: Matrix) => {

@@ -5,7 +5,7 @@ import { parseDxf } from './read/parse-dxf';
 const dxfLines = (pairs: readonly string[]): string =>
   pairs.map(pair => `${pair.replace(/^(\d+) ?/, '$1\n')}\n`).join('');
 
-/** A drawing of these sections, whose pairs are written one a line. */
+/** Returns the text of a drawing with the given sections, which contain one "code value" pair per line. */
 export function dxfText(
   sections: Partial<Record<'HEADER' | 'TABLES' | 'BLOCKS' | 'ENTITIES' | 'OBJECTS', string>>,
 ): string {
@@ -15,7 +15,7 @@ export function dxfText(
     .join('');
 }
 
-/** What becomes of a drawing at one point a unit. */
+/** Converts a drawing whose unit is one point. */
 export function converted(
   sections: Parameters<typeof dxfText>[0],
   options: DxfConversion = { unitPt: 1 },

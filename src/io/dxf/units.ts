@@ -3,13 +3,13 @@ import type { SelectOption } from '../../shell/ui/small-controls';
 const INCH = 72;
 const MM = 72 / 25.4;
 
-/** What a drawing unit can stand for, in the order in which dialogs list it. */
+/** A unit for drawings, in the order of the dialogs. */
 export interface DxfUnit extends SelectOption {
   value: string;
   label: string;
-  /** Points in one drawing unit. */
+  /** The size of the unit in points. */
   pt: number;
-  /** The code in the header of a file; 0 is no unit. */
+  /** The code in the file header; 0 means no unit. */
   code: number;
 }
 
@@ -23,7 +23,7 @@ export const DXF_UNITS: readonly DxfUnit[] = [
   { value: 'px', label: 'Pixels', pt: 0.75, code: 0 },
 ];
 
-/** The units that files name, by their codes; any other code says nothing. */
+/** The units by their codes in the file header. */
 export const DXF_INSUNITS: Readonly<Record<number, { label: string; pt: number }>> = {
   0: { label: 'Unitless', pt: 0 },
   1: { label: 'Inches', pt: INCH },
@@ -40,7 +40,7 @@ export const DXF_INSUNITS: Readonly<Record<number, { label: string; pt: number }
   21: { label: 'US survey feet', pt: (1200_000 / 3937) * MM },
 };
 
-/** The entry of `DXF_UNITS` under a name; the first one where there is none. */
+/** Returns an entry of `DXF_UNITS`, or the first one for an unknown value. */
 export function dxfUnit(value: unknown): DxfUnit {
   return DXF_UNITS.find(unit => unit.value === value) ?? DXF_UNITS[0];
 }

@@ -6,11 +6,11 @@ import type { Anchor, Rect } from '../../core/geometry/types';
 import { isMesh, meshOutline } from '../../engines/mesh/mesh-node';
 import type { ShadingFill } from './wrap-entries';
 
-/** How far coordinates may differ and still be the same, in points. */
+/** Maximum distance of equal coordinates, in points. */
 const RECT_TOLERANCE = 0.01;
 const HANDLE_TOLERANCE = 1e-6;
 
-/** Takes out clips that cut nothing off and groups that say nothing. Answers the new list of ids. */
+/** Removes clipping paths that cut nothing off and groups without any effect. Returns the new list of ids. */
 export function cleanupImportGroups(
   nodes: Map<string, Node>,
   view: DocumentView,
@@ -37,7 +37,7 @@ function cleanGroup(nodes: Map<string, Node>, group: GroupNode & { keep?: boolea
   return children.length === 1 && !keep && !saysSomething(group) ? children : [id];
 }
 
-/** Whether a group does more than hold its objects together. */
+/** Returns whether a group has properties that would be lost without it. */
 function saysSomething({
   opacity = 1,
   blendMode = 'normal',
@@ -54,7 +54,7 @@ function cleanClip(nodes: Map<string, Node>, view: DocumentView, group: GroupNod
   const content = group.children.slice(0, -1);
   const clip = nodes.get(group.children.at(-1)!);
   if (!content.length) return [];
-  /** Without the clip, and without the group if that says nothing else. */
+  /** Removes the clipping path, and the group, too, if it has no other purpose. */
   const unclipped = (children: string[]): string[] => {
     if (!saysSomething(group)) return children;
     nodes.set(group.id, { ...group, clip: false, children });
@@ -69,7 +69,7 @@ function cleanClip(nodes: Map<string, Node>, view: DocumentView, group: GroupNod
       nodes.set(clip.id, { ...clip, ...look });
       return unclipped([clip.id]);
     }
-    // Meshes are written within their own outline.
+    // Some files clip meshes to their own outline.
     if (isMesh(only) && clip.type === 'path' && areSameLoops(meshOutline(only), clip.anchors, RECT_TOLERANCE))
       return unclipped(content);
     if (only.type === 'path' && clip.type === 'path' && !saysSomething(group)) {
@@ -82,20 +82,23 @@ function cleanClip(nodes: Map<string, Node>, view: DocumentView, group: GroupNod
   }
   const frame = clip?.type === 'path' ? rectangleFromAnchors(clip.anchors) : null;
   if (frame) {
-    // Strokes count: thick lines that a frame cuts off would stick out.
+    // Includes strokes, since thick lines may extend beyond the clipping path.
     const box = idsBounds(view, content, true);
     if (!box || holds(frame, box)) return unclipped(content);
   }
   return [group.id];
 }
 
-/** Where all members of a group are in another one, it is there that they cut each other out. */
+/** Applies a group's knockout to its only child if that contains all the objects. */
 function passOnKnockout(nodes: Map<string, Node>, { knockout, children }: GroupNode): void {
   const only = knockout && children.length === 1 ? nodes.get(children[0]) : undefined;
   if (only?.type === 'group') nodes.set(only.id, { ...only, knockout: true });
 }
 
-/** A path that is clipped by its own outline, as one without a clip: what is left of its stroke lies inside. */
+/**
+ * Returns a path that was clipped by its own outline without the clip: its stroke becomes an inside stroke.
+ * Returns null if that isn't possible.
+ */
 function withoutOwnClip(path: PathNode, clip: PathNode): PathNode | null {
   if (!areSameAnchors(path.anchors, clip.anchors, RECT_TOLERANCE)) return null;
   if (!path.stroke) return path;
@@ -112,7 +115,7 @@ function holds(frame: Rect, box: Rect): boolean {
   );
 }
 
-/** The upright rectangle that an outline draws, or null. A fifth anchor only closes it. */
+/** Returns the upright rectangle that an outline forms, or null. A fifth anchor may close it. */
 function rectangleFromAnchors(anchors: readonly Anchor[]): Rect | null {
   if (anchors.length !== 4 && anchors.length !== 5) return null;
   const isPlain = ({ x, y, ix, iy, ox, oy }: Anchor) =>
@@ -125,7 +128,7 @@ function rectangleFromAnchors(anchors: readonly Anchor[]): Rect | null {
     edges.some(edge => Math.abs(value - edge) <= RECT_TOLERANCE);
   if (!corners.every(({ x, y }) => isOn(x, left, right) && isOn(y, top, bottom))) return null;
   const [w, h] = [right - left, bottom - top];
-  // Corners in another order draw something else.
+  // Anchors in another order cross over.
   const area = corners.reduce((sum, { x, y }, i) => sum + x * ys[(i + 1) % 4] - y * xs[(i + 1) % 4], 0) / 2;
   return Math.abs(area) >= w * h - RECT_TOLERANCE * (w + h) ? { x: left, y: top, w, h } : null;
 }

@@ -1,2 +1,2 @@
-/** How wide a line becomes that a file wants as thin as a device can draw it, in points: what width 0 says in most formats. */
+/** The width in points of hairlines, which most formats write as width 0. */
 export const HAIRLINE = 0.25;

@@ -11,54 +11,54 @@ import { cleanupImportGroups } from './cleanup-groups';
 import { LayerOrder } from './layer-order';
 import { maskNodes, type ShadingFill, type SoftMaskEntry, type WrapEntry } from './wrap-entries';
 
-/** A layer that an importer draws on. */
+/** A layer to which an importer adds objects. */
 export interface BuilderLayer extends ImportLayer {
-  /** By which the importer asks for it again. */
+  /** Identifies the layer for the importer. */
   key: string;
   hidden: boolean;
   locked: boolean;
 }
 
-/** Fields of a group that an importer opens; `keep` lets it stay though it holds one object only. */
+/** Fields of a group that an importer opens. `keep` preserves the group even if it has only one child. */
 export type GroupExtras = Partial<GroupNode> & { keep?: boolean };
 
-/** A group that is being filled: one that the importer opened, or one that stands for a clip or a mask. */
+/** A group that is being filled: either opened by the importer, or created for a clip or mask. */
 type Frame =
   | { type: 'group'; ids: string[]; base: number; extra: GroupExtras }
   | { type: 'wrap'; ids: string[]; entry: WrapEntry };
 
-/** A record that knows its parent, without the marks that only the builder reads. */
+/** Returns a record with its parent and without fields that only the builder uses. */
 function placedRecord(node: Node, parent: string | undefined): Node {
   const { shadingFill: _, keep: __, ...record } = node as Node & ShadingFill & { keep?: boolean };
   return { ...record, parent } as Node;
 }
 
-/** More objects than this share one mask, whatever they look like. */
+/** More objects than this always share one mask. */
 const MOST_MASKS = 50;
 
 export interface BuilderOptions {
   /**
-   * The order of drawing counts more than the layers of the file: what returns to a lower layer and would be covered
-   * there goes to another layer of the same name. Without it each layer of the file is one.
+   * Preserves the drawing order instead of one layer per file layer. If an object would be hidden because its
+   * layer lies further below, it goes to another layer with the same name.
    */
   keepsOrder?: boolean;
 }
 
 /**
- * Turns what an importer draws, one object after the other, into layers and groups. Each object is placed together with
- * the clips and soft masks that hold for it (its wrap stack); entries are told apart by identity, so that objects under
- * the same clip share one group.
+ * Builds layers and groups from the objects that an importer adds one after the other. Each object has a wrap
+ * stack: the clips and soft masks that apply to it. Objects with the same entry, compared by identity, share
+ * one group.
  */
 export class ImportTreeBuilder {
-  /** Every record that was added, placed or not. Importers may replace records. */
+  /** All added records, whether placed or not. Importers may replace records. */
   readonly nodes = new Map<string, Node>();
   readonly layers: BuilderLayer[] = [];
-  /** The layer that is continued under a key. */
+  /** The latest layer for each key. */
   readonly layerByKey = new Map<string, BuilderLayer>();
-  /** Where objects go; whoever draws something apart sets a layer of its own. */
+  /** The layer that objects are added to. Importers may set one of their own. */
   layer: BuilderLayer | null = null;
   readonly frames: Frame[] = [];
-  /** The records as a document, so that they can be measured. */
+  /** The records as a document, used to measure them. */
   readonly view = new VirtualDocument(Document.create(), this.nodes);
   private readonly order: LayerOrder | null;
 
@@ -66,13 +66,13 @@ export class ImportTreeBuilder {
     this.order = keepsOrder ? new LayerOrder(this) : null;
   }
 
-  /** Stores a record without placing it, and answers its id. */
+  /** Stores a record without placing it, and returns its id. */
   add(node: Node): string {
     this.nodes.set(node.id, node);
     return node.id;
   }
 
-  /** The layer of a key, made on the first call; later calls don't change it. */
+  /** Returns the layer for a key, creating it on the first call. Later calls don't change it. */
   layerFor(key: string, name: string, { hidden = false, locked = false } = {}): BuilderLayer {
     const known = this.layerByKey.get(key);
     if (known) return known;
@@ -82,7 +82,7 @@ export class ImportTreeBuilder {
     return layer;
   }
 
-  /** Draws on another layer from now on; not while a group is open, which can't lie on two. */
+  /** Switches to another layer. Has no effect while a group is open, since a group can't span two layers. */
   setLayer(layer: BuilderLayer | null): void {
     const next = (layer && this.layerByKey.get(layer.key)) ?? layer;
     if (this.layer === next || this.frames.some(({ type }) => type === 'group')) return;
@@ -97,14 +97,14 @@ export class ImportTreeBuilder {
     this.place(id);
   }
 
-  /** Opens a group, under the given clips and masks; what is pushed until `endGroup` goes into it. */
+  /** Opens a group with the given clips and masks. Objects are added to it until `endGroup`. */
   beginGroup(wraps: readonly WrapEntry[], extra: GroupExtras = {}): void {
     this.ensureLayer();
     this.sync(wraps);
     this.frames.push({ type: 'group', ids: [], base: wraps.length, extra });
   }
 
-  /** Closes the innermost group and answers its id; null when it held nothing. */
+  /** Closes the innermost group and returns its id; null if it was empty. */
   endGroup(): string | null {
     let frame = this.frames.at(-1);
     for (; frame?.type === 'wrap'; frame = this.frames.at(-1)) this.closeFrame();
@@ -122,7 +122,7 @@ export class ImportTreeBuilder {
       else this.closeFrame();
   }
 
-  /** Ends the import: unneeded groups and clips go, and every node knows its parent. */
+  /** Finishes the import: removes unneeded groups and clips, and sets the parent of every node. */
   finish(): Pick<ImportTree, 'nodes'> & { layers: BuilderLayer[] } {
     this.closeAll();
     for (const layer of this.layers) layer.ids = cleanupImportGroups(this.nodes, this.view, layer.ids);
@@ -135,7 +135,7 @@ export class ImportTreeBuilder {
     return { layers, nodes };
   }
 
-  /** Lists what the ids lead to, in pre-order. Of thousands of plain objects no copies are made. */
+  /** Adds nodes and their descendants to a map in pre-order. Copies a record only if it must change. */
   private collect(ids: readonly string[], into: Map<string, Node>, parent?: string): void {
     for (const id of ids) {
       const node = this.nodes.get(id);
@@ -150,7 +150,7 @@ export class ImportTreeBuilder {
     return this.layer;
   }
 
-  /** Puts a node into the innermost open group, or on the layer. */
+  /** Adds a node to the innermost open group, or to the layer. */
   private place(id: string): void {
     const frame = this.frames.at(-1);
     if (frame) {
@@ -162,7 +162,7 @@ export class ImportTreeBuilder {
     this.layer.ids.push(id);
   }
 
-  /** Closes the groups of clips and masks that no longer hold, and opens those that now do. */
+  /** Closes groups for clips and masks that no longer apply, and opens those for new ones. */
   private sync(wraps: readonly WrapEntry[]): void {
     const group = this.frames.findLastIndex(({ type }) => type === 'group');
     const frame = this.frames[group];
@@ -176,7 +176,7 @@ export class ImportTreeBuilder {
     for (const entry of wraps.slice(base + same)) this.frames.push({ type: 'wrap', ids: [], entry });
   }
 
-  /** Ends the innermost group, which stands for a clip or a mask. */
+  /** Closes the innermost group, which was created for a clip or mask. */
   private closeFrame(): void {
     const frame = this.frames.pop();
     if (frame?.type !== 'wrap' || !frame.ids.length) return;
@@ -191,8 +191,8 @@ export class ImportTreeBuilder {
   }
 
   /**
-   * Masks objects. A file masks each by itself, which makes a difference where they overlap or blend with what lies
-   * below; a group is tidier where it looks the same.
+   * Masks objects. Files mask each object separately, which only makes a difference where objects overlap or
+   * blend with the artwork below. Otherwise, all are masked as one group.
    */
   private mask(ids: string[], { art, clip = true, invert = false }: SoftMaskEntry): void {
     const opacityMask = (): OpacityMask => ({ art, transform: identityMatrix(), clip, invert });
@@ -207,7 +207,7 @@ export class ImportTreeBuilder {
     }
   }
 
-  /** Whether it shows that objects are masked together. */
+  /** Returns whether masking objects together would look different. */
   private interact(ids: readonly string[]): boolean {
     const blends = ids.some(id => (this.nodes.get(id)?.blendMode ?? 'normal') !== 'normal');
     if (blends) return true;

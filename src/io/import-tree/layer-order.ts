@@ -3,14 +3,14 @@ import { rectsIntersect, unionRect } from '../../core/bounds/rects';
 import type { Rect } from '../../core/geometry/types';
 import type { BuilderLayer, ImportTreeBuilder } from './import-tree-builder';
 
-/** With more layers than this, objects go to the last one of theirs, though something may cover them there. */
+/** With more layers than this, no further ones are added, even if something covers the objects. */
 const MOST_LAYERS = 100;
-/** Further objects of a layer are measured as one. */
+/** Further objects of a layer share one bounding box. */
 const MOST_BOXES = 256;
 
 /**
- * Sees to it that objects cover each other as a file draws them, though it returns to layers that lie further below:
- * where something has been drawn over the place meanwhile, the layer goes on in another one of the same name.
+ * Preserves the drawing order when a file returns to a lower layer. If something drawn since then would cover
+ * the new object, it goes to a new layer with the same name.
  */
 export class LayerOrder {
   private readonly builder: ImportTreeBuilder;
@@ -20,7 +20,7 @@ export class LayerOrder {
     this.builder = builder;
   }
 
-  /** The layer on which an object of `layer` covers all that was drawn before it. */
+  /** Returns the layer with the name of `layer` on which an object is above everything that it overlaps. */
   layerOnTop(layer: BuilderLayer, id: string): BuilderLayer {
     const { layers, layerByKey, view } = this.builder;
     const at = layers.indexOf(layer);

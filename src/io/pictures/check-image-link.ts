@@ -1,7 +1,7 @@
 import { isFiniteNumber } from '../../base/numbers';
 import { isRecord, isText, mended, type Raw } from '../../files/format/check-values';
 
-/** An image whose link doesn't say which file it came from is an embedded one. */
+/** Removes an invalid link or frame. An image without a link counts as embedded. */
 export function withSoundLink(image: Raw): Raw {
   return mended(image, [
     ['link', isImageLink, undefined],

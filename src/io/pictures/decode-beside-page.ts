@@ -7,8 +7,8 @@ import { rasterToPng } from './decode-picture';
 import type { PictureRequest } from './picture-worker';
 
 /**
- * Turns a TIFF, PSD or BMP file into a PNG file while the page goes on: photos of modern cameras take seconds. Inks look
- * as they do in the active document.
+ * Converts a TIFF, PSD or BMP file to PNG in a worker, since large photos take seconds. CMYK is converted
+ * with the profile of the active document.
  */
 export async function decodeBesidePage(
   bytes: Uint8Array,

@@ -8,7 +8,7 @@ import { isBmp, isFaxCoded, isPsd, isTiff } from '../../engines/pictures/signatu
 import { withResolution } from '../../raster/picture-resolution';
 import type { DecodedPicture } from '../importers';
 
-/** Turns a TIFF, PSD or BMP file into a PNG file; null for all others. `decoded` is called half way. */
+/** Converts a TIFF, PSD or BMP file to PNG; null for other files. Calls `decoded` half way. */
 export async function rasterToPng(bytes: Uint8Array, decoded?: () => void): Promise<DecodedPicture | null> {
   const read = isTiff(bytes) ? readTiff : isPsd(bytes) ? decodePsd : isBmp(bytes) ? readBmp : null;
   if (!read) return null;
@@ -24,14 +24,14 @@ export async function rasterToPng(bytes: Uint8Array, decoded?: () => void): Prom
   if (!profile) return picture;
   written.bitmap?.close();
   const tagged = await withColorProfile(written.bytes, profile);
-  // Only what is read from the file has the colours that it means.
+  // Decode the written file again, since only that has the right color profile.
   const bitmap = await createImageBitmap(new Blob([tagged])).catch(() => undefined);
   return { ...picture, bytes: tagged, bitmap };
 }
 
 /**
- * The browser writes large PNG files several times faster. Its canvas would lose the colours below an opacity, and can't
- * be as large as any picture.
+ * Encodes a large PNG with the browser, which is several times faster. Returns null for images with
+ * transparency, whose colors the canvas would change, and for those that are too large for it.
  */
 async function browsersPng(image: RasterImage): Promise<Pick<DecodedPicture, 'bytes' | 'bitmap'> | null> {
   if (typeof OffscreenCanvas === 'undefined' || !isOpaque(image)) return null;
@@ -47,7 +47,7 @@ async function browsersPng(image: RasterImage): Promise<Pick<DecodedPicture, 'by
   }
 }
 
-/** Nothing where there is too little memory for the pixels once more, or no screen. */
+/** Returns undefined if there is too little memory for another copy of the pixels. */
 async function bitmapOf({ width, height, data }: RasterImage): Promise<ImageBitmap | undefined> {
   try {
     return await createImageBitmap(new ImageData(data, width, height));

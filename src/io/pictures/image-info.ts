@@ -9,24 +9,24 @@ const FORMAT_LABELS: Readonly<Record<string, string>> = {
   'image/svg+xml': 'SVG',
 };
 
-/** What people want to know of a placed picture before it is printed. */
+/** Information about a placed image, such as its resolution for print. */
 export interface ImageInfo {
   name: string;
   format: string;
   pixels: { w: number; h: number };
-  /** The size at which it is placed, in points. */
+  /** The size on the page in points. */
   placed: { w: number; h: number };
-  /** Pixels to the inch at the size at which it is placed; 0 where it has none. */
+  /** Pixels per inch at that size; 0 if it has no size. */
   ppi: { x: number; y: number };
-  /** In percent, where a point for each pixel is 100. */
+  /** In percent; 100 means one point per pixel. */
   scale: { x: number; y: number };
-  /** Degrees, counterclockwise. */
+  /** Counterclockwise, in degrees. */
   rotation: number;
-  /** The size of the file that the document holds; 0 for what lies elsewhere. */
+  /** The size of the embedded file; 0 if the document only has its address. */
   bytes: number;
-  /** Where the linked file is; null for an embedded picture. */
+  /** The path or address of the linked file; null for an embedded image. */
   location: string | null;
-  /** The document has neither the picture nor its address. */
+  /** The document has neither the image nor its address. */
   missing: boolean;
 }
 
@@ -46,7 +46,7 @@ export function imageInfo(doc: DocumentView, node: ImageNode): ImageInfo {
     placed: { w: width * sx, h: height * sy },
     ppi: { x: density(sx), y: density(sy) },
     scale: { x: sx * 100, y: sy * 100 },
-    // Without the sign of a zero.
+    // Adding 0 turns -0 into 0.
     rotation: Math.round((-Math.atan2(b, a) * 180 * 100) / Math.PI) / 100 + 0,
     bytes: external ? 0 : Math.round((Math.max(0, data.length - data.indexOf(',') - 1) * 3) / 4),
     location: shortAddress(link?.path || link?.url || external) || null,
@@ -54,5 +54,5 @@ export function imageInfo(doc: DocumentView, node: ImageNode): ImageInfo {
   };
 }
 
-/** Addresses can hold the whole picture. */
+/** Shortens data URLs, which contain the whole image. */
 const shortAddress = (place: string) => place.replace(/^(data:[^,]{0,60},).*$/s, '$1…');

@@ -14,7 +14,7 @@ import { uprightWebp } from './upright-webp';
 
 const UNREADABLE = 'This image could not be read.';
 
-/** A picture as browsers show it, with its pixels if somebody has them. */
+/** An image in a format that browsers can show, with its decoded pixels if available. */
 interface ShownPicture {
   mime: string;
   bytes: Uint8Array;
@@ -22,7 +22,7 @@ interface ShownPicture {
   isFirst?: boolean;
 }
 
-/** A picture file as a node with a point for each pixel. Fails with a sentence for the user. */
+/** Creates a node from an image file, with one point per pixel. Errors have a message for the user. */
 export async function imageNodeData(
   file: Blob,
   { name = '', drawnSoon = false } = {},
@@ -32,14 +32,14 @@ export async function imageNodeData(
   return pictureNode(shown ?? { mime: file.type || 'image/png', bytes }, name, drawnSoon);
 }
 
-/** The same for a picture that browsers show. */
+/** Like `imageNodeData`, for an image that browsers can show. */
 export async function pictureNode(
   { mime, bytes, bitmap, isFirst }: ShownPicture,
   name: string,
   drawnSoon = false,
 ): Promise<ImageNodeData> {
   const size = imageSize(bytes);
-  // A WebP file of one colour has no more than its header.
+  // A single-color WebP file can be tiny, so it isn't checked.
   if (size && mime !== 'image/webp')
     refuseHollowFile((size.width * size.height) / 8, bytes.length, LARGEST_GROWTH.packed);
   const { bytes: upright, turn } = uprightWebp(bytes);
@@ -54,7 +54,7 @@ export async function pictureNode(
   return { node, assetId, asset, ...shown, isFirst, pointsPerPixel: pointsPerPixel(bytes) };
 }
 
-/** The bytes of a picture that browsers show, decoded if need be; null for those that nobody here knows. */
+/** Returns an image in a format that browsers can show, converted if needed; null for unsupported files. */
 export async function forBrowsers(bytes: Uint8Array, name: string): Promise<ShownPicture | null> {
   const mime = sniffMime(bytes);
   if (mime) return { mime, bytes };
@@ -62,8 +62,9 @@ export async function forBrowsers(bytes: Uint8Array, name: string): Promise<Show
 }
 
 /**
- * The size at which browsers show a picture: they turn photos upright, whatever the header says. It is decoded for that,
- * since a file that only begins like a picture would leave a hole in the artwork; what is large, or drawn soon, is kept for the canvas.
+ * Returns the size at which browsers show an image, which may be rotated compared to its header. Decodes the
+ * image for that, since a damaged file must not leave a gap in the artwork. Large images, and those drawn
+ * soon, are cached for the canvas.
  */
 async function shownSize(
   asset: Asset,
@@ -74,7 +75,7 @@ async function shownSize(
   const bitmap = given ?? (await createImageBitmap(picture).catch(() => null));
   if (!bitmap) throw new UserError(UNREADABLE);
   const { width, height } = bitmap;
-  // What is drawn soon goes into a file, which takes the photo itself.
+  // Images that are drawn soon are exported to a file at full resolution, so they aren't reduced.
   if (!soon) await reduceFirst(asset, bitmap);
   keepBitmap(asset, bitmap, { soon });
   return { width, height };

@@ -1,7 +1,7 @@
 import { exportFormats } from '../exporters';
 import { tiffFormat } from './tiff-format';
 
-/** Adds TIFF files as a way out; `readable-formats.ts` has the pictures that come in. */
+/** Adds TIFF export. TIFF import is in `readable-formats.ts`. */
 export function installTiff(): void {
   exportFormats.set('tiff', tiffFormat);
 }

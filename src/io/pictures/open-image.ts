@@ -7,8 +7,8 @@ import { documentFromImport } from '../import-document';
 import { forBrowsers, pictureNode } from './image-node';
 
 /**
- * Opens a picture file as a document of its size that holds nothing else: in pixels unless it is meant for paper,
- * which is measured in `unit`.
+ * Opens an image file as a document of the same size. The document's unit is pixels, or `unit` if the image
+ * has a print resolution.
  */
 export async function openImage(bytes: Uint8Array, fileName: string, unit = 'pt'): Promise<ImportedDocument> {
   const name = stemOf(fileName) || 'Untitled';

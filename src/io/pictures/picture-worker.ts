@@ -4,11 +4,11 @@ import { colorConverter, type InkTable } from '../../engines/paint/color';
 import type { DecodedPicture } from '../importers';
 import { rasterToPng } from './decode-picture';
 
-/** The script of a worker that decodes one picture. */
+/** A worker that decodes one image. */
 
 export interface PictureRequest {
   bytes: Uint8Array;
-  /** Null where inks are converted without a profile. */
+  /** Null if CMYK is converted without a profile. */
   inks: InkTable | null;
 }
 

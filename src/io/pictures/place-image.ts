@@ -15,16 +15,16 @@ import {
 } from '../place/place-target';
 import { imageNodeData } from './image-node';
 
-/** Where a placed picture came from, so that it can be brought up to date. */
+/** The source of a placed image, from which it can be updated. */
 export interface ImageLink {
-  /** A file of the user's cloud, which has a `path`, or an address of the web, the `url`. */
+  /** `cirrane` is a file of the user's cloud with a `path`; `url` is a web address. */
   source: 'cirrane' | 'url';
   path?: string;
   url?: string;
   name: string;
-  /** Bytes. */
+  /** In bytes. */
   size?: number;
-  /** When it was last taken from the file or written to it, in milliseconds since 1970. */
+  /** When the image was last read from or written to the file, in milliseconds since 1970. */
   modified?: number;
 }
 
@@ -35,8 +35,8 @@ declare module '../../core/document/node' {
 }
 
 /**
- * Places a picture with its middle on a point and answers the node's id. One that is larger than the artboard is made to
- * fit; none is enlarged.
+ * Places an image with its center on a point and returns the node's id. Images larger than the artboard are
+ * scaled down to fit; small ones aren't enlarged.
  */
 export async function placeImage(
   app: App,
@@ -57,7 +57,7 @@ export async function placeImage(
     options.point ?? editor.view.center,
     editor.artboard(),
   );
-  // A picture begins at a whole place where these attract.
+  // Snaps the top left corner to whole coordinates if snapping is on.
   const at = snapPlacing(editor, { x: 0, y: 0, w: 0, h: 0 }, x, y);
   const place: Matrix = [scale * perPixel, 0, 0, scale * perPixel, at.x, at.y];
   node.transform = multiplyMatrix(place, node.transform);
@@ -75,7 +75,10 @@ export async function placeImage(
   return placed;
 }
 
-/** What was made as large as the artboard lies on it, wherever the window is. */
+/**
+ * Returns the position and scale of a placed image. One that was scaled down to the artboard is placed on it,
+ * wherever the view is.
+ */
 function placeOf(
   { w, h }: Pick<Rect, 'w' | 'h'>,
   middle: Point,
@@ -91,7 +94,7 @@ function placeOf(
   };
 }
 
-/** The link to a file in the cloud, which other files don't have. */
+/** Returns the link to a cloud file; undefined for other files. */
 export function linkTo(
   { cirranePath: path, name, size, lastModified }: CloudFile,
   placed = '',

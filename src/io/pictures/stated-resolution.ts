@@ -1,16 +1,16 @@
 import { exifNotes, exifValue, sniffMime } from '../../base/image-bytes';
 
-/** Cameras and screens write less without anybody having thought of a size on paper. */
+/** Lower resolutions are defaults of cameras and screens, not an intended print size. */
 const LEAST_PPI = 150;
 const INCH = 0.0254;
 
-/** How many points a picture has for each pixel, by what its file says; one where it names no resolution for paper. */
+/** Returns the size of a pixel in points by the resolution in a file; 1 if there is none meant for print. */
 export function pointsPerPixel(bytes: Uint8Array): number {
   const ppi = statedResolution(bytes);
   return ppi >= LEAST_PPI ? 72 / ppi : 1;
 }
 
-/** Pixels per inch as a PNG or JPEG file tells them; 0 for one that doesn't. */
+/** Returns the pixels per inch stated in a PNG or JPEG file; 0 if there are none. */
 function statedResolution(bytes: Uint8Array): number {
   const mime = sniffMime(bytes);
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
@@ -18,7 +18,7 @@ function statedResolution(bytes: Uint8Array): number {
     if (mime === 'image/png') return pngResolution(view);
     return mime === 'image/jpeg' ? jpegResolution(bytes, view) : 0;
   } catch {
-    // The file is cut off.
+    // The file is truncated.
     return 0;
   }
 }
@@ -26,7 +26,7 @@ function statedResolution(bytes: Uint8Array): number {
 function pngResolution(view: DataView): number {
   for (let at = 8; ; at += 12 + view.getUint32(at)) {
     const kind = view.getUint32(at + 4);
-    // IDAT: what describes the pixels stands before them.
+    // IDAT: all metadata chunks come before it.
     if (kind === 0x49444154) return 0;
     if (kind === 0x70485973) return view.getUint8(at + 16) === 1 ? view.getUint32(at + 8) * INCH : 0;
   }

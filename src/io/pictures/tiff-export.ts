@@ -9,7 +9,7 @@ import type { FormKit } from '../../shell/ui/form-kit';
 import type { FormatOptions, OptionsForm } from '../exporters';
 import { antialiasChoice, resolutionChoice } from '../raster-format';
 
-/** A part of a document as a TIFF file. */
+/** Exports a region of a document as a TIFF file. */
 export async function exportTiff(
   app: App,
   editor: Editor,
@@ -18,7 +18,7 @@ export async function exportTiff(
 ): Promise<Blob> {
   const { signal, onProgress, ...values } = options;
   const { ppi = 300, antialias, ...others } = values as TiffOptions & { antialias?: boolean };
-  // Offices and printers get the same from it as from a PDF file.
+  // Leaves out objects that aren't printed, as PDF export does.
   const doc = withoutUnprinted(asDrawn(editor.doc));
   const { rect, ids = printedLayers(doc) } = exportRegion(editor, region);
   const isPrinted = others.mode === 'cmyk' && antialias !== false;
@@ -32,7 +32,7 @@ export async function exportTiff(
   const canvas = await renderRegion(doc, rect, {
     ...{ scale: ppi / 72, fits: true, antialias, ids, signal },
     onProgress: (done, total) => onProgress?.(done / total),
-    // Edges are hard only where nothing lies behind; the writer then lays the picture on white.
+    // Hard edges need a transparent background. The writer then adds the white one.
     background: isTransparent ? null : '#ffffff',
   });
   const { width, height } = canvas;
@@ -42,7 +42,10 @@ export async function exportTiff(
   return new Blob([bytes], { type: 'image/tiff' });
 }
 
-/** Asks how a TIFF file should be. It begins with the colors of the document; only who wants grays once does so again. */
+/**
+ * Creates the options of TIFF export. The color mode starts as that of the document; grayscale is never
+ * remembered.
+ */
 export function tiffOptions(
   { editor }: Pick<App, 'editor'>,
   values: FormatOptions,

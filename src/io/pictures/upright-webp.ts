@@ -5,13 +5,13 @@ import type { Matrix } from '../../core/geometry/types';
 export interface UprightWebp {
   /** The file without its orientation. */
   bytes: Uint8Array;
-  /** The transform that shows a picture of this size upright, with its corner at the origin. */
+  /** The transform that rotates an image of this size upright, with its corner at the origin. */
   turn(width: number, height: number): Matrix;
 }
 
 /**
- * Photos stored as WebP are turned by some browsers and not by others. So their notes are changed to say that they lie
- * right, and the object turns them. All other pictures stay as they are.
+ * Removes the EXIF orientation of a WebP file and returns it as a transform for the object, since only some
+ * browsers apply it. Other images are returned unchanged.
  */
 export function uprightWebp(bytes: Uint8Array): UprightWebp {
   const notes = sniffMime(bytes) === 'image/webp' ? exifChunk(bytes) : null;
@@ -23,7 +23,7 @@ export function uprightWebp(bytes: Uint8Array): UprightWebp {
   return { bytes: changed, turn: (width, height) => turns(width, height)[orientation - 1] };
 }
 
-/** By orientation, from 1 on. */
+/** The transforms for the EXIF orientations, from 1 on. */
 const turns = (w: number, h: number): Matrix[] => [
   [1, 0, 0, 1, 0, 0],
   [-1, 0, 0, 1, w, 0],
@@ -35,7 +35,7 @@ const turns = (w: number, h: number): Matrix[] => [
   [0, -1, 1, 0, 0, w],
 ];
 
-/** The notes of the camera, laid out like a TIFF file. Some writers put the mark before them that JPEG files need. */
+/** Returns the EXIF data of a WebP file. Some writers add the prefix that only JPEG files need. */
 function exifChunk(bytes: Uint8Array): Uint8Array | null {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   for (let at = 12; at + 8 <= bytes.length; ) {

@@ -4,17 +4,20 @@ import type { App } from '../../shell/app/app';
 import './canvas-drop.css';
 import { placeFiles } from './place-file';
 
-/** How far the files of one drop lie apart, in points. */
+/** Distance in points between files of one drop. */
 const STEP = 10;
 
-/** Places files where they are dropped on the canvas of an open document; the start screen leads them to the window. */
+/**
+ * Places files that are dropped on the canvas of an open document. The start screen leaves them to the
+ * window.
+ */
 export function installCanvasDrop(app: App): void {
   const { canvasHost, home } = app;
   highlightDrops(home, () => !app.editor);
   highlightDrops(canvasHost, () => !!app.editor);
   canvasHost.addEventListener('drop', event => {
     const files = [...(event.dataTransfer?.files ?? [])];
-    // Where there are only documents, the window opens them so that they can be saved again.
+    // If all files are documents, the window opens them, which allows saving them again.
     if (!app.editor || files.every(file => formatOf(file) === DOCUMENT)) return;
     event.preventDefault();
     const point = app.eventToDoc(event);
@@ -22,7 +25,7 @@ export function installCanvasDrop(app: App): void {
   });
 }
 
-/** Shows that an element takes files while they hover over it. */
+/** Highlights an element while files are dragged over it. */
 function highlightDrops(element: HTMLElement, takesFiles: () => boolean): void {
   const isOver = (over: boolean) => element.classList.toggle('io-drop-target', over);
   element.addEventListener('dragover', event => {
@@ -37,7 +40,7 @@ function highlightDrops(element: HTMLElement, takesFiles: () => boolean): void {
   element.addEventListener('drop', () => isOver(false));
 }
 
-/** Documents open beside the one that the other files were dropped on. */
+/** Opens documents separately and places all other files. */
 async function takeAll(app: App, files: readonly File[], point: Point): Promise<void> {
   const { editor } = app;
   const formats = await Promise.all(files.map(formatOfFile));

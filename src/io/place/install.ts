@@ -4,7 +4,7 @@ import { hasEditor } from '../../shell/commands/conditions';
 
 const choosing = loadOnce(() => import('./place-command'));
 
-/** Adds File > Place, for whatever `readable-formats.ts` says can be placed. */
+/** Adds File > Place for all formats in `readable-formats.ts` that can be placed. */
 export function installPlacing(app: App): void {
   app.commands.register({
     id: 'file.place',

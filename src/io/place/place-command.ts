@@ -7,10 +7,10 @@ import { icon } from '../../shell/ui/icons';
 import './place-command.css';
 import { placeableFormats, placeFiles } from './place-file';
 
-/** How far files that are placed together lie apart, in points. */
+/** Distance in points between files that are placed together. */
 const STEP = 12;
 
-/** Places files that the user chooses, from this device or from the cloud, in the middle of the view. */
+/** Lets the user choose files from this device or the cloud, and places them in the center of the view. */
 export async function placeCommand(app: App): Promise<void> {
   const { editor } = app;
   if (!editor) return;

@@ -10,8 +10,8 @@ import type { PlaceOptions } from '../importers';
 import { placeTargetLayer } from './place-target';
 
 /**
- * Places a file into a document and answers the id of the new object, which is called after the file unless the options
- * name it. What goes wrong is shown to the user, and the answer is null; only cancelling by the signal fails.
+ * Places a file into a document and returns the id of the new object, which is named after the file unless
+ * the options name it. Errors are shown to the user and return null. Only throws if the signal aborts.
  */
 export async function placeFile(
   app: App,
@@ -38,22 +38,23 @@ export async function placeFile(
 
 export const placeableFormats = (): FileFormat[] => fileFormats.filter(({ place }) => place);
 
-/** The names of all formats that can be placed, in words. */
+/** Returns a list of all formats that can be placed, for messages. */
 function placeableNames(): string {
   const names = placeableFormats().map(({ name }) => name);
   return names.length > 1 ? `${names.slice(0, -1).join(', ')} or ${names.at(-1)}` : names.join();
 }
 
-/** Those of the files that can be placed. */
+/** Returns the files that can be placed. */
 export async function placeableOf(files: readonly File[]): Promise<File[]> {
   const formats = await Promise.all(files.map(formatOfFile));
   return files.filter((_, i) => formats[i]?.place);
 }
 
 /**
- * Places files one after the other as one undo step, each `distance` points further right and down, and answers their
- * ids. They may take a while, in which people go on working: what the hand does is only ended at the beginning, and they
- * are selected together unless something else was selected meanwhile. Those that were placed before somebody cancels stay.
+ * Places files as one undo step, each offset by `distance` points, and returns their ids. This may take a
+ * while, in which the user can go on working: the current tool's action is only finished at the start, and
+ * the new objects are only selected if the selection hasn't changed since. If the user cancels, files that
+ * are already placed stay.
  */
 export async function placeFiles(
   app: App,
@@ -63,7 +64,7 @@ export async function placeFiles(
   distance: number,
   options: PlaceOptions = {},
 ): Promise<string[]> {
-  // Where all layers are locked, people hear it once and not for each file.
+  // Show the message about locked layers once and not for each file.
   const formats = await Promise.all(files.map(formatOfFile));
   if (formats.some(format => format?.place) && !placeTargetLayer(app, editor)) return [];
   if (app.editor === editor) app.tool?.commit();
@@ -79,7 +80,7 @@ export async function placeFiles(
       onProgress?.((i + 1) / files.length);
     }
   };
-  // Drawings show by themselves how far each is, and may ask something first.
+  // Drawings show their own progress, and may open a dialog first.
   if (formats.every(format => format?.group === 'Images'))
     await runWithProgress(app, files.length > 1 ? 'Placing images' : 'Placing image', placeAll);
   else await placeAll();

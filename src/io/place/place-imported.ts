@@ -10,13 +10,14 @@ import type { PlaceOptions } from '../importers';
 import { placeInsertionPoint, readyTargetLayer, transactPlacing } from './place-target';
 
 export interface PlaceImportedOptions extends PlaceOptions {
-  /** Told when the file shows nothing. */
+  /** The message if the file has no visible artwork. */
   empty?: string;
 }
 
 /**
- * Inserts artwork of a file with its middle on a point, as one undo step, and answers the id of its top node. Null when
- * there is nothing to insert or nowhere to insert it, which the user is told, or when the document was closed meanwhile.
+ * Inserts imported artwork with its center on a point, as one undo step, and returns the id of its top node.
+ * Returns null and tells the user if there is nothing to insert or no layer for it. Also returns null if the
+ * document was closed meanwhile.
  */
 export async function placeImported(
   app: App,

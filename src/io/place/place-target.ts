@@ -6,8 +6,8 @@ import type { App } from '../../shell/app/app';
 import type { PlaceOptions } from '../importers';
 
 /**
- * The container for placed artwork: where drawing goes, or the topmost layer that can be seen and changed. Null, which
- * the user is told, where there is none: ask before reading a file.
+ * Returns the container for placed artwork: the current drawing target, or the topmost visible and unlocked
+ * layer. If there is none, tells the user and returns null. Call it before reading a file.
  */
 export function placeTargetLayer(app: App, editor: Editor): string | null {
   const { doc } = editor;
@@ -19,8 +19,8 @@ export function placeTargetLayer(app: App, editor: Editor): string | null {
 }
 
 /**
- * The same when the artwork is there: waits until no change is under way, and leaves the current tool at what it does.
- * Null also when the document was closed meanwhile.
+ * Like `placeTargetLayer`, for inserting after a delay: waits until no transaction is open, without
+ * interrupting the current tool. Also returns null if the document was closed meanwhile.
  */
 export async function readyTargetLayer(app: App, editor: Editor): Promise<string | null> {
   await transactionsEnded(editor.doc);
@@ -28,13 +28,13 @@ export async function readyTargetLayer(app: App, editor: Editor): Promise<string
   return placeTargetLayer(app, editor);
 }
 
-/** Inserts placed artwork as one undo step, together with all else that has the same `step`. */
+/** Inserts placed artwork as one undo step. Calls with the same `step` are merged. */
 export function transactPlacing<T>({ doc }: Editor, { step }: PlaceOptions, insert: () => T): T {
   if (step) doc.continueStep(step);
   return doc.transact('Place', insert, { coalesce: step });
 }
 
-/** The place within that container; asked inside the transaction that inserts. */
+/** Returns the position inside that container. Call it within the transaction that inserts. */
 export function placeInsertionPoint(editor: Editor, layerId: string): DrawTarget {
   const target = editor.canDrawInTarget() ? editor.drawTarget() : null;
   return target ?? { parentId: layerId, index: editor.doc.get(layerId)?.children?.length ?? 0 };

@@ -12,39 +12,42 @@ import {
 } from './print-settings';
 import { marksMargin, type PrinterMark, printerMarks } from './printer-marks';
 
-/** The part of the artwork that a sheet shows, and where on the sheet. */
+/** The part of the artwork on a sheet, and its position there. */
 export interface PrintTile {
-  /** In the document: the page with its bleed. */
+  /** The page with its bleed, in document points. */
   rect: Rect;
   clip: Rect;
-  /** Where the upper left corner of `rect` lies on the sheet. */
+  /** The position of the top left corner of `rect` on the sheet. */
   x: number;
   y: number;
-  /** From document points to the sheet's. */
+  /** The scale from document points to those of the sheet. */
   s: number;
 }
 
 export interface PrintPage {
   w: number;
   h: number;
-  /** The place of a sheet among those that make up one page together. */
+  /** The position of the sheet if the page is split into tiles. */
   tile?: { row: number; col: number; rows: number; cols: number };
   tiles: PrintTile[];
   marks: PrinterMark[];
 }
 
-/** What a job may need; nobody glues more together, and a slip in the scale would ask for millions. */
+/** Maximum number of sheets of a job. A typing error in the scale could otherwise result in millions. */
 export const MOST_SHEETS = 4000;
 export const TOO_MANY_SHEETS = 'This would take thousands of sheets. Choose larger paper or a smaller scale.';
-/** What printers leave white at each edge. */
+/** Unprintable margin at each edge, in points. */
 const EDGE = 18;
 const NUMBER_SIZE = 6;
-/** Sizes of paper come rounded in many documents, to whole points by browsers: so much that sticks out takes no further sheet. */
+/**
+ * Content that is larger than the sheet by up to this length doesn't need another one, since paper sizes are
+ * often rounded to whole points.
+ */
 const ROUNDING = 1;
 
 /**
- * Lays out a piece of artwork on the sheets that carry it, one unless it is tiled. `label` is the line of page
- * information; empty for none.
+ * Lays out artwork on sheets: one, or several if it is tiled. `label` is the page information; empty for
+ * none.
  */
 export function printPages(artwork: Rect, given: Partial<PrintPageSetup>, label = ''): PrintPage[] {
   const settings: PrintPageSetup = {
@@ -110,7 +113,7 @@ export function printPages(artwork: Rect, given: Partial<PrintPageSetup>, label 
   });
 }
 
-/** The line that tells one of several sheets from the others, in the corner where it meets its neighbours. */
+/** Returns the label that identifies a tile, placed in the corner where it meets its neighbors. */
 function sheetNumber(
   text: string,
   { w, h }: PrintPage,
@@ -126,7 +129,7 @@ function sheetNumber(
   };
 }
 
-/** The sheet for content of this size, turned as the settings say. */
+/** Returns the size of the sheet for content of this size, in the chosen orientation. */
 function sheetSize(
   { media, mediaW, mediaH, orientation }: PrintPageSetup,
   contentW: number,

@@ -5,7 +5,7 @@ import { normalizeBleed } from '../../files/format/bleed';
 
 const metric = (label: string, w: number, h: number) => ({ label, w: mmToPt(w), h: mmToPt(h) });
 
-/** Paper by its key; width and height in points, upright. */
+/** Paper sizes by key, in points and portrait orientation. */
 export const PAPER_SIZES: Readonly<Record<string, { label: string; w: number; h: number }>> = {
   letter: { label: 'Letter', w: 612, h: 792 },
   legal: { label: 'Legal', w: 612, h: 1008 },
@@ -16,7 +16,9 @@ export const PAPER_SIZES: Readonly<Record<string, { label: string; w: number; h:
   b5: metric('B5', 176, 250),
 };
 
-/** The fractions of the free space that are left of the content and above it, row by row of a 3 × 3 grid. */
+/**
+ * The shares of the free space to the left of and above the content, for the nine positions of a 3 × 3 grid.
+ */
 export const PRINT_ANCHORS = {
   ...{ tl: [0, 0], t: [0.5, 0], tr: [1, 0] },
   ...{ l: [0, 0.5], c: [0.5, 0.5], r: [1, 0.5] },
@@ -45,46 +47,46 @@ export const ALL_PRINTER_MARKS: PrinterMarks = Object.freeze({
   pageInfo: true,
 });
 
-/** How a page of artwork lies on a sheet. All lengths are points. */
+/** The layout of a page of artwork on a sheet. All lengths are in points. */
 export interface PrintPageSetup {
-  /** `artboard` makes the sheet as large as the content; else a key of `PAPER_SIZES`, or `custom`. */
+  /** `artboard` for a sheet of the content's size, a key of `PAPER_SIZES`, or `custom`. */
   media: string;
   mediaW: number;
   mediaH: number;
   orientation: 'auto' | 'portrait' | 'landscape';
   scaling: 'none' | 'fit' | 'custom' | 'tile';
-  /** Percent; for `custom` and `tile`. */
+  /** In percent; only for `custom` and `tile`. */
   scale: number;
   anchor: PrintAnchor;
-  /** How far the content is moved from its anchored place. */
+  /** The offset of the content from its anchored position. */
   offsetX: number;
   offsetY: number;
-  /** What neighbouring tiles share. */
+  /** The overlap of neighboring tiles. */
   overlap: number;
   bleed: Sides;
   marks: PrinterMarks;
   markWeight: number;
-  /** From the bleed to the marks. */
+  /** The distance between bleed and marks. */
   markOffset: number;
   markType: 'roman' | 'japanese';
 }
 
 export interface PrintSettings extends PrintPageSetup {
-  /** Which artboards a job prints: state of the dialog that is never stored. */
+  /** The artboards to print. Only used by the dialog and never stored. */
   which?: 'all' | 'current' | 'range';
   range?: string;
   /** Prints all visible artwork as one page. */
   ignoreArtboards: boolean;
-  /** Leaves out artboards without visible artwork. */
+  /** Skips artboards without visible artwork. */
   skipBlank: boolean;
   layers: 'printable' | 'visible' | 'all';
-  /** In place of `bleed`. */
+  /** Uses the document's bleed instead of `bleed`. */
   useDocBleed: boolean;
   copies: number;
   collate: boolean;
   reverse: boolean;
   mode: 'composite' | 'separations';
-  /** `down` is mirrored. */
+  /** `down` mirrors the output. */
   emulsion: 'up' | 'down';
   image: 'positive' | 'negative';
   color: 'color' | 'gray';
@@ -123,7 +125,7 @@ export const PRINT_PAGE_DEFAULTS: Readonly<PrintPageSetup> = Object.freeze({
   markType: 'roman',
 });
 
-/** What is kept; the dialog adds its `which` and `range`. */
+/** The stored settings. The dialog adds its own `which` and `range`. */
 export const DEFAULT_PRINT_SETTINGS: Readonly<PrintSettings> = Object.freeze({
   ...PRINT_PAGE_DEFAULTS,
   which: 'all',
@@ -168,8 +170,8 @@ const PRINT_ENUMS = {
 } as const satisfies { [K in keyof PrintSettings]?: readonly PrintSettings[K][] };
 
 /**
- * The sides of a sheet and the scales, in percent, that can be asked for: beyond them a job would never end. Plans and maps
- * are drawn as large as what they show, and printed at 1 : 500 or 1 : 50,000.
+ * The allowed side lengths of a sheet in points and scales in percent. Other values would result in endless
+ * jobs. Plans and maps are drawn at their real size and printed at 1 : 500 or 1 : 50,000.
  */
 export const PRINT_LIMITS = { side: [36, 14_400], scale: [0.001, 1000] } as const;
 
@@ -178,7 +180,7 @@ const FLAGS = [
   ...(['useDocBleed', 'spotToProcess', 'overprintBlack', 'bitmap'] as const),
 ];
 
-/** Complete settings that can be stored and printed, whatever the values come from. */
+/** Returns complete and valid settings from any stored or given values. */
 export function normalizePrintSettings(values: object = {}): PrintSettings {
   const usual = DEFAULT_PRINT_SETTINGS;
   const settings = overlay<PrintSettings>(usual, values);
@@ -211,7 +213,7 @@ type NumberKey = {
   [K in keyof PrintSettings]-?: PrintSettings[K] extends number ? K : never;
 }[keyof PrintSettings];
 
-/** The marks that are on, of whatever was given. */
+/** Returns valid printer marks from any value. */
 export function markFlags(given: unknown): PrinterMarks {
   const marks = overlay(NO_PRINTER_MARKS, given);
   makeBooleans(marks, ['trim', 'registration', 'colorBars', 'pageInfo']);

@@ -1,20 +1,23 @@
 import type { Point, Rect } from '../../core/geometry/types';
 import type { PrintPageSetup } from './print-settings';
 
-/** What is drawn around a page, in the sheet's points; y runs down. */
+/** A mark around a page, in points of the sheet; y points down. */
 export type PrinterMark =
   | { kind: 'line'; x1: number; y1: number; x2: number; y2: number; w: number }
-  /** Two circles, of the radius and half of it, and a cross that reaches 1.5 radii out; all in lines of width `w`. */
+  /**
+   * Two circles with the radius `r` and half of it, and a cross that extends 1.5 radii from the center. Lines
+   * have the width `w`.
+   */
   | { kind: 'registration'; x: number; y: number; r: number; w: number }
   | { kind: 'swatch'; x: number; y: number; w: number; h: number; color: string }
-  /** `x` and `y` are where the baseline starts. */
+  /** `x` and `y` are the start of the baseline. */
   | { kind: 'text'; x: number; y: number; text: string; size: number };
 
 type MarkSettings = Pick<PrintPageSetup, 'marks' | 'markType' | 'markWeight' | 'markOffset'>;
 
 const LINE = 18;
 const TARGET_RADIUS = 6;
-/** From the mark box to the middle of a registration target. */
+/** The distance from the mark box to the center of a registration target. */
 const TARGET_DISTANCE = 11;
 const PATCH = 8;
 const PATCH_COLORS = [
@@ -23,13 +26,13 @@ const PATCH_COLORS = [
 ];
 const LABEL_SIZE = 6;
 
-/** The room that marks take on every side of the bleed. */
+/** Returns the space that marks need on each side of the bleed. */
 export function marksMargin({ marks, markOffset }: MarkSettings): number {
   if (!Object.values(marks).some(Boolean)) return 0;
   return markOffset + LINE + (marks.pageInfo ? 14 : 4);
 }
 
-/** Lays out the marks around a trim box and its bleed; an empty label gives no line of page information. */
+/** Lays out the marks around a trim box and its bleed. An empty label adds no page information. */
 export function printerMarks(settings: MarkSettings, trim: Rect, bleed: Rect, label: string): PrinterMark[] {
   const { marks, markType, markOffset = 0 } = settings;
   const width = settings.markWeight || 0.25;
@@ -46,12 +49,12 @@ export function printerMarks(settings: MarkSettings, trim: Rect, bleed: Rect, la
     const y = box.y - 14;
     PATCH_COLORS.forEach((color, i) => {
       const x = trim.x + 12 + i * PATCH;
-      // The middle belongs to the registration target.
+      // Leaves space for the registration target in the center.
       if (x + PATCH <= center.x - 14) found.push({ kind: 'swatch', x, y, w: PATCH, h: PATCH, color });
     });
   }
   if (marks.pageInfo && label) {
-    // On small pages the other marks would strike out the name of the plate.
+    // On small pages, the label must be below the other marks.
     const y = box.y + box.h + (marks.trim || marks.registration ? 27 : 15);
     found.push({ kind: 'text', x: trim.x, y, text: label, size: LABEL_SIZE });
   }
@@ -60,7 +63,7 @@ export function printerMarks(settings: MarkSettings, trim: Rect, bleed: Rect, la
 
 type Line = readonly [x1: number, y1: number, x2: number, y2: number];
 
-/** One line for each edge at each corner, which starts beyond the bleed. */
+/** Returns one line for each edge at each corner. Lines start outside the bleed. */
 function romanTrimMarks(trim: Rect, bleed: Rect, offset: number): Line[] {
   return corners(trim, bleed).flatMap(({ x, y, outer, dx, dy }): Line[] => {
     const gapX = Math.max(offset, (outer.x - x) * dx);
@@ -72,7 +75,7 @@ function romanTrimMarks(trim: Rect, bleed: Rect, offset: number): Line[] {
   });
 }
 
-/** Double lines at the corners, for the trim and the bleed, and crosses at the middle of each side. */
+/** Returns double lines for trim and bleed at the corners, and crosses at the center of each side. */
 function japaneseTrimMarks(trim: Rect, bleed: Rect, offset: number): Line[] {
   const outer = union(bleed, grow(trim, 3));
   const atCorners = corners(trim, outer).flatMap(({ x, y, outer: { x: ox, y: oy }, dx, dy }): Line[] => {
@@ -109,7 +112,7 @@ function registrationTargets({ x, y }: Point, box: Rect, w: number): PrinterMark
   return places.map(([x, y]) => ({ kind: 'registration', x, y, r: TARGET_RADIUS, w }));
 }
 
-/** The corners of a box with those of the box around it and the directions that lead out. */
+/** Returns the corners of a box with those of the outer box and the outward directions. */
 function corners(inner: Rect, outer: Rect): { x: number; y: number; outer: Point; dx: number; dy: number }[] {
   return [-1, 1].flatMap(dy =>
     [-1, 1].map(dx => ({

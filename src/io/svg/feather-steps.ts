@@ -1,10 +1,10 @@
 /**
- * How filters of SVG files fade an object towards its edges. Its shape counts, however translucent the object is; blurred,
- * half of it is left at the edge, where nothing may be seen.
+ * The steps by which filters in SVG files fade an object towards its edges. The first makes its shape opaque,
+ * so that its opacity doesn't matter. Blurring then leaves 50% at the edge, which the last step removes.
  */
 export const FEATHER_STEPS = {
-  /** Makes a shape of all that can be seen. */
+  /** Makes all visible pixels opaque. */
   shape: { slope: 16, intercept: 0 },
-  /** Takes away what is left at the edge. */
+  /** Removes the remaining opacity at the edge. */
   fade: { slope: 2, intercept: -1 },
 } as const;

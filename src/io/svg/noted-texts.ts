@@ -13,20 +13,20 @@ import { type AnyPaint, noteText, textNote, textOfNote } from '../text-notes';
 import { type OutputTextRun, outputTextRuns } from '../text-runs';
 import { lacksBold } from './writer/font-attributes';
 
-/** Each piece is compared with all others; no text that people have set along a line has so many. */
+/** Above this number, notes are ignored, since every piece is compared with all others. */
 const MOST_PIECES = 3000;
 
-/** What `text` elements say by themselves; all else would be lost. */
+/** Fields that `text` elements express by themselves. Texts with any other field need a note. */
 const SAID = new Set([
   ...['fontFamily', 'fontWeight', 'fontStyle', 'fontSize', 'leading', 'language'],
   ...['tracking', 'baselineShift', 'fill', 'stroke', 'strokeWidth', 'len'],
-  // These name styles of the document, or break lines, which such texts do by hand.
+  // These refer to styles of the document, or set line breaks, which `text` elements have as separate lines.
   ...['charStyle', 'paraStyle', 'composer'],
 ]);
 
 /**
- * What tells the importer which text an element was; nothing for a `text` element that says all of it, be it with its
- * alignment (`isAnchored`) or without one.
+ * Returns the attribute that lets the importer restore a text; empty if the element itself is enough.
+ * `isAnchored` tells that it also states the alignment.
  */
 export function textNoteAttribute(node: TextNode, isTextElement: boolean, isAnchored = false): Markup {
   const note = textNote(node);
@@ -36,14 +36,19 @@ export function textNoteAttribute(node: TextNode, isTextElement: boolean, isAnch
   return ` data-text="${escapeMarkup(noteText(withPaintsMoved(note, invertMatrix(node.transform))))}"`;
 }
 
-/** Whether a text is bold in a family that isn't, or raised as a whole: its letters then look like plain or small ones. */
+/**
+ * Returns whether bold or raised letters look plain in the file: the family has no bold face, or the whole
+ * text is raised.
+ */
 function looksPlainer(node: TextNode): boolean {
   const ranges = styledRanges(node);
   const isRaised = ranges.length === 1 && baselineShiftOf(ranges[0].style) !== 0;
   return isRaised || ranges.some(({ style }) => lacksBold(style));
 }
 
-/** Whether the lines of a text stand at even distances, and none is empty: others are read as several texts. */
+/**
+ * Returns whether the lines are evenly spaced and none is empty. Otherwise, the importer reads several texts.
+ */
 function hasEvenLines(node: TextNode): boolean {
   const { text, lines } = layoutText(node);
   const steps = lines.slice(1).map(({ y }, i) => y - lines[i].y);
@@ -51,7 +56,7 @@ function hasEvenLines(node: TextNode): boolean {
   return isEven && (lines.length < 2 || lines.every(({ start, end }) => text.slice(start, end).trim()));
 }
 
-/** In a file the gradients of a text lie in its own space, as its letters do. */
+/** Moves gradients to the text's own space, in which files store them. */
 function withPaintsMoved<T extends Partial<TextNode>>(text: T, matrix: Matrix): T {
   const move = <L extends { fill?: AnyPaint; stroke?: AnyPaint }>(look: L): L => ({
     ...look,
@@ -67,13 +72,16 @@ function isSaid(
 ): boolean {
   const given = [char, para, ...runs].flatMap(look => Object.keys(look ?? {}));
   const keys = isAnchored ? given.filter(key => key !== 'align') : given;
-  // Of text from the right that is only true in one piece, without anything that moves its letters.
+  // Right-to-left text is only restored correctly if it is a single piece without spacing or shifts.
   const isPlain =
     !bidiLevels(text, null) || !['len', 'tracking', 'baselineShift'].some(key => keys.includes(key));
   return kind === 'point' && !vertical && !paras && isPlain && keys.every(key => SAID.has(key));
 }
 
-/** The text that a note tells of; null where another program has changed its letters since: then they count. */
+/**
+ * Returns the text that a note describes; null if another program has changed the letters since. The letters
+ * then take precedence.
+ */
 export function notedText(note: unknown, letters: readonly Node[], transform: Matrix): TextNode | null {
   const texts = letters.filter(node => node.type === 'text');
   const told = texts.length > MOST_PIECES ? null : textOfNote(note, transform);
@@ -82,7 +90,7 @@ export function notedText(note: unknown, letters: readonly Node[], transform: Ma
   const { runs, bars } = outputTextRuns(text, { byWord: true, byColumn: true });
   const isShown = (letter: TextNode) => {
     const alike = runs.filter(run => saysAs(letter, run) && looksAs(letter, run));
-    // In a font that nobody has here, letters don't stand where they did.
+    // If the font is missing, the measured positions differ, so they aren't compared.
     const isSure = !!findFontFamily(letter.char.fontFamily);
     return alike.some(run => !isSure || standsAs(letter, run, transform));
   };
@@ -93,7 +101,10 @@ export function notedText(note: unknown, letters: readonly Node[], transform: Ma
   return isSame ? text : null;
 }
 
-/** Somebody may have put the same letters in another order, as in a misspelled word. */
+/**
+ * Returns whether a letter or word belongs to a run. The order matters: another program may have corrected a
+ * typo with the same letters.
+ */
 function saysAs(letter: TextNode, run: OutputTextRun): boolean {
   const [here, there] = [bare(letter.text), bare(run.text)];
   return here.startsWith(there) || there.startsWith(here);
@@ -120,8 +131,8 @@ function isAlike(a: AnyPaint, b: AnyPaint): boolean {
 
 const DIRECTION_MARKS = /[\u200f\u2067\u2069]/g;
 
-/** Text without spaces and marks for its direction. */
+/** Removes spaces and direction marks. */
 const bare = (text: string) => text.replace(DIRECTION_MARKS, '').replace(/\s/g, '');
 
-/** The letters, whatever order they are written in. */
+/** Returns the sorted letters, to compare texts regardless of their order. */
 const plain = (texts: readonly string[]) => [...bare(texts.join(''))].sort().join('');

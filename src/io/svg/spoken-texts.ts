@@ -3,31 +3,31 @@ import { isRecord } from '../../base/is-record';
 import type { NodePatch } from '../../core/document/node';
 import type { Markup } from '../export-hooks';
 
-/** What a web page says of an object to people who don't see it, as whoever built the page has written it into an SVG file. */
+/** The accessible texts of an object, as a web author wrote them into an SVG file. */
 export interface SpokenTexts {
   title?: string;
   desc?: string;
-  /** The role of the object, and what ARIA says of it. */
+  /** The `role` and `aria-*` attributes. */
   attributes?: Readonly<Record<string, string>>;
 }
 
 declare module '../../core/document/node' {
   interface NodeBase {
-    /** Kept from one SVG file to the next. */
+    /** Kept when an imported SVG file is exported again. */
     spoken?: SpokenTexts;
   }
 }
 
 const SPOKEN = /^(?:role|aria-[a-z]+)$/;
 
-/** Ids, which are others in the next file. */
+/** Attributes that refer to ids, which change on export. */
 const REFERENCES =
   /^aria-(?:labelledby|describedby|details|controls|owns|flowto|activedescendant|errormessage)$/;
 
-/** What an element says of itself, and where a click on it leads; null for most. */
+/** Returns an element's accessible texts and link; null if it has none. */
 export function spokenIn(element: Element): Pick<NodePatch, 'spoken' | 'url'> | null {
   const names = element.getAttributeNames().filter(name => SPOKEN.test(name) && !REFERENCES.test(name));
-  // Maps have tens of thousands of elements that say nothing.
+  // Returns early, since maps have tens of thousands of plain elements.
   if (!names.length && !element.firstElementChild && element.localName !== 'a') return null;
   const children = Array.from(element.children);
   const textOf = (name: string) => children.find(({ localName }) => localName === name)?.textContent.trim();
@@ -44,7 +44,9 @@ export function spokenIn(element: Element): Pick<NodePatch, 'spoken' | 'url'> | 
   return { ...(Object.keys(spoken).length && { spoken }), ...(url && { url }) };
 }
 
-/** The attributes that say it again, each after a space. Documents may hold anything here. */
+/**
+ * Returns the saved attributes, each with a leading space. Checks them, since documents may hold any value.
+ */
 export function spokenAttributes(spoken: unknown): Markup {
   const { attributes } = isRecord(spoken) ? spoken : {};
   return Object.entries(isRecord(attributes) ? attributes : {})
@@ -55,7 +57,7 @@ export function spokenAttributes(spoken: unknown): Markup {
 
 const FIRST_TAG = /<([a-z][\w:.-]*)([^>]*?)(\/?)>/i;
 
-/** The markup of an object in whose first element all this stands again. */
+/** Adds the accessible texts to the first element of an object's markup. */
 export function withSpokenTexts(markup: Markup, spoken: unknown, line: string): Markup {
   if (!isRecord(spoken)) return markup;
   const texts = ['title', 'desc'].flatMap(name => {
@@ -65,7 +67,7 @@ export function withSpokenTexts(markup: Markup, spoken: unknown, line: string): 
   return markup.replace(FIRST_TAG, (_, name: string, attributes: string, slash: string) => {
     const start = `<${name}${attributes}${spokenAttributes(spoken)}`;
     if (!texts.length) return `${start}${slash}>`;
-    // Within a text, some programs draw the line breaks of the markup as a space in front of its first letter.
+    // Inside a `text` element, some programs render a line break as a space before the first letter.
     const gap = name === 'text' ? '' : line;
     return `${start}>${texts.map(text => gap + text).join('')}${slash && `</${name}>`}`;
   });

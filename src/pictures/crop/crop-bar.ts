@@ -9,11 +9,14 @@ import { smallButton } from '../../shell/ui/small-controls';
 import { cropSides } from './crop-sides';
 import './crop-bar.css';
 
-/** Between the bar and the box, and between it and the edges of the canvas, in pixels. */
+/** Distances in pixels from the bar to the crop box and to the edges of the canvas. */
 const GAP = 16;
 const EDGE = 8;
 
-/** Tells below the box how large it is, with the buttons that end cropping. Answers how to take it away. */
+/**
+ * Shows the size of the crop box below it, with buttons to apply or cancel. Returns an object that removes
+ * the bar.
+ */
 export function cropBar(app: App, { cancel, apply }: { cancel(): void; apply(): void }): { remove(): void } {
   const size = buildElement('span');
   const applyButton = smallButton('Apply', apply);
@@ -48,7 +51,7 @@ export function cropBar(app: App, { cancel, apply }: { cancel(): void; apply(): 
     const box = pointsBounds(corners);
     const { offsetWidth, offsetHeight, parentElement } = el;
     const { clientWidth, clientHeight } = parentElement!;
-    // Rulers stand between the canvas and the edges of what the bar lies in.
+    // Rulers may lie between the canvas and the edges of the bar's parent.
     const room = parentElement!.getBoundingClientRect();
     const canvas = app.views.get(editor)?.host.getBoundingClientRect() ?? room;
     const top = box.y + canvas.top - room.top;

@@ -2,11 +2,11 @@ import type { PixelSize } from '../../base/image-bytes';
 import { clamp } from '../../base/numbers';
 import type { Point, Rect } from '../../core/geometry/types';
 
-/** Named by the sides that they move. */
+/** Named after the sides that they move. */
 export const CROP_HANDLES = ['nw', 'se', 'n', 's', 'ne', 'sw', 'e', 'w'] as const;
 export type CropHandle = (typeof CROP_HANDLES)[number];
 
-/** Brings a box into a picture, at least `min` wide and high. */
+/** Limits a crop box to the image, with a minimum side length of `min`. */
 export function clampCropRect({ x, y, w, h }: Rect, { width, height }: PixelSize, min = 1): Rect {
   const size = { w: Math.max(min, Math.min(width, w)), h: Math.max(min, Math.min(height, h)) };
   return {
@@ -16,10 +16,10 @@ export function clampCropRect({ x, y, w, h }: Rect, { width, height }: PixelSize
   };
 }
 
-/** What takes up rounding errors at the edges of pixels. */
+/** Tolerance for rounding errors at pixel edges. */
 const HAIR = 1e-6;
 
-/** Lets a box grow to whole pixels; answers it in the picture's units and in pixels. */
+/** Enlarges a crop box to whole pixels. Returns it in units of the image and in pixels. */
 export function snapCropToPixels(
   image: PixelSize,
   pixels: PixelSize,
@@ -42,7 +42,7 @@ export function cropHandlePoint({ x, y, w, h }: Rect, handle: CropHandle): Point
   };
 }
 
-/** The box after one of its handles was dragged to a point. */
+/** Returns the crop box after dragging a handle to a point. */
 export function resizeCropRect(
   start: Rect,
   handle: CropHandle,

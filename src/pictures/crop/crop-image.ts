@@ -15,8 +15,8 @@ import { clampCropRect, snapCropToPixels } from './crop-box';
 export const CROP_FAILED = 'The image could not be cropped.';
 
 /**
- * Leaves of a picture what lies in a box, which is given in its own units; that part stays where it is on the page.
- * Answers null where the picture has changed meanwhile.
+ * Crops an image to a box, given in the image's units. The remaining part keeps its position on the page.
+ * Returns null if the image has changed meanwhile.
  */
 export async function cropImage(
   doc: Document,
@@ -31,7 +31,7 @@ export async function cropImage(
   const { local, pixels: part } = snapCropToPixels(image, pixels, clampCropRect(rect, image, 0));
   const whole = cropPixelBlock(pixels, part);
   const block = reducedTo(whole, ppi, effectivePpi(image, pixels));
-  // Packing a photo again would only make it worse.
+  // Don't compress an unchanged photo again, which would reduce its quality.
   if (block === whole && part.w === pixels.width && part.h === pixels.height) return image;
   const mime = oldMime === 'image/jpeg' || oldMime === 'image/webp' ? oldMime : 'image/png';
   const asset = await addPicture(doc, { mime, data: await pixelsToDataUrl(block, mime), name });
@@ -58,7 +58,10 @@ export function cropPixelBlock({ data, width }: RasterImage, { x, y, w, h }: Rec
   return { width: w, height: h, data: block };
 }
 
-/** Mixes only four pixels at a time: what becomes much smaller is halved first, so that no line of it is skipped. */
+/**
+ * Reduces the resolution of an image. Resampling only mixes four pixels, so strong reductions are done by
+ * halving first, which includes every pixel.
+ */
 function reducedTo(block: RasterImage, ppi: number | null, current: number | null): RasterImage {
   if (!ppi || !current || ppi >= current - 0.5) return block;
   const size = (length: number) => Math.max(1, Math.round((length * ppi) / current));
@@ -71,7 +74,7 @@ function reducedTo(block: RasterImage, ppi: number | null, current: number | nul
 
 const RESOLUTIONS = [300, 150, 96, 72];
 
-/** What a picture can be brought down to while it is cropped. */
+/** Returns the resolutions to which an image can be reduced while it is cropped. */
 export async function cropResolutionOptions(
   doc: Document,
   image: ImageNode,

@@ -9,7 +9,7 @@ import type { CropImageTool } from './crop-tool';
 
 const KEEP = [{ value: '', label: 'Keep' }];
 
-/** The box of the picture that is being cropped, in numbers. */
+/** Creates the panel section with the size and position of the crop box. */
 export function croppingSection(app: App): SectionContent {
   const tool = () => app.getTool('crop-image') as CropImageTool;
   const side = (label: string, key: 'w' | 'h', axis: 'x' | 'y') =>
@@ -53,7 +53,7 @@ export function croppingSection(app: App): SectionContent {
     });
   };
   app.on('crop', () => {
-    // What one picture is brought down to doesn't hold for the next.
+    // The chosen resolution doesn't apply to the next image.
     if (!app.cropSession) shown = '';
     refresh();
   });

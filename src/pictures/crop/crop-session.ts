@@ -4,21 +4,21 @@ import type { Editor } from '../../core/editor/editor';
 import type { Rect } from '../../core/geometry/types';
 import { isTraceObject } from '../../live/trace/trace-object';
 
-/** A picture that is being cropped. Only applying it changes the document. */
+/** An image that is being cropped. The document only changes when the crop is applied. */
 export interface CropSession {
   doc: Document;
   imageId: string;
-  /** What will be left of the picture, in its own units. */
+  /** The part of the image to keep, in the image's units. */
   rect: Rect;
-  /** The resolution that it is brought down to; null keeps it. */
+  /** The resolution to which the image is reduced; null keeps it. */
   ppi: number | null;
-  /** It is being applied. */
+  /** The crop is being applied. */
   busy: boolean;
 }
 
 declare module '../../shell/app/app' {
   interface AppEvents {
-    /** The box of the picture that is being cropped has changed. */
+    /** The crop box has changed. */
     crop: undefined;
   }
   interface AppExtras {
@@ -26,7 +26,10 @@ declare module '../../shell/app/app' {
   }
 }
 
-/** The one selected picture, if it can be cropped: the one inside a trace can't. */
+/**
+ * Returns the selected image if it is the only selected object and can be cropped. The source image of a
+ * trace can't.
+ */
 export function croppableImage(editor: Editor | null): ImageNode | null {
   const [id, other] = editor?.topSelection() ?? [];
   const image = id && !other ? editor!.doc.get(id) : null;

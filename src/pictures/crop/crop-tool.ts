@@ -22,14 +22,14 @@ const ARROWS: Readonly<Record<string, readonly [number, number]>> = {
 const HANDLE_REACH = 7;
 
 interface BoxDrag {
-  /** Without one the whole box moves. */
+  /** Null moves the whole box. */
   handle: CropHandle | null;
   from: Point;
   start: Rect;
   hasMoved: boolean;
 }
 
-/** Draws a box on the selected picture, which is left of it when the box is applied. */
+/** Draws a crop box on the selected image. Applying it removes everything outside. */
 export class CropImageTool extends Tool {
   private drag: BoxDrag | null = null;
   private endings: (() => void)[] = [];
@@ -38,14 +38,14 @@ export class CropImageTool extends Tool {
     const { app, editor } = this;
     const image = croppableImage(editor);
     if (image && image === this.image()) {
-      // A key had only brought another tool, as every shortcut does for a moment: the box stays as it was drawn.
+      // Another tool was only active for a moment, as during a keyboard shortcut, so the crop box is kept.
       this.setCursor('default');
       this.status();
       return;
     }
     this.end();
     if (!editor || !image) {
-      // Whoever has chosen this tool isn't done choosing yet.
+      // Deferred, since the tool is still being activated.
       queueMicrotask(() => app.tool === this && this.cancelCrop());
       return;
     }
@@ -70,12 +70,12 @@ export class CropImageTool extends Tool {
     this.changed();
   }
 
-  /** Nothing stands in the way of the box. */
+  /** Nothing may cover the canvas while cropping. */
   override isDrawing(): boolean {
     return !!this.app.cropSession;
   }
 
-  /** The picture that is being cropped, as long as it is there. */
+  /** Returns the image that is being cropped; null if it no longer exists. */
   image(): ImageNode | null {
     const { cropSession } = this.app;
     const node = cropSession?.doc.get(cropSession.imageId);
@@ -207,7 +207,7 @@ export class CropImageTool extends Tool {
     return image ? applyMatrix(invertMatrix(image.transform), x, y) : { x, y };
   }
 
-  /** Undo may give the picture another size, or take it away. */
+  /** Updates the crop box after an undo, which may resize or remove the image. */
   private followImage(): void {
     const { cropSession } = this.app;
     if (cropSession?.busy) return;
@@ -227,7 +227,7 @@ export class CropImageTool extends Tool {
   }
 }
 
-/** The whole picture, or what lies on the artboard of one that reaches beyond it. */
+/** Returns the initial crop box: the whole image, or its part on the artboard if it extends beyond that. */
 function initialCropRect(editor: Editor, { width, height, transform }: ImageNode): Rect {
   const whole = { x: 0, y: 0, w: width, h: height };
   const board = editor.artboard();

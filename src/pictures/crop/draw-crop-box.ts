@@ -2,7 +2,10 @@ import type { PixelSize } from '../../base/image-bytes';
 import type { Point, Rect } from '../../core/geometry/types';
 import { CROP_HANDLES, cropHandlePoint } from './crop-box';
 
-/** Darkens what will go, and frames what will be left; `toScreen` takes places of the picture. */
+/**
+ * Darkens the parts of an image that will be removed, and outlines the rest. `toScreen` converts points of
+ * the image.
+ */
 export function drawCropBox(
   context: CanvasRenderingContext2D,
   { width, height }: PixelSize,

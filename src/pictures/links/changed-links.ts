@@ -5,10 +5,10 @@ import type { App } from '../../shell/app/app';
 import { type FoundLinks, imageNodes } from './image-links';
 import { atLinkedPath, linkSourceOf } from './linked-file';
 
-/** Disks and clocks may differ by so much without anything having been changed. */
+/** Tolerance in milliseconds, since clocks and file systems differ slightly. */
 const SLACK = 1000;
 
-/** Finds the images whose files were written after they had been taken from them, and those whose files are gone. */
+/** Finds the images whose files have changed since they were read, and those whose files are missing. */
 export async function findChangedLinks(app: App, editor: Editor): Promise<FoundLinks> {
   const source = linkSourceOf(app, editor);
   const found = new Map<string, 'modified' | 'missing'>();

@@ -2,30 +2,33 @@ import { type DocumentView, walkArtwork } from '../../core/document/document-vie
 import type { ImageNode } from '../../core/document/node';
 import { imageInfo } from '../../io/pictures/image-info';
 
-/** The states that a picture's file can be in, those first that need somebody. */
+/** The states of an image's file, sorted by how urgently they need attention. */
 const LINK_STATES = ['missing', 'modified', 'linked', 'embedded'] as const;
 export type LinkStatus = (typeof LINK_STATES)[number];
 
 export type LinkOrder = 'order' | 'name' | 'kind' | 'status';
 
-/** Every picture of a document from bottom to top, at last those in symbols. */
+/** Returns all images of a document from bottom to top, followed by those in symbols. */
 export function imageNodes(doc: DocumentView): ImageNode[] {
   const images: ImageNode[] = [];
   walkArtwork(doc, node => void (node.type === 'image' && images.push(node)));
   return images;
 }
 
-/** Whether a picture remembers the file that its pixels were taken from. */
+/** Returns whether an image is linked to the file that it was read from. */
 export const hasLink = (node: ImageNode): boolean => !!node.link;
 
-/** How people are told of a picture that the document holds. */
+/** Returns the label for an image whose data is in the document. */
 export const heldStatus = (node: ImageNode): string => (hasLink(node) ? 'Linked and embedded' : 'Embedded');
 
-/** Whether the document holds only the address of a picture, and no pixels. */
+/** Returns whether the document only has the address of an image, and not its data. */
 export const isElsewhere = (doc: DocumentView, node: ImageNode): boolean =>
   !!doc.assets.get(node.asset)?.external;
 
-/** What a look at the files has found, by the ids of the images: one that is newer, or is no longer where it was. */
+/**
+ * The results of the last check by image id: `modified` if the file is newer than the image, `missing` if it
+ * is gone.
+ */
 export type FoundLinks = ReadonlyMap<string, 'modified' | 'missing'>;
 
 export function linkStatus(doc: DocumentView, node: ImageNode, found?: FoundLinks): LinkStatus {
@@ -40,7 +43,7 @@ export interface LinkFilter {
   found?: FoundLinks;
 }
 
-/** The pictures to list; those that sort alike stay in the order in which they are painted. */
+/** Returns the images to list. Those that sort equally stay in painting order. */
 export function listLinks(
   doc: DocumentView,
   { show = 'all', sort = 'order', found }: LinkFilter = {},

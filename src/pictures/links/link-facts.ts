@@ -5,7 +5,7 @@ import { formatLength } from '../../core/document/units';
 import { imageInfo } from '../../io/pictures/image-info';
 import { type FoundLinks, heldStatus, isElsewhere } from './image-links';
 
-/** Below this many pixels to the inch, people see them on paper. */
+/** Below this number of pixels per inch, an image looks coarse in print. */
 const SOFT = 150;
 
 const FOUND = {
@@ -13,14 +13,17 @@ const FOUND = {
   missing: 'The linked file is not where it was: choose Relink.',
 };
 
-/** A number as the user's language writes it; "-" for what is none. */
+/** Formats a number for the user's language; "-" if it isn't finite. */
 function formatLocaleNumber(number: number, decimals = 0): string {
   return Number.isFinite(number)
     ? number.toLocaleString(undefined, { maximumFractionDigits: decimals })
     : '-';
 }
 
-/** What is known of a picture, as labels with their values. `placeOf` tells where a file of the cloud lies for people. */
+/**
+ * Returns information about an image as pairs of labels and values. `placeOf` returns the displayed location
+ * of a cloud file.
+ */
 export function linkFacts(
   doc: DocumentView,
   node: ImageNode,

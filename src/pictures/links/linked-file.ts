@@ -11,7 +11,7 @@ import { imageNodeData } from '../../io/pictures/image-node';
 import type { ImageLink } from '../../io/pictures/place-image';
 import type { App } from '../../shell/app/app';
 
-/** What reading a file needs: the cloud, and the document beside which it may lie. */
+/** What is needed to read a linked file: the cloud, and the document whose folder relative paths refer to. */
 export interface LinkSource {
   cirrane: App['cirrane'];
   /** The path of the document's own file. */
@@ -26,8 +26,8 @@ export const linkSourceOf = ({ cirrane }: App, { file }: Editor): LinkSource => 
 const isAddress = (path: string): boolean => /^(?:https?|data|blob):/i.test(path);
 
 /**
- * The bytes behind a path of the user's cloud or an address. Tables name addresses, and anybody may have written them:
- * the host fetches these, from the open web alone.
+ * Loads a file from a path of the user's cloud or a web address. Addresses may come from untrusted data
+ * tables, so the host downloads them, and only from the public web.
  */
 export async function loadLinkedFile(source: LinkSource, path: string): Promise<Blob> {
   const { cirrane } = source;
@@ -45,8 +45,8 @@ export async function loadLinkedFile(source: LinkSource, path: string): Promise<
 }
 
 /**
- * Looks up a path in the cloud. One that doesn't begin at the top is looked for beside the document first. Tables and
- * disks may write the same ü as one sign or as two.
+ * Looks up a path in the cloud. Relative paths are first looked up in the document's folder. Tries both
+ * Unicode normal forms, since tables and disks may encode letters such as ü differently.
  */
 export async function atLinkedPath<T>(
   { beside }: LinkSource,
@@ -69,8 +69,8 @@ export async function atLinkedPath<T>(
 }
 
 /**
- * The picture behind a path or an address. What no host can fetch stays on the web, where browsers find it. A picture that
- * is `drawnSoon` isn't decoded again for that.
+ * Loads an image from a path or address. If the host can't download it, keeps the address, from which the
+ * browser may still show it. `drawnSoon` keeps the decoded image, so that drawing doesn't decode it again.
  */
 export async function loadLinkedPicture(
   source: LinkSource,
@@ -84,13 +84,13 @@ export async function loadLinkedPicture(
   return imageNodeData(file, { name: isAddress(path) ? nameOfAddress(path) : stemOf(path), drawnSoon });
 }
 
-/** What an image remembers that was just taken from a path or an address. */
+/** Returns the link for an image that was just read from a path or address. */
 export function linkToPath(path: string): ImageLink {
   if (isAddress(path)) return { source: 'url', url: path, name: nameOfAddress(path) };
   return { source: 'cirrane', path, name: baseName(path), modified: Date.now() };
 }
 
-/** The path or address that an image was taken from; empty for an embedded one. */
+/** Returns the path or address that an image was read from; empty for an embedded one. */
 export const linkedPath = (link: ImageLink | undefined): string => link?.path || link?.url || '';
 
 async function pictureElsewhere(address: string): Promise<ImageNodeData> {
@@ -108,7 +108,7 @@ async function pictureElsewhere(address: string): Promise<ImageNodeData> {
   return { node, assetId, asset, width, height, pointsPerPixel: 1 };
 }
 
-/** Addresses that hold the picture itself have no name. */
+/** Returns the file name in an address; empty for data URLs. */
 function nameOfAddress(address: string): string {
   if (!/^https?:/i.test(address)) return '';
   const name = baseName(address.replace(/[?#].*$/s, ''));

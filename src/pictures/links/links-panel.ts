@@ -60,12 +60,12 @@ const STATUS_ICONS: Readonly<Record<LinkStatus, string>> = {
   embedded: 'images',
 };
 
-/** Lists the pictures of the document with the state of their files, and brings these up to date. */
+/** Lists the images of the document with the state of their files, and updates them. */
 export class LinksPanel extends Panel {
-  /** What the last check has found. */
+  /** The results of the last check. */
   private found: FoundLinks = new Map();
   private selectedId: string | null = null;
-  /** The single selected image that the list last followed. */
+  /** The selected image that the list has last followed. */
   private followed?: string;
   private renderKey = '';
   private shownVersion: readonly unknown[] = [];
@@ -137,7 +137,7 @@ export class LinksPanel extends Panel {
     return listLinks(doc, { show, sort, found: this.found });
   }
 
-  /** A picture that is selected on the canvas is chosen in the list, too. */
+  /** Highlights an image in the list when it is selected on the canvas. */
   private followSelection(): void {
     const [image, ...others] = this.selectedImages();
     if (!image || others.length || image.id === this.followed) return;
@@ -149,7 +149,10 @@ export class LinksPanel extends Panel {
     return editor ? editor.selectedNodes().filter(node => node.type === 'image') : [];
   }
 
-  /** What the buttons and the menu work on: the selected pictures, or the one that is chosen in the list. */
+  /**
+   * Returns the images for buttons and menu: the selected ones if there are several, else the one highlighted
+   * in the list.
+   */
   private targets(): ImageNode[] {
     const selected = this.selectedImages();
     if (selected.length > 1) return selected;
@@ -222,7 +225,7 @@ export class LinksPanel extends Panel {
     ]);
   }
 
-  /** Where a file of the cloud lies on the user's disk, as the dialogs for files name it. */
+  /** Returns the displayed location of a cloud file, as in file dialogs. */
   private placeOf(path: string): string {
     return this.app.cirrane?.placeOf?.(path) ?? path;
   }
@@ -297,7 +300,7 @@ export class LinksPanel extends Panel {
     this.renderKey = '';
   }
 
-  /** Looks which files were written since, or are gone. */
+  /** Checks which linked files have changed or are missing. */
   private async checkModified(): Promise<void> {
     const { app, editor } = this;
     if (!editor || !app.cirrane?.fs) return;
@@ -406,7 +409,7 @@ export class LinksPanel extends Panel {
   }
 }
 
-/** Selects an object and brings it into the middle of the view; false for what stands on no layer. */
+/** Selects an object and centers it in the view. Returns false if it isn't on any layer. */
 function revealNode(editor: Editor, id: string): boolean {
   const { doc, view } = editor;
   if (!doc.layerOf(id)) return false;

@@ -7,14 +7,15 @@ import type { ImageNodeData } from '../../io/import-types';
 declare module '../../core/document/node' {
   interface ImageNode {
     /**
-     * The rectangle that the picture was given, in its own pixels, where it isn't exactly as large. It goes along with
-     * every transform, and the next picture is fitted into it, not into what the last one left of it.
+     * The rectangle that the image was placed into, in its own pixels; absent if it is exactly as large. It
+     * follows every transform, so that a replacement is fitted into the original rectangle and not into the
+     * previous image.
      */
     frame?: Rect;
   }
 }
 
-/** How a picture takes the place of one with another size in pixels, with the labels of the choice. */
+/** How an image of another size is fitted when it replaces this one, with the labels of the options. */
 export const LINK_PLACEMENTS = {
   transforms: 'Preserve Transforms',
   fit: 'Preserve Proportions (fit inside)',
@@ -27,7 +28,7 @@ export type LinkPlacement = keyof typeof LINK_PLACEMENTS;
 
 type PlacedImage = Pick<ImageNode, 'width' | 'height' | 'transform' | 'frame'>;
 
-/** Where a picture of `width` × `height` pixels stands in the place of an image. */
+/** Returns the transform of an image with `width` × `height` pixels that replaces another one. */
 export function placementTransform(
   image: PlacedImage,
   width: number,
@@ -37,7 +38,7 @@ export function placementTransform(
   return multiplyMatrix(image.transform, withinFrame(frameOf(image), width, height, placement));
 }
 
-/** The fields by which another picture, as it was read from its file, takes the place of an image. */
+/** Returns the changed fields of an image that is replaced by another one. */
 export function placedInstead(
   image: PlacedImage,
   { node: picture, width, height }: Pick<ImageNodeData, 'node' | 'width' | 'height'>,
@@ -45,10 +46,10 @@ export function placedInstead(
 ): Pick<ImageNode, 'width' | 'height' | 'transform' | 'frame'> {
   const size = { width: picture.width, height: picture.height };
   const frame = frameOf(image);
-  // Its own transform brings stored pixels upright.
+  // Includes the new image's own transform, which rotates it upright.
   const within = multiplyMatrix(withinFrame(frame, width, height, placement), picture.transform);
   const transform = multiplyMatrix(image.transform, within);
-  // As large as its pixels make it, the picture itself is the place from now on.
+  // The new image keeps its own size, so it no longer needs a frame.
   if (placement === 'transforms') return { ...size, transform, frame: undefined };
   const back = invertMatrix(within);
   const own = pointsBounds([
@@ -60,14 +61,14 @@ export function placedInstead(
   return { ...size, transform, frame: isWhole ? undefined : own };
 }
 
-/** Within a thousandth of a pixel. */
+/** Equal to a thousandth of a pixel. */
 const isNear = (a: number, b: number) => Math.abs(a - b) < 0.001;
 
-/** The rectangle that a picture was given, in its own pixels. */
+/** Returns the rectangle that an image was placed into, in its own pixels. */
 export const frameOf = ({ frame, width, height }: PlacedImage): Rect =>
   frame ?? { x: 0, y: 0, w: width, h: height };
 
-/** From the pixels of the new picture to those of the old one. */
+/** Returns the matrix from the new image's pixels to those of the old one. */
 function withinFrame({ x, y, w, h }: Rect, width: number, height: number, placement: LinkPlacement): Matrix {
   if (placement === 'transforms') return [1, 0, 0, 1, 0, 0];
   const [across, down] = [w / width, h / height];

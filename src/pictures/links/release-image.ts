@@ -14,12 +14,15 @@ import type { App } from '../../shell/app/app';
 import { embedLinkedImages } from '../embed-images';
 import { hasLink, isElsewhere } from './image-links';
 
-/** What leads pictures out of the document, to files of their own, and what makes them the document's alone. */
+/** Functions that embed images, save them as files, and open them in other programs. */
 
 const NOTICE = 6000;
 const EXTENSIONS: Readonly<Record<string, string>> = { PNG: 'png', JPEG: 'jpg', WebP: 'webp', GIF: 'gif' };
 
-/** Has images forget their files, and fetches the pixels of those that are only linked. Answers how many there were. */
+/**
+ * Removes the links of images, and downloads the data of those that only have an address. Returns their
+ * number.
+ */
 export async function embedImages({ doc }: Editor, ids: readonly string[]): Promise<number> {
   const linked = ids.filter(id => {
     const image = doc.get(id);
@@ -34,7 +37,10 @@ export async function embedImages({ doc }: Editor, ids: readonly string[]): Prom
   return linked.length;
 }
 
-/** Saves embedded pictures as files, and links those to them that the cloud took. Answers how many these are. */
+/**
+ * Saves embedded images as files, and links those that were saved in the cloud. Returns the number of linked
+ * ones.
+ */
 export async function unembedImages(app: App, { doc }: Editor, ids: readonly string[]): Promise<number> {
   let count = 0;
   for (const id of ids) {
@@ -60,7 +66,7 @@ export async function unembedImages(app: App, { doc }: Editor, ids: readonly str
   return count;
 }
 
-/** Whether the image still shows the picture that was saved meanwhile. */
+/** Applies a change if the image still shows the asset that was saved. Returns whether it did. */
 async function linked(doc: Document, { id, asset }: ImageNode, change: () => unknown): Promise<boolean> {
   await transactionsEnded(doc);
   const now = doc.get(id);
@@ -69,9 +75,7 @@ async function linked(doc: Document, { id, asset }: ImageNode, change: () => unk
   return true;
 }
 
-/**
- * Hands a picture to whatever edits pictures on this device; false for what is none.
- */
+/** Opens an image in an external editor on this device. Returns false if the object is no image. */
 export async function editOriginal(app: App, editor: Editor, id: string): Promise<boolean> {
   const { doc } = editor;
   const image = doc.get(id);
@@ -94,7 +98,7 @@ export async function editOriginal(app: App, editor: Editor, id: string): Promis
   return true;
 }
 
-/** The picture as a file that is named like it; null where the document doesn't hold it. */
+/** Returns an image as a file with its name; null if the document doesn't have its data. */
 function fileOf(doc: DocumentView, image: ImageNode): File | null {
   const asset = doc.assets.get(image.asset);
   const content = asset && !asset.external ? dataUrlToBytes(asset.data) : null;

@@ -18,19 +18,19 @@ import { LINK_PLACEMENTS, type LinkPlacement, placedInstead } from './placement'
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** How a picture takes the place of another. */
+    /** How a replacement is fitted. */
     linkPlacement: LinkPlacement;
   }
 }
 declarePreferences({ linkPlacement: 'fit' });
 
-/** Preferences may come from files. */
+/** Returns the preferred placement. Checks it, since preferences may be imported. */
 export function chosenPlacement({ prefs }: Pick<App, 'prefs'>): LinkPlacement {
   const chosen = prefs.get('linkPlacement');
   return Object.hasOwn(LINK_PLACEMENTS, chosen) ? chosen : 'fit';
 }
 
-/** Shows another picture in the place of one, inside a transaction. Without a link the new one is embedded. */
+/** Replaces an image. Must run inside a transaction. Without a link, the new image is embedded. */
 export function replacePicture(
   doc: Document,
   image: ImageNode,
@@ -47,11 +47,14 @@ interface RelinkOptions {
   link?: ImageLink;
   label?: string;
   placement?: LinkPlacement;
-  /** The key of the undo step that takes in several files, one after the other. */
+  /** The key of the undo step that several files share. */
   step?: string;
 }
 
-/** Shows a file in the place of some images, as one step. Fails, and changes nothing, when it holds no picture. */
+/**
+ * Replaces images by a file, as one undo step. Throws without changing anything if the file contains no
+ * image.
+ */
 async function relinkImageNodes(
   app: App,
   { doc }: Editor,
@@ -82,7 +85,7 @@ const EXTENSIONS = ['.png', '.jpg', '.jpeg', '.webp', '.gif'];
 const IS_PICTURE = /^image\/(?:png|jpe?g|webp|gif)$/i;
 const HAS_EXTENSION = /\.(?:png|jpe?g|webp|gif)$/i;
 
-/** Has the user choose one picture, from this device or from the cloud; null when none was chosen. */
+/** Lets the user choose an image from this device or the cloud; null if they cancel. */
 async function pickReplacementImage(app: App): Promise<Replacement | null> {
   if (hasCloudFiles(app)) {
     const source = await app.dialogs.open({
@@ -116,7 +119,7 @@ export async function relinkImage(app: App, editor: Editor, ids: readonly string
   return true;
 }
 
-/** Takes linked pictures from their files anew, as one step, and answers how many there were. */
+/** Reads linked images from their files again, as one undo step, and returns their number. */
 export async function updateLinks(app: App, editor: Editor, ids: readonly string[]): Promise<number> {
   const step = newId('step');
   const shown = new Map<string, ImageNode[]>();

@@ -18,7 +18,7 @@ import {
   squareTileRows,
 } from './mosaic-tiles';
 
-/** What is kept for the next mosaic; lengths in points. */
+/** The settings that are remembered; lengths in points. */
 interface MosaicSettings {
   by: 'count' | 'size';
   cols: number;
@@ -27,7 +27,7 @@ interface MosaicSettings {
   tileH: number;
   gapX: number;
   gapY: number;
-  /** The size of the result is entered in percent. */
+  /** The size of the result is given in percent. */
   percent: boolean;
   gray: boolean;
   deleteImage: boolean;
@@ -52,7 +52,10 @@ interface MosaicForm extends Omit<MosaicSettings, 'gray'> {
 const TITLE = 'Create Object Mosaic';
 const UNREADABLE = 'The image could not be read.';
 
-/** Asks how the selected picture is divided into tiles, and shows them meanwhile. Answers the id of their group, or null. */
+/**
+ * Opens the mosaic dialog for the selected image, with a preview. Returns the id of the group of tiles; null
+ * if the user cancels.
+ */
 export async function objectMosaicDialog(app: App): Promise<string | null> {
   const { editor } = app;
   const [image] = selectedImages(editor);
@@ -125,7 +128,7 @@ export async function objectMosaicDialog(app: App): Promise<string | null> {
   }
 }
 
-/** Asks anew only for another grid. */
+/** Caches the colors of the last grid. */
 function rememberedColors(ask: (cols: number, rows: number) => Promise<Rgb[]>): typeof ask {
   let last = { cols: 0, rows: 0, colors: Promise.resolve<Rgb[]>([]) };
   return (cols, rows) => {
@@ -134,7 +137,7 @@ function rememberedColors(ask: (cols: number, rows: number) => Promise<Rgb[]>): 
   };
 }
 
-/** The grid that the form describes, in points. */
+/** Returns the grid for the values of the form, in points. */
 function gridOf(form: MosaicForm, size: Pick<ImageNode, 'width' | 'height'>): MosaicGrid {
   const { gapX, gapY } = form;
   const width = form.percent ? (size.width * form.widthPercent) / 100 : form.width;

@@ -10,22 +10,22 @@ import { grayOf } from '../../engines/paint/chosen-color';
 import { type Rgb, rgbToHex } from '../../engines/paint/color';
 import { loadImagePixels } from '../../raster/image-pixels';
 
-/** More tiles than this nobody can edit. */
+/** Limits the number of tiles, since more can't be edited. */
 export const MOSAIC_MAX_TILES = 40_000;
 const PIXEL_BUDGET = 2_000_000;
 
-/** How a mosaic is divided; all lengths in one unit. */
+/** The layout of a mosaic. All lengths have the same unit. */
 export interface MosaicGrid {
   cols: number;
   rows: number;
-  /** Of the whole. */
+  /** The size of the whole mosaic. */
   width: number;
   height: number;
   gapX: number;
   gapY: number;
 }
 
-/** The size of each tile, or null where the gaps leave no room for any. */
+/** Returns the size of each tile; null if the gaps leave no space. */
 export function mosaicTileSize({
   cols,
   rows,
@@ -39,13 +39,13 @@ export function mosaicTileSize({
   return cols >= 1 && rows >= 1 && w > 0 && h > 0 ? { w, h } : null;
 }
 
-/** So many rows that the tiles come closest to squares. */
+/** Returns the number of rows for which tiles are closest to squares. */
 export function squareTileRows({ cols, width, height, gapX, gapY }: Omit<MosaicGrid, 'rows'>): number {
   const side = (width - (cols - 1) * gapX) / cols;
   return Math.max(1, Math.round((height + gapY) / (side + gapY)));
 }
 
-/** The mean colours of the tiles on white paper, row by row. */
+/** Returns the average colors of the tiles on a white background, row by row. */
 export async function mosaicColors(doc: Document, asset: string, cols: number, rows: number): Promise<Rgb[]> {
   const pixels = await loadImagePixels(doc, asset);
   const { width, height } = pixels;
@@ -83,8 +83,8 @@ export interface MosaicOptions {
 }
 
 /**
- * Puts a group of rectangles above a picture, from its upper left corner on and turned like it. The grid is in the
- * picture's own units. Changes the document inside a transaction of the caller.
+ * Creates a group of rectangles above an image, aligned to its top left corner and rotation. The grid is in
+ * the image's units. Must run inside a transaction.
  */
 export function buildObjectMosaic(
   doc: Document,

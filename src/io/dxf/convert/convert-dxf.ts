@@ -22,21 +22,21 @@ export interface ConvertedDxf {
 }
 
 export interface DxfConversion {
-  /** Points in one drawing unit; absent means what the file says. */
+  /** The size of a drawing unit in points; absent means the one in the file. */
   unitPt?: number;
-  /** The font families that there are. */
+  /** The available font families. */
   families?: readonly string[];
 }
 
 const MOST_TYPES_NAMED = 8;
 const MEASURED_A_STEP = 200;
 
-/** Makes nodes of a drawing. Its y points up; the result is to be moved to where it belongs. */
+/** Converts a drawing to nodes. The caller must move them to their place in the document. */
 export function convertDxf(drawing: DxfDrawing, options: DxfConversion = {}): ConvertedDxf {
   return runAtOnce(convertDxfInSteps(drawing, options));
 }
 
-/** The same in steps, between which the page can do other things. */
+/** Like `convertDxf`, but in steps, so that the page can stay responsive. */
 export function* convertDxfInSteps(
   drawing: DxfDrawing,
   { unitPt, families = [] }: DxfConversion,
@@ -63,8 +63,9 @@ export function* convertDxfInSteps(
 }
 
 /**
- * The layers from the lowest. Drafting programs draw object after object, on whatever layer each is: layers with areas lie beneath
- * those without, which they would hide, each as high as its objects are drawn on the average.
+ * Sorts layers from bottom to top. CAD programs draw objects in any order across layers, so layers with
+ * filled areas are put below those without, which they would otherwise hide. Within both groups, layers are
+ * sorted by the average drawing order of their objects.
  */
 function withAreasBelow(layers: readonly BuilderLayer[], nodes: ReadonlyMap<string, Node>): BuilderLayer[] {
   const drawnAt = new Map([...nodes.keys()].map((id, i) => [id, i]));
@@ -79,7 +80,7 @@ function withAreasBelow(layers: readonly BuilderLayer[], nodes: ReadonlyMap<stri
   return layers.toSorted((a, b) => heights.get(a)! - heights.get(b)!);
 }
 
-/** Measures nodes in steps: each text has to be set for it. */
+/** Measures nodes in steps, since each text needs a layout for that. */
 function* boundsOf(view: DocumentView, ids: readonly string[]): Generator<void, Rect | null> {
   let bounds: Rect | null = null;
   for (let i = 0; i < ids.length; i += MEASURED_A_STEP) {
@@ -89,7 +90,7 @@ function* boundsOf(view: DocumentView, ids: readonly string[]): Generator<void, 
   return bounds;
 }
 
-/** The size of a drawing unit in points, as far as the file tells. */
+/** Returns the size of a drawing unit in points, as far as the file states it. */
 function unitSize({ units, metric }: DxfDrawing): number {
   return DXF_INSUNITS[units].pt || (metric ? 72 / 25.4 : 72);
 }

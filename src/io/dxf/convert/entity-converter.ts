@@ -19,27 +19,30 @@ import { type DxfTraits, traitsOf } from './traits';
 import { lwpolylineVertices, polylineParts, polylineVertices, type WideVertex } from './wide-polylines';
 import { planeMatrix } from './world-matrix';
 
-/** What holds for objects by where they stand. */
+/** Values that an object takes from the block or group around it. */
 export interface DxfContext {
-  /** The ids of the group that they go into; absent on a layer. */
+  /** The ids of the group that the object is added to; absent on a layer. */
   group?: string[];
-  /** For objects that take the color of their block. */
+  /** For objects whose color is that of their block. */
   blockColor?: string;
-  /** For objects of a block on layer "0". */
+  /** For objects on layer "0" of a block, which take on the block's layer. */
   layer?: string;
 }
 
 export interface OutlineLook {
-  /** Filled in the object's color, or with `paint`, in place of being drawn. */
+  /** Fills the outlines with the object's color, or with `paint`, instead of drawing them as lines. */
   filled?: boolean;
   paint?: Paint | null;
   fillRule?: 'nonzero' | 'evenodd';
-  /** How the outlines are drawn; absent means like all lines of the object. */
+  /** The stroke style; absent means that of the object. */
   style?: Partial<StyleFields>;
 }
 
 const MOST_NODES = 300_000;
-/** How much is read of a file, in pairs, however often its blocks name each other; each object costs some more. */
+/**
+ * Limits the work for a file, in pairs read, since blocks can refer to each other endlessly. Each object
+ * costs `VISIT` more.
+ */
 const MOST_WORK = 50_000_000;
 const VISIT = 100;
 const DEEPEST_BLOCK = 16;
@@ -47,7 +50,7 @@ const DEEPEST_BLOCK = 16;
 const TOO_LARGE = 'The drawing is too large; only its first objects were imported.';
 const REFERENCED_IMAGES =
   'Referenced images (IMAGE entities) are not embedded in DXF files and were skipped.';
-/** Of lines that say no width, in points. */
+/** The width in points of lines that don't state one. */
 const USUAL_WIDTH = 0.5;
 const POINTS_PER_WEIGHT = 72 / 2540;
 
@@ -62,7 +65,7 @@ const DEFAULT_LAYER: Omit<DxfLayer, 'name'> = {
   lineweight: -3,
 };
 
-/** Turns the objects of one drawing into nodes. */
+/** Converts the objects of one drawing to nodes. */
 export class DxfEntityConverter {
   readonly d: DxfDrawing;
   readonly out = new ImportTreeBuilder();
@@ -76,7 +79,7 @@ export class DxfEntityConverter {
   private readonly paints = new Map<string, SolidPaint>();
   private readonly strokes = new Map<string, Partial<StyleFields>>();
   private readonly fills = new Map<Paint, Partial<StyleFields>>();
-  /** A path of each style, to make others of: spelling out all fields of thousands takes its time. */
+  /** A path for each style, which is copied for speed. */
   private readonly templates = new Map<Partial<StyleFields>, PathNode>();
   private readonly dashScale: number;
   private last: { entity?: DxfRecord; traits?: DxfTraits } = {};
@@ -87,7 +90,7 @@ export class DxfEntityConverter {
     this.dashScale = headerNumber(drawing, '$LTSCALE', 40, 1) || 1;
   }
 
-  /** What an object says about its look. It is asked for several times in a row. */
+  /** Returns the properties of an object. Cached, since they are usually read several times in a row. */
   private traits(entity: DxfRecord): DxfTraits {
     if (this.last.entity !== entity) this.last = { entity, traits: traitsOf(entity) };
     return this.last.traits!;
@@ -103,7 +106,7 @@ export class DxfEntityConverter {
     return plane ? multiplyMatrix(matrix, plane) : matrix;
   }
 
-  /** Counts work that a file may ask for without end; false when it has asked for too much. */
+  /** Counts work, which is limited. Returns false if the limit is reached. */
   spend(work: number): boolean {
     this.work += work;
     if (this.work <= MOST_WORK && this.count < MOST_NODES) return true;
@@ -111,7 +114,7 @@ export class DxfEntityConverter {
     return false;
   }
 
-  /** Converts objects one after the other, each as a step; what fails is left out. */
+  /** Converts objects one by one, each as a step. Those that fail are left out with a warning. */
   *convert(entities: readonly DxfRecord[], matrix: Matrix, context: DxfContext, depth = 0): Generator<void> {
     for (const entity of entities) {
       if (!this.spend(VISIT + entity.to - entity.from + (entity.vertices?.length ?? 0))) return;
@@ -134,7 +137,7 @@ export class DxfEntityConverter {
     }
   }
 
-  /** What a block hands on to its objects and attributes. */
+  /** Returns the values that a block passes on to its objects and attributes. */
   private within(entity: DxfRecord, context: DxfContext): DxfContext {
     return { blockColor: this.colorOf(entity, context), layer: this.layerNameOf(entity, context) };
   }
@@ -160,14 +163,14 @@ export class DxfEntityConverter {
     else if (!IGNORED.has(type)) this.skipped.add(type);
   }
 
-  /** The copies of a block, in a group. */
+  /** Converts the copies of a block to a group. */
   private *insert(entity: DxfRecord, outer: Matrix, context: DxfContext, depth: number): Generator<void> {
     const block = this.d.blocks.get(dxfName(entity, 2));
     const isInsert = entity.type === 'INSERT';
-    // Some programs write only what a dimension measures, and not how it is drawn.
+    // Some programs only write the measured points of a dimension, and not its drawing.
     if (!block?.entities.length && !isInsert) this.skipped.add(entity.type);
     if (!block?.entities.length || depth > DEEPEST_BLOCK) return;
-    // Dimensions use the codes for other things: their block is drawn as it is.
+    // For dimensions, these codes mean other things, so their block is drawn without a transform.
     const number = (code: number, missing: number) => (isInsert ? dxfNumber(entity, code, missing) : missing);
     const matrix = isInsert ? this.onPlane(entity, outer) : outer;
     const angle = (number(50, 0) * Math.PI) / 180;
@@ -197,7 +200,9 @@ export class DxfEntityConverter {
     if (ids.length) this.add(createGroup(ids, extra), entity, context);
   }
 
-  /** A line with the widths that a file gives it in drawing units: tracks, frames and arrows. */
+  /**
+   * Converts a polyline, which may have widths in drawing units, as for conductor tracks, frames and arrows.
+   */
   private polyline(
     vertices: readonly WideVertex[],
     entity: DxfRecord,
@@ -213,7 +218,7 @@ export class DxfEntityConverter {
       parts.length > 1 ? { ...context, group: ids, layer: this.layerNameOf(entity, context) } : context;
     for (const { path, width, tapers } of parts) {
       const usual = this.strokeStyle(entity, matrix, context);
-      // A line of its own width ends where it ends, and has the corners of a frame.
+      // Lines with their own width have butt caps and miter joins.
       const own = { ...SHARP, strokeWidth: width * matrixScaleFactor(matrix) };
       const style = width > 0 ? { ...usual, ...own } : usual;
       this.emitPaths([path], entity, matrix, within, { filled: tapers, style });
@@ -233,7 +238,7 @@ export class DxfEntityConverter {
     if (node) this.add(node, entity, context);
   }
 
-  /** Makes one node of outlines: a path, or a compound path of several. */
+  /** Creates one node from outlines: a path, or a compound path if there are several. */
   emitPaths(
     paths: readonly (DxfPathBuilder | null)[],
     entity: DxfRecord,
@@ -261,11 +266,11 @@ export class DxfEntityConverter {
     this.add(createCompound(parts, style, { fillRule }), entity, context);
   }
 
-  /** Places a node where its object stands. What lies on a hidden layer inside a block is hidden there. */
+  /** Adds a node to its group or layer. Inside a block, objects on a hidden layer are hidden individually. */
   add(made: Node, entity: DxfRecord, context: DxfContext): void {
     const { rec: layer, L } = this.layerRec(this.layerNameOf(entity, context));
     const opacity = this.traits(entity).opacity ?? L.opacity;
-    // The parts of a group have it already.
+    // Members of a group already have the opacity.
     const node = opacity < 1 && made.type !== 'group' ? { ...made, opacity } : made;
     this.count++;
     if (context.group) {
@@ -276,7 +281,7 @@ export class DxfEntityConverter {
     this.out.push(this.out.add(node));
   }
 
-  /** A layer as the drawing has it, and as nodes are placed on it. */
+  /** Returns a layer of the drawing, together with the one that nodes are added to. */
   layerRec(name: string): { rec: BuilderLayer; L: DxfLayer } {
     let layer = this.layers.get(name);
     if (!layer) {
@@ -295,7 +300,7 @@ export class DxfEntityConverter {
     return ofBlock ?? this.layerRec(this.layerNameOf(entity, context)).L.color;
   }
 
-  /** One paint for all objects of a color. */
+  /** Returns the paint for a color. Objects of the same color share it. */
   solid(color: string): SolidPaint {
     let paint = this.paints.get(color);
     if (!paint) this.paints.set(color, (paint = { type: 'solid', color }));
@@ -314,7 +319,7 @@ export class DxfEntityConverter {
     return style;
   }
 
-  /** How the lines of an object are drawn; the same record for all that are drawn alike. */
+  /** Returns the stroke style of an object. Objects with equal styles share the record. */
   strokeStyle(entity: DxfRecord, matrix: Matrix, context: DxfContext): Readonly<Partial<StyleFields>> {
     const { L } = this.layerRec(this.layerNameOf(entity, context));
     const color = this.colorOf(entity, context);
@@ -330,7 +335,7 @@ export class DxfEntityConverter {
     return style;
   }
 
-  /** In document points, whatever the scale of the drawing. */
+  /** Returns the line width in document points, which doesn't depend on the drawing's scale. */
   widthOf(entity: DxfRecord, { lineweight }: DxfLayer): number {
     const own = this.traits(entity).lineweight;
     const weight = own === -1 ? lineweight : own;
@@ -352,11 +357,14 @@ const DOT = 0.01;
 const SOLID: number[] = [];
 const UNPAINTED = { fill: null, stroke: null };
 const FILLED = { stroke: null, strokeWidth: 1 };
-/** Round ends would make dashes longer, and close the gaps of wide lines; dots need them. */
+/**
+ * Returns whether a pattern consists of dashes only. These need butt caps, since round ones would make them
+ * longer and close the gaps of wide lines. Dots need round caps.
+ */
 function isOfDashes(dash: readonly number[]): boolean {
   return dash.length > 0 && dash.every(length => length > DOT);
 }
 
 const ROUND = { strokeCap: 'round', strokeJoin: 'round' } as const;
-/** Drawing programs cut off the corners of wide lines that turn back sharply. */
+/** CAD programs cut off sharp corners of wide lines. */
 const SHARP = { strokeCap: 'butt', strokeJoin: 'miter', miterLimit: 4 } as const;

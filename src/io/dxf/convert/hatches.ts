@@ -28,18 +28,18 @@ import { anchorsOf } from './path-nodes';
 
 const FILLED_SOLID =
   'Some hatch patterns could not be repeated as pattern fills and were imported as solid fills.';
-/** Of a hatch whose lines are drawn one by one, and of all of them. */
+/** Maximum number of dashes for a hatch that is drawn line by line, and for all such hatches. */
 const [MOST_DASHES, MOST_DASHES_OF_ALL] = [5000, 100_000];
-/** How far the edge of a hatch may stray, in document points. */
+/** Maximum deviation of a flattened hatch outline, in document points. */
 const FLATNESS = 0.03;
 
-/** A tile that a hatch was made into, with the degrees by which its grid is turned. */
+/** The pattern for a hatch, with the rotation of its grid in degrees. */
 interface HatchTilePattern {
   pattern: PatternSwatch;
   angle: number;
 }
 
-/** The hatches of one drawing: those with the same pattern and color share a tile. */
+/** Converts the hatches of one drawing. Those with the same pattern and color share a tile. */
 export class HatchConverter {
   readonly patterns: PatternSwatch[] = [];
   private readonly patternCache = new Map<string, HatchTilePattern | null>();
@@ -50,7 +50,10 @@ export class HatchConverter {
     this.converter = converter;
   }
 
-  /** Fills the outlines of a hatch: with a color, a pattern, or the lines of one that no tile repeats. */
+  /**
+   * Fills the outlines of a hatch with a color or pattern. If no tile repeats the pattern, draws its lines
+   * one by one.
+   */
   hatch(entity: DxfRecord, matrix: Matrix, context: DxfContext): void {
     const { converter } = this;
     const { paths, next } = readHatchBoundaries(entity);
@@ -70,14 +73,16 @@ export class HatchConverter {
     converter.emitPaths(paths, entity, matrix, context, { filled: true, paint });
   }
 
-  /** A pattern as a paint whose tile lies near a place of the drawing; null where no tile repeats it. */
+  /**
+   * Returns a pattern paint whose tile lies near a point of the drawing; null if no tile repeats the pattern.
+   */
   private hatchPaint(
     { name, lines }: HatchPattern,
     matrix: Matrix,
     style: Partial<StyleFields>,
     near: DxfPoint,
   ): PatternPaint | null {
-    // Tiles are as large as on the page, so that people can edit them.
+    // Tiles have the same size as on the page, which makes them easier to edit.
     const scale = matrixScaleFactor(matrix) || 1;
     const key = JSON.stringify([lines, style.stroke, style.strokeWidth, scale.toPrecision(9)]);
     let tile = this.patternCache.get(key);
@@ -105,7 +110,7 @@ export class HatchConverter {
     const turn = (tile.angle * Math.PI) / 180;
     const [cos, sin] = [Math.cos(turn) / scale, Math.sin(turn) / scale];
     const grid = multiplyMatrix(matrix, [cos, sin, -sin, cos, 0, 0]);
-    // Far from the origin, as maps are, a grid that is counted from there would be off.
+    // Far from the origin, as on maps, a grid that starts there would be imprecise.
     const place = applyMatrix(matrix, near[0], near[1]);
     const { x, y } = applyMatrix(invertMatrix(grid), place.x, place.y);
     const steps = [Math.floor(x / width) * width, Math.floor(y / height) * height] as const;
@@ -118,7 +123,7 @@ export class HatchConverter {
     return this.patterns.some(pattern => pattern.name === name) ? `${name} ${number}` : name;
   }
 
-  /** The dashes of a pattern that lie in the outlines; null where there are too many. */
+  /** Returns the dashes of a pattern inside the outlines; null if there are too many. */
   private linesWithin(
     { lines }: HatchPattern,
     paths: readonly DxfPathBuilder[],

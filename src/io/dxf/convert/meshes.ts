@@ -1,12 +1,12 @@
 import { DxfPathBuilder } from '../curves/path-builder';
 import { type DxfRecord, type DxfVertex, dxfNumber } from '../read/records';
 
-/** Marks of a polyline that is a surface in space. */
+/** Flags of polylines that are three-dimensional surfaces. */
 export const [MESH, POLYFACE] = [16, 64];
 const [CLOSED_M, CLOSED_N] = [1, 32];
 const [PLACE, FACE] = [64, 128];
 
-/** The visible edges of a mesh or of a body made of faces, each once. */
+/** Returns the visible edges of a mesh or polyface, without duplicates. */
 export function polyfaceEdges(polyline: DxfRecord): DxfPathBuilder[] {
   const vertices = polyline.vertices ?? [];
   const flags = dxfNumber(polyline, 70);
@@ -30,7 +30,7 @@ function joinFaces(vertices: readonly DxfVertex[], join: Join): void {
     const corners = faces.filter(index => index !== 0);
     for (const [i, index] of corners.entries()) {
       const next = corners[(i + 1) % corners.length];
-      // An edge that isn't to be seen begins with a number below 0.
+      // Invisible edges start with a negative number.
       if (index > 0) join(places[index - 1], places[Math.abs(next) - 1]);
     }
   }
@@ -38,7 +38,7 @@ function joinFaces(vertices: readonly DxfVertex[], join: Join): void {
 
 function joinMesh(vertices: readonly DxfVertex[], m: number, n: number, flags: number, join: Join): void {
   const columns = Math.max(1, Math.min(Math.floor(n), vertices.length));
-  // The file may name any size: only vertices that are there can be joined.
+  // The file may state any size, so it is limited by the number of vertices.
   const rows = Math.max(1, Math.min(Math.floor(m), Math.ceil(vertices.length / columns)));
   for (let row = 0; row < rows; row++)
     for (let column = 0; column < columns; column++) {

@@ -2,10 +2,10 @@ import { aciColor, trueColor } from '../colors';
 import { plainLetters } from '../read/records';
 import { controlled, letterOf, SIGNS, textPlain } from './plain-text';
 
-/** What a stretch of a text with paragraphs says about its look; what it doesn't say is as in the whole text. */
+/** The formatting of a part of a text. Absent values are those of the whole text. */
 export interface StretchLook {
   color?: string;
-  /** Of its capitals, in units of the drawing. */
+  /** The height of capitals in drawing units. */
   height?: number;
   /** The name of a font. */
   font?: string;
@@ -13,7 +13,7 @@ export interface StretchLook {
   isItalic?: boolean;
   underline?: boolean;
   strike?: boolean;
-  /** Half of a stack whose other half is empty: so drawings write m². */
+  /** Set for a stacked fraction with an empty half, by which drawings write text such as m². */
   position?: 'super' | 'sub';
 }
 
@@ -25,7 +25,7 @@ export interface Stretch {
 const CODES =
   /\\(?:(?<end>[PN])|(?<space>~)|(?<kind>[ACFHQTWfhcpqtw])(?<value>[^;]{0,500});|(?<line>[LlOoKk])|S(?<stack>[^;]{0,500});|U\+(?<hex>[\da-fA-F]{4})|(?<plain>[\\{}]))|(?<brace>[{}])|%%(?<sign>[dpcDPC])|\^(?<control>.)/g;
 
-/** The letters of a text with paragraphs (MTEXT) by their looks. A backslash that was written twice is one, whatever follows. */
+/** Splits the text of an MTEXT by its formatting codes. A double backslash stands for a single one. */
 export function mtextStretches(text: string, height = 1): Stretch[] {
   const stretches: Stretch[] = [];
   const outer: StretchLook[] = [];
@@ -57,7 +57,7 @@ export function mtextStretches(text: string, height = 1): Stretch[] {
   return stretches;
 }
 
-/** The letters of a single line (TEXT), in which codes begin and end what is underlined or struck through. */
+/** Splits the text of a TEXT by its codes for underline and strikethrough. */
 export function lineStretches(text: string): Stretch[] {
   const stretches: Stretch[] = [];
   let look: StretchLook = {};
@@ -105,9 +105,9 @@ function changed(look: StretchLook, kind: string, value: string, height: number)
   if (!(number >= 0)) return look;
   if (kind === 'H' && number)
     return { ...look, height: /x$/i.test(value) ? (look.height ?? height) * number : number };
-  // Those of the block and of the layer are that of the text.
+  // The colors "by block" and "by layer" are that of the whole text.
   if (kind === 'C') return { ...look, color: number > 0 && number < 256 ? aciColor(number) : undefined };
-  // Red comes last there.
+  // Here, red is in the lowest byte.
   if (kind === 'c')
     return { ...look, color: trueColor(((number & 255) << 16) | (number & 0xff00) | ((number >> 16) & 255)) };
   return look;

@@ -2,10 +2,10 @@ import { makeAnchor } from '../../../core/geometry/curves';
 import type { Anchor, Matrix } from '../../../core/geometry/types';
 import type { DxfPathBuilder } from '../curves/path-builder';
 
-/** How far the ends of a closed outline may lie apart and still be one point, in document points. */
+/** Maximum distance between the ends of a closed outline that are merged, in document points. */
 const SAME = 1e-6;
 
-/** An outline in document points; none where a coordinate is beyond all numbers. */
+/** Returns the anchors of an outline in document points; empty if a coordinate is infinite. */
 export function anchorsOf({ items, closed }: DxfPathBuilder, matrix: Matrix): Anchor[] {
   const [a, b, c, d, e, f] = matrix;
   const anchors: Anchor[] = [];
@@ -23,7 +23,7 @@ export function anchorsOf({ items, closed }: DxfPathBuilder, matrix: Matrix): An
   const isRepeated = ({ x, y }: Anchor) => Math.hypot(x - first.x, y - first.y) <= SAME;
   while (closed && anchors.length > 1 && isRepeated(anchors[anchors.length - 1])) {
     const { x, y, ix, iy } = anchors.pop()!;
-    // The last piece leads to the first anchor now.
+    // The last segment now ends at the first anchor.
     if (ix !== x || iy !== y) Object.assign(first, { ix, iy });
   }
   return anchors;

@@ -1,4 +1,4 @@
-/** What a control character, written as ^ and a letter, comes to. */
+/** Returns the character for a control code, which is written as ^ and a letter. */
 export function controlled(letter: string): string {
   if (letter === ' ') return '^';
   const code = letter.charCodeAt(0) - 64;
@@ -18,7 +18,7 @@ export const SIGNS: Readonly<Record<string, string>> = {
   '%': '%',
 };
 
-/** The letters of a line of text, without what it says about their look. */
+/** Returns a line of text without its formatting codes. */
 export function textPlain(text: string): string {
   return text.replace(
     /%%([dpcuok%])|\\U\+([\da-f]{4})|\^(.)/gi,

@@ -2,18 +2,18 @@ import { DxfPathBuilder, ellipticalArcCubics, raisedEnd } from '../curves/path-b
 import { splinePath } from '../curves/splines';
 import { type DxfRecord, dxfNumber, dxfNumbers, dxfPoints } from '../read/records';
 
-/** What an object of one outline draws, in drawing units. */
+/** The outline of an object, in drawing units. */
 interface Shape {
   path: DxfPathBuilder | null;
   filled?: boolean;
-  /** The object lies in a plane of its own; else its points are those of the drawing. */
+  /** The object has its own plane; else its points are in the drawing's coordinates. */
   planar?: boolean;
 }
 
 const FULL_TURN = 2 * Math.PI;
 const radians = (degrees: number) => (degrees * Math.PI) / 180;
 
-/** The objects that are one outline, by the names of their types. */
+/** Functions for objects that consist of one outline, by type. */
 export const DXF_SHAPES: Readonly<Record<string, (entity: DxfRecord) => Shape>> = {
   LINE: entity => ({ path: polyline(corners(entity, [10, 11])) }),
   CIRCLE: entity => ({ path: circularArc(entity, 0, FULL_TURN).close(), planar: true }),
@@ -49,7 +49,7 @@ function polyline([first, ...others]: readonly Corner[]): DxfPathBuilder | null 
   return path;
 }
 
-/** Its corners are listed as the letter Z is written. */
+/** Reads an object with four corners, which are stored in zigzag order. */
 function fourCorners(entity: DxfRecord): Shape {
   const path = polyline(withoutRepeats(corners(entity, [10, 11, 13, 12])));
   return { path: path?.close() ?? null, filled: true, planar: true };
@@ -64,7 +64,7 @@ function circularArc(entity: DxfRecord, from: number, to: number): DxfPathBuilde
 function ellipse(entity: DxfRecord): DxfPathBuilder {
   const [x, y, axisX, axisY] = [10, 20, 11, 21].map(code => dxfNumber(entity, code));
   const radius = Math.hypot(axisX, axisY);
-  // Seen from behind, it runs the other way round.
+  // Seen from behind, the arc runs in the opposite direction.
   const side = dxfNumber(entity, 230, 1) < 0 ? -1 : 1;
   const from = dxfNumber(entity, 41);
   const to = raisedEnd(from, dxfNumber(entity, 42, FULL_TURN));
@@ -86,7 +86,7 @@ function spline(entity: DxfRecord): DxfPathBuilder | null {
   });
 }
 
-/** Whether an object is an attribute that isn't to be seen, such as a price. */
+/** Returns whether an object is an invisible attribute, such as a price. */
 export function isStoredOnly(entity: DxfRecord): boolean {
   return entity.type === 'ATTRIB' && (dxfNumber(entity, 70) & 1) !== 0;
 }

@@ -11,13 +11,13 @@ import { dxfFont } from '../fonts';
 import { type DxfRecord, dxfName, dxfNumber, dxfValue, hasDxfCode } from '../read/records';
 import { lineStretches, mtextStretches, type StretchLook } from './paragraph-text';
 
-/** Drawings measure the height of capitals, which is this part of the type size. */
+/** Height of capitals as a share of the font size. DXF text heights are those of capitals. */
 export const CAPITALS = 0.7;
-/** Marks text that is mirrored at its baseline. */
+/** Flag for text that is mirrored at its baseline. */
 export const UPSIDE_DOWN = 4;
-/** From line to line, in heights of capitals. */
+/** Line spacing as a multiple of the capital height. */
 const LINE = 1.66;
-/** Stand-in fonts are up to so many times as wide: lines that come out longer did so in the drawing, too. */
+/** Substituted fonts are up to this factor wider. Lines that exceed the width by more were meant to wrap. */
 const WIDER = 1.15;
 
 const round = (value: number) => Math.round(value * 1000) / 1000;
@@ -27,18 +27,19 @@ interface Look {
   fill: Paint;
 }
 
-/** A line of text (TEXT, ATTRIB); null where it is empty. */
+/** Converts a TEXT or ATTRIB; null if it is empty. */
 export function textNodeOf(entity: DxfRecord, matrix: Matrix, { families, fill }: Look): TextNode | null {
   const stretches = lineStretches(dxfValue(entity, 1, ''));
   const text = stretches.map(stretch => stretch.text).join('');
   if (!text) return null;
   const height = dxfNumber(entity, 40, 1) || 1;
-  // In attributes, the usual code is the length of an entry.
+  // In attributes, code 73 is the length of the field.
   const vertical = dxfNumber(entity, entity.type === 'ATTRIB' ? 74 : 73);
   const justified = dxfNumber(entity, 72);
   const [x, y, endX, endY] = [10, 20, 11, 21].map(code => dxfNumber(entity, code));
   const hasEnd = hasDxfCode(entity, 11);
-  // Such text reaches from its place to the second point; else that is its place.
+  // Fitted text extends from its position to the second point. For any other alignment, the second point is
+  // the position.
   const isFitted = hasEnd && (justified === 3 || justified === 5);
   const isAligned = hasEnd && !isFitted && (justified !== 0 || vertical !== 0);
   const angle = isFitted ? Math.atan2(endY - y, endX - x) : (dxfNumber(entity, 50) * Math.PI) / 180;
@@ -74,7 +75,7 @@ export function textNodeOf(entity: DxfRecord, matrix: Matrix, { families, fill }
   });
 }
 
-/** Paragraphs (MTEXT); null where they are empty. */
+/** Converts an MTEXT; null if it is empty. */
 export function mtextNodeOf(entity: DxfRecord, matrix: Matrix, { families, fill }: Look): TextNode | null {
   const height = dxfNumber(entity, 40, 1) || 1;
   const stretches = mtextStretches(longText(entity), height);
@@ -102,7 +103,7 @@ export function mtextNodeOf(entity: DxfRecord, matrix: Matrix, { families, fill 
   const look = { transform, char, para: { ...PARA_DEFAULTS, align }, fill, ...(hasLooks && { runs }) };
   const capitals = height * scale;
   const width = dxfNumber(entity, 41) * scale;
-  // Lines are broken between words only.
+  // Lines only wrap between words.
   const fits = (line: string, i: number) => !/\S\s+\S/.test(line) || widths[i] <= width * WIDER;
   const widths = width > 0 ? lineWidths(text, runs, char) : [];
   if (!(width > 0) || text.split('\n').every(fits)) {
@@ -122,7 +123,7 @@ function runLook(
   { color, height, font, isBold, isItalic, underline, strike, position }: StretchLook,
   { scale, height: usual, families }: { scale: number; height: number; families: readonly string[] },
 ): RunOverrides {
-  // What a drawing has made smaller itself only has to stand higher or lower.
+  // Text that already has a smaller height only needs a baseline shift.
   const isSmall = height !== undefined && height < usual;
   const shift = position === 'super' ? usual - (height ?? usual) : -0.3 * usual;
   return {
@@ -153,7 +154,7 @@ function lineWidths(text: string, runs: readonly TextRun[], char: CharAttrs): nu
   return widths;
 }
 
-/** Long texts are cut into pieces, of which the last has another code. */
+/** Returns the whole text. Long texts are split into parts with code 3, followed by one with code 1. */
 function longText({ pairs, from, to }: DxfRecord): string {
   let [pieces, last] = ['', ''];
   for (let at = from; at < to; at++)
@@ -162,7 +163,7 @@ function longText({ pairs, from, to }: DxfRecord): string {
   return pieces + last;
 }
 
-/** Where text stands: its own space is in document points, with y pointing down. */
+/** Returns the matrix for a text, whose own space is in document points with y pointing down. */
 function textPlace(
   matrix: Matrix,
   [x, y]: [number, number],

@@ -1,25 +1,28 @@
 import { opacityOf } from '../colors';
 import { type DxfRecord, plainLetters } from '../read/records';
 
-/** What any object may say about its look; what isn't said is as the format has it. */
+/** Common properties of all objects. Missing ones have the defaults of the format. */
 export interface DxfTraits {
   layer: string;
-  /** An index of the palette: 0 stands for the color of the block, 256 for that of the layer. */
+  /** A palette index; 0 means the color of the block, 256 that of the layer. */
   color: number;
   trueColor: number | null;
-  /** In capitals. */
+  /** In uppercase. */
   lineType: string;
   dashScale: number;
-  /** Hundredths of a millimetre; -1 stands for that of the layer. */
+  /** In hundredths of a millimeter; -1 means that of the layer. */
   lineweight: number;
-  /** Null stands for that of the layer. */
+  /** Null means that of the layer. */
   opacity: number | null;
   invisible: boolean;
-  /** Lies in a plane of its own. */
+  /** The object has its own plane. */
   tilted: boolean;
 }
 
-/** Reads all of it in one go, since every object is asked for most. The first of two values counts. */
+/**
+ * Reads all properties in one pass, since most are needed for every object. If a value occurs twice, the
+ * first one counts.
+ */
 export function traitsOf({ pairs, from, to }: DxfRecord): DxfTraits {
   const traits: DxfTraits = {
     ...{ layer: '0', color: 256, trueColor: null, lineType: 'BYLAYER', dashScale: 1, lineweight: -1 },

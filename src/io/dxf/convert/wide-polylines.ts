@@ -1,21 +1,21 @@
 import { type BulgeVertex, bulgePolyline, DxfPathBuilder, type DxfPoint } from '../curves/path-builder';
 import { type DxfRecord, dxfNumber } from '../read/records';
 
-/** A corner of a polyline with the widths of the line to the next one. */
+/** A vertex of a polyline, with the line widths at the start and end of the segment after it. */
 export interface WideVertex extends BulgeVertex {
   from: number;
   to: number;
 }
 
-/** A part of a polyline: a line of one width, or the outline of one that tapers. */
+/** A part of a polyline: a line of constant width, or the outline of a tapered segment. */
 export interface PolylinePart {
   path: DxfPathBuilder;
-  /** In drawing units; 0 is as wide as lines are otherwise. */
+  /** In drawing units; 0 means the default line width. */
   width: number;
   tapers: boolean;
 }
 
-/** The corners of a light polyline, whose values lie in the record one after the other. */
+/** Reads the vertices of an LWPOLYLINE, whose values are all in one record. */
 export function lwpolylineVertices(record: DxfRecord): WideVertex[] {
   const { pairs } = record;
   const width = dxfNumber(record, 43);
@@ -33,7 +33,7 @@ export function lwpolylineVertices(record: DxfRecord): WideVertex[] {
   return vertices;
 }
 
-/** The corners of a polyline of the old kind. */
+/** Reads the vertices of a POLYLINE, which are separate records. */
 export function polylineVertices(record: DxfRecord): WideVertex[] {
   const [from, to] = [dxfNumber(record, 40), dxfNumber(record, 41)];
   return (record.vertices ?? []).map(({ x, y, bulge, startWidth = from, endWidth = to }) => {
@@ -41,7 +41,7 @@ export function polylineVertices(record: DxfRecord): WideVertex[] {
   });
 }
 
-/** Cuts a polyline into parts of one width each. */
+/** Splits a polyline into parts of constant width. */
 export function polylineParts(vertices: readonly WideVertex[], closed: boolean): PolylinePart[] {
   if (!vertices.length) return [];
   const width = vertices[0].from;
@@ -62,14 +62,17 @@ export function polylineParts(vertices: readonly WideVertex[], closed: boolean):
   return parts;
 }
 
-/** The outline of a line whose width changes on its way, which may be an arc. */
+/** Returns the outline of a segment whose width changes. The segment may be an arc. */
 function taperedOutline({ x, y, bulge, from, to }: WideVertex, next: WideVertex): DxfPathBuilder {
   const sweep = 4 * Math.atan(bulge);
   const chord = Math.hypot(next.x - x, next.y - y);
   const length = sweep ? (chord * (sweep / 2)) / Math.sin(sweep / 2) : chord;
   const heading = Math.atan2(next.y - y, next.x - x) - sweep / 2;
   const [width, growth] = [from / 2, (to - from) / 2];
-  /** The edge at a part of the way, and how it goes on; `side` is 1 to the left of the line. */
+  /**
+   * Returns a point of the edge and its direction at the share `t` of the segment. `side` is 1 for the left
+   * edge.
+   */
   const edge = (t: number, side: number): { p: DxfPoint; speed: DxfPoint } => {
     const angle = heading + sweep * t;
     const [cos, sin] = [Math.cos(angle), Math.sin(angle)];

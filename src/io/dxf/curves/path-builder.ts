@@ -1,14 +1,14 @@
-/** A place in a drawing, whose y points up. */
+/** A point in a drawing; y points up. */
 export type DxfPoint = readonly [x: number, y: number];
 
-/** A straight piece to `p`, or a cubic one with two control points. */
+/** A line to `p`, or a cubic curve with two control points. */
 export interface DxfPiece {
   c1?: DxfPoint;
   c2?: DxfPoint;
   p: DxfPoint;
 }
 
-/** An outline in drawing units. The first item is where it begins. */
+/** An outline in drawing units. The first item is its start. */
 export class DxfPathBuilder {
   readonly items: DxfPiece[];
   closed = false;
@@ -41,8 +41,8 @@ export class DxfPathBuilder {
 const FULL_TURN = 2 * Math.PI;
 
 /**
- * The arc of an ellipse between two parameters in radians, in cubic pieces. It runs clockwise where the end is lower. A
- * radius below 0 mirrors the ellipse.
+ * Returns an elliptical arc between two parameters in radians as cubic curves. It runs clockwise if the end
+ * is less than the start. A negative radius mirrors the ellipse.
  */
 export function ellipticalArcCubics(
   cx: number,
@@ -60,7 +60,8 @@ export function ellipticalArcCubics(
   ];
   const at = (t: number) => place(Math.cos(t), Math.sin(t));
   const isFullTurn = Math.abs(Math.abs(end - start) - FULL_TURN) < 1e-9;
-  // Quarters would swell by a quarter of a millimetre in a metre. Whole ellipses have the four anchors of drawn ones.
+  // With 90° segments, an arc with a radius of one meter would be off by a quarter of a millimeter. Whole
+  // ellipses still have four anchors, like drawn ones.
   const largest = isFullTurn ? Math.PI / 2 : Math.PI / 4;
   const count = Math.max(1, Math.ceil(Math.abs(end - start) / largest - 1e-9));
   const step = (end - start) / count;
@@ -78,38 +79,41 @@ export function ellipticalArcCubics(
   return { start: first, segments };
 }
 
-/** Raises an end by full turns until it lies above the start. */
+/** Adds full turns to an end angle until it is greater than the start. */
 export function raisedEnd(start: number, end: number): number {
   if (!Number.isFinite(start) || !Number.isFinite(end)) return start + FULL_TURN;
   const sweep = (end - start) % FULL_TURN;
   return start + (sweep > 1e-12 ? sweep : sweep + FULL_TURN);
 }
 
-/** A corner of a polyline. The bulge is the tangent of a quarter of the arc to the next one, above 0 to the left. */
+/**
+ * A vertex of a polyline. The bulge describes the arc to the next vertex: it is the tangent of a quarter of
+ * its angle, positive for arcs that turn left.
+ */
 export interface BulgeVertex {
   x: number;
   y: number;
   bulge: number;
 }
 
-/** The pieces from one point to another, straight or along an arc. */
+/** Returns the segments between two points, which may be connected by an arc. */
 function bulgeArc([x0, y0]: DxfPoint, [x1, y1]: DxfPoint, bulge: number): DxfPiece[] {
   const [dx, dy] = [x1 - x0, y1 - y0];
   const chord = Math.hypot(dx, dy);
   if (!chord || Math.abs(bulge) < 1e-9) return [{ p: [x1, y1] }];
   const sweep = 4 * Math.atan(bulge);
-  // How far the centre lies to the left of the chord's middle, in chords.
+  // The distance from the center of the chord to that of the arc, to the left and in chord lengths.
   const away = (1 / bulge - bulge) / 4;
   const [cx, cy] = [(x0 + x1) / 2 - dy * away, (y0 + y1) / 2 + dx * away];
   const radius = Math.hypot(x0 - cx, y0 - cy);
   const start = Math.atan2(y0 - cy, x0 - cx);
   const { segments } = ellipticalArcCubics(cx, cy, radius, radius, 0, start, start + sweep);
-  // The last point is the given one, so that rounding leaves no gap.
+  // The last point is set exactly, so that rounding leaves no gap.
   segments[segments.length - 1].p = [x1, y1];
   return segments;
 }
 
-/** A polyline with its arcs; nothing without vertices. */
+/** Returns a polyline with its arcs; null if it has no vertices. */
 export function bulgePolyline(vertices: readonly BulgeVertex[], closed: boolean): DxfPathBuilder | null {
   if (!vertices.length) return null;
   const [first] = vertices;

@@ -6,21 +6,24 @@ export interface DxfSpline {
   degree: number;
   closed: boolean;
   knots: number[];
-  /** One for each control point; else all count alike. */
+  /** One weight per control point; otherwise, all are equal. */
   weights: number[];
   controlPoints: DxfPoint[];
-  /** What the curve runs through, where it has no control points. */
+  /** Points that the curve passes through, if it has no control points. */
   fitPoints: DxfPoint[];
 }
 
-/** Nobody draws with more. */
+/** Higher degrees don't occur in real drawings. */
 const HIGHEST_DEGREE = 25;
-/** Control points times the cube of the degree, by which the work grows: half a second. */
+/**
+ * Limits the number of control points times the cube of the degree, which determines the time. This takes
+ * half a second.
+ */
 const MOST_WORK = 2e6;
-/** How far a fitted curve may stray, as a part of its size. */
+/** Maximum deviation of a fitted curve, as a share of its size. */
 const STRAY = 1e-5;
 
-/** The outline of a spline; nothing where it has too few points. */
+/** Returns the outline of a spline; null if it has too few points. */
 export function splinePath({
   degree,
   closed,
@@ -54,7 +57,7 @@ function endsMeet({ items }: DxfPathBuilder): boolean {
   return items.length > 2 && Math.hypot(x1 - x0, y1 - y0) < 1e-9;
 }
 
-/** Knots by which a curve runs evenly from its first control point to its last. */
+/** Returns evenly spaced knots for a curve from the first to the last control point. */
 function uniformKnots(count: number, degree: number): number[] {
   return Array.from({ length: count + degree + 1 }, (_, i) =>
     Math.min(Math.max(i - degree, 0), count - degree),
@@ -62,8 +65,9 @@ function uniformKnots(count: number, degree: number): number[] {
 }
 
 /**
- * The control points of the polynomial that a B-spline follows between two knots: its polar form at every mixture of the
- * span's ends. Each span is found by itself, so that long curves take no longer than many short ones.
+ * Returns the Bézier control points of a B-spline between two knots, by evaluating its polar form at every
+ * mix of the span's ends. Spans are computed separately, so the time grows linearly with the length of the
+ * curve.
  */
 function bezierOfSpan(
   span: number,
@@ -75,7 +79,10 @@ function bezierOfSpan(
   return Array.from({ length: p + 1 }, (_, ends) => deBoor(span, i => (i < ends ? b : a), knots, points, p));
 }
 
-/** The polar form of a B-spline; with the same parameter for every round, it is the point of the curve there. */
+/**
+ * Evaluates the polar form of a B-spline. If `parameter` is the same for all rounds, the result is a point of
+ * the curve.
+ */
 function deBoor(
   span: number,
   parameter: (round: number) => number,
@@ -109,7 +116,7 @@ function addBezier(path: DxfPathBuilder, points: readonly DxfPoint[]): void {
   }
 }
 
-/** Follows a curve that is no cubic. */
+/** Adds an approximation of a curve that isn't cubic. */
 function addFitted(path: DxfPathBuilder, bezier: readonly number[][]): void {
   const steps = 8 * bezier.length;
   const samples = Array.from({ length: steps + 1 }, (_, i) => flat(bezierPoint(bezier, i / steps)));
@@ -117,7 +124,7 @@ function addFitted(path: DxfPathBuilder, bezier: readonly number[][]): void {
   const [left, top] = [Math.min(...xs), Math.min(...ys)];
   const size = Math.max(Math.max(...xs) - left, Math.max(...ys) - top);
   if (!(size > 0)) return;
-  // At one size, so that neither units nor the place in the drawing matter.
+  // Fits at a fixed scale, so that the result doesn't depend on units or position.
   const scale = 1000 / size;
   const points = samples.map(([x, y]) => ({ x: (x - left) * scale, y: (y - top) * scale }));
   const ends = { start: directionFrom(bezier), end: directionFrom(bezier.toReversed()) };
@@ -129,7 +136,10 @@ function addFitted(path: DxfPathBuilder, bezier: readonly number[][]): void {
   }
 }
 
-/** In which a curve leaves its first control point; nothing where the next ones lie on it. */
+/**
+ * Returns the direction of a curve at its first control point; undefined if the next one is at the same
+ * position.
+ */
 function directionFrom(bezier: readonly number[][]): Point | undefined {
   const [from, to] = [flat(bezier[0]), flat(bezier[1])];
   const [dx, dy] = [to[0] - from[0], to[1] - from[1]];
@@ -144,12 +154,12 @@ function bezierPoint(bezier: readonly number[][], t: number): number[] {
   return points[0];
 }
 
-/** A point without its weight. */
+/** Returns a weighted point without its weight. */
 function flat([x, y, weight = 1]: readonly number[]): DxfPoint {
   return [x / (weight || 1), y / (weight || 1)];
 }
 
-/** The smoothest curve through points: direction and bend go on at each of them. */
+/** Returns a curve through points with continuous direction and curvature (a natural cubic spline). */
 function curveThrough(given: readonly DxfPoint[]): DxfPathBuilder | null {
   const points = given.filter(([x, y], i) => !i || x !== given[i - 1][0] || y !== given[i - 1][1]);
   if (points.length < 2) return null;
@@ -173,11 +183,11 @@ function curveThrough(given: readonly DxfPoint[]): DxfPathBuilder | null {
   return path;
 }
 
-/** How fast one coordinate of a natural cubic spline changes at each of its points. */
+/** Returns the derivative of one coordinate of a natural cubic spline at each of its points. */
 function splineSpeeds(values: readonly number[], spans: readonly number[]): number[] {
   const last = values.length - 1;
   const slope = (i: number) => (values[i + 1] - values[i]) / spans[i];
-  // Row by row, each speed is expressed by the next one; then they are known from the last one back.
+  // Solves the tridiagonal system: forward elimination, followed by back substitution.
   const share = [0.5];
   const rest = [1.5 * slope(0)];
   for (let i = 1; i <= last; i++) {

@@ -13,7 +13,7 @@ import { type DxfRecord, dxfNumbers, dxfPoints } from '../read/records';
 const EXTERNAL_POLYLINE = 2;
 const RADIANS = Math.PI / 180;
 
-/** The outlines of a hatch, and at which pair its pattern begins. */
+/** Reads the outlines of a hatch. Also returns the index of the pair at which its pattern starts. */
 export function readHatchBoundaries(record: DxfRecord): { paths: DxfPathBuilder[]; next: number } {
   const reader = new PairReader(record);
   const paths: DxfPathBuilder[] = [];
@@ -21,13 +21,13 @@ export function readHatchBoundaries(record: DxfRecord): { paths: DxfPathBuilder[
   for (let left = reader.number(); left > 0 && reader.skipTo(92); left--) {
     const path = reader.number() & EXTERNAL_POLYLINE ? readPolyline(reader) : readEdges(reader);
     if (path) paths.push(path);
-    // What the hatch was made from isn't needed.
+    // Skips the references to the objects from which the hatch was made.
     reader.skipTo(92, 75);
   }
   return { paths, next: reader.at };
 }
 
-/** Reads the pairs of a record one after the other; what each means depends on those before. */
+/** Reads the pairs of a record in order. The meaning of a pair depends on those before it. */
 class PairReader {
   at: number;
   readonly record: DxfRecord;
@@ -41,13 +41,13 @@ class PairReader {
     return this.at < this.record.to ? this.record.pairs.codes[this.at] : Number.NaN;
   }
 
-  /** The value of the next pair; 0 for what is no number. */
+  /** Returns the value of the next pair; 0 if it isn't a number. */
   number(): number {
     if (this.at >= this.record.to) return 0;
     return this.record.pairs.number(this.at++);
   }
 
-  /** Goes on to the next pair with one of the codes; false where there is none. */
+  /** Moves to the next pair with one of the codes. Returns false if there is none. */
   skipTo(...codes: number[]): boolean {
     while (this.at < this.record.to && !codes.includes(this.code())) this.at++;
     return this.at < this.record.to;
@@ -58,7 +58,7 @@ function readPolyline(reader: PairReader): DxfPathBuilder | null {
   const hasBulges = reader.number() === 1;
   reader.number();
   const vertices: BulgeVertex[] = [];
-  // The file may name any count: only what follows can be read.
+  // The file may state any count, so reading stops at the last vertex.
   for (let left = reader.number(); left > 0 && reader.code() === 10; left--) {
     const [x, y] = [reader.number(), reader.number()];
     vertices.push({ x, y, bulge: hasBulges && reader.code() === 42 ? reader.number() : 0 });
@@ -95,14 +95,14 @@ function readEdge(reader: PairReader): Edge | null {
   const ratio = type === 3 ? reader.number() || 1 : 1;
   const angles = [reader.number(), reader.number()].map(degrees => parameterOf(degrees * RADIANS, ratio));
   const isLeft = reader.number() !== 0;
-  // Arcs that run to the right count their angles to the right.
+  // Clockwise arcs measure their angles clockwise.
   const [from, to] = [angles[0], raisedEnd(angles[0], angles[1])].map(angle => (isLeft ? angle : -angle));
   const rotation = Math.atan2(axisY, axisX);
   const { start, segments } = ellipticalArcCubics(x, y, radius, radius * ratio, rotation, from, to);
   return { start, pieces: segments };
 }
 
-/** By which an ellipse reaches the place that is seen from its centre at an angle. */
+/** Returns the parameter of an ellipse for a point that is seen from its center at the given angle. */
 function parameterOf(angle: number, ratio: number): number {
   if (ratio === 1) return angle;
   const within = Math.atan2(Math.sin(angle) / ratio, Math.cos(angle));

@@ -2,7 +2,7 @@ import type { GradientStop, LinearPaint } from '../../../core/document/paint-typ
 import { aciColor, trueColor } from '../colors';
 import { type DxfRecord, dxfNumber } from '../read/records';
 
-/** The colors from which a hatch runs to others, at an angle to the drawing; null for a hatch of one color. */
+/** Returns the gradient of a hatch; null if it has a single color. */
 export function readHatchGradient(record: DxfRecord): LinearPaint | null {
   if (dxfNumber(record, 450) !== 1) return null;
   const { pairs, from, to } = record;

@@ -1,14 +1,14 @@
 import type { DxfPoint } from '../curves/path-builder';
 import { type DxfRecord, dxfName } from '../read/records';
 
-/** Endless parallel lines, as a hatch lists them. */
+/** A family of parallel lines in a hatch pattern. */
 export interface HatchLine {
-  /** Degrees. */
+  /** In degrees. */
   angle: number;
   base: DxfPoint;
-  /** From one line to the next. */
+  /** The vector from one line to the next. */
   offset: DxfPoint;
-  /** Dashes above 0, gaps below, 0 for dots; empty for unbroken lines. */
+  /** Positive for dashes, negative for gaps, 0 for dots; empty for solid lines. */
   dashes: number[];
 }
 
@@ -17,7 +17,7 @@ export interface HatchPattern {
   lines: HatchLine[];
 }
 
-/** Reads the pattern of a hatch from behind its boundaries; null where it has none. */
+/** Reads the pattern of a hatch, which follows its boundaries; null if it has none. */
 export function readHatchPattern(record: DxfRecord, start: number): HatchPattern | null {
   const { codes } = record.pairs;
   const { to } = record;
@@ -40,17 +40,17 @@ export function readHatchPattern(record: DxfRecord, start: number): HatchPattern
   return lines.length ? { name: dxfName(record, 2), lines } : null;
 }
 
-/** A family of lines as it is counted with. */
+/** A family of lines with the values needed to compute its dashes. */
 export interface HatchFrame {
-  /** Direction of the lines, and across them. */
+  /** The direction of the lines (`d`), and the one perpendicular to it (`n`). */
   d: DxfPoint;
   n: DxfPoint;
-  /** From one line to the next, across and along them. */
+  /** The distance between lines (`p`), and the shift along them (`s`). */
   p: number;
   s: number;
-  /** After how much the dashes repeat. */
+  /** The length after which the dashes repeat. */
   period: number;
-  /** Whether there are gaps. */
+  /** The lines have gaps. */
   dashed: boolean;
   line: HatchLine;
 }
@@ -68,7 +68,7 @@ export function hatchLineFrame(line: HatchLine): HatchFrame {
   return { d, n, p: dot(line.offset, n), s: dot(line.offset, d), period, dashed, line };
 }
 
-/** The dashes of a line between two places on it; dots have no length. */
+/** Returns the dashes of a line between two positions on it. Dots have no length. */
 export function* dashesBetween(
   { dashed, period, line }: HatchFrame,
   from: number,

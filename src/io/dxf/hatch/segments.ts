@@ -1,13 +1,16 @@
 import type { DxfPoint } from '../curves/path-builder';
 import { dashesBetween, dot, HATCH_EPSILON, type HatchFrame } from './pattern';
 
-/** A dash of a hatch; the ends of a dot coincide. */
+/** A dash of a hatch. The ends of a dot are equal. */
 export type HatchSegment = [x0: number, y0: number, x1: number, y1: number];
 
-/** Where a line lies within an area, as distances from a point on it. */
+/** Returns the parts of a line inside an area, as distances from a point on it. */
 type Within = (origin: DxfPoint, direction: DxfPoint) => [from: number, to: number][];
 
-/** Everything that families of lines draw in an area between these corners; null where that is more than `most` dashes. */
+/**
+ * Returns all dashes that families of lines draw in an area with the given corners; null if there are more
+ * than `most`.
+ */
 export function hatchSegments(
   frames: readonly HatchFrame[],
   corners: readonly DxfPoint[],
@@ -43,7 +46,7 @@ export function hatchSegments(
   return segments;
 }
 
-/** The part of a line that lies in the rectangle from the origin to (w, h); null where it misses that. */
+/** Returns the part of a line inside the rectangle from the origin to (w, h); null if it is outside. */
 export function clipLineToRect(
   origin: DxfPoint,
   direction: DxfPoint,
@@ -67,7 +70,7 @@ export function clipLineToRect(
   return to > from ? [from, to] : null;
 }
 
-/** The parts of a line that lie in polygons, of which each cuts holes into the others. */
+/** Returns the parts of a line inside polygons. Overlapping polygons cut holes into each other. */
 export function clipLineToPolygons(
   origin: DxfPoint,
   direction: DxfPoint,

@@ -2,27 +2,27 @@ import type { DxfPoint } from '../curves/path-builder';
 import { dot, HATCH_EPSILON, type HatchFrame, type HatchLine, hatchLineFrame } from './pattern';
 import { clipLineToRect, type HatchSegment, hatchSegments } from './segments';
 
-/** What draws a hatch when it is repeated on a grid. */
+/** A tile that draws a hatch when it is repeated on a grid. */
 export interface HatchTile {
   w: number;
   h: number;
-  /** Degrees by which the grid is turned about the drawing's origin. */
+  /** The rotation of the grid around the drawing's origin, in degrees. */
   angle: number;
   /** Within [0, w] and [0, h]. */
   segments: HatchSegment[];
 }
 
-/** Patterns of more families are drawn line by line. */
+/** Patterns with more families are drawn line by line. */
 const MOST_FAMILIES = 100;
 const MOST_MULTIPLES = 400;
-/** In spacings of the closest lines. */
+/** As a multiple of the smallest line distance. */
 const LARGEST_TILE = 500;
-/** How exactly lines and dashes have to meet again, in parts of their distance. */
+/** Maximum difference at which lines and dashes count as meeting, as a share of their distance. */
 const MEETING = 1e-4;
 
 /**
- * The tile of a pattern, if it has one of reasonable size. Drawings are turned, and their hatches with them: the grid may
- * lie along any of the lines.
+ * Returns the tile of a pattern; null if it would be too large. Drawings may be rotated together with their
+ * hatches, so the grid may be aligned to any of the lines.
  */
 export function hatchTile(lines: readonly HatchLine[], { maxSegments = 20_000 } = {}): HatchTile | null {
   if (lines.length > MOST_FAMILIES) return null;
@@ -67,14 +67,17 @@ function uprightTile(lines: readonly HatchLine[], maxSegments: number): Omit<Hat
   return segments && { w, h, segments };
 }
 
-/** The families of a pattern that can be drawn: the lines of others lie on each other. */
+/** Returns the families that can be drawn. In all others, the lines coincide. */
 export function drawnFrames(lines: readonly HatchLine[]): HatchFrame[] {
   return lines
     .map(hatchLineFrame)
     .filter(({ p, line }) => Math.abs(p) > HATCH_EPSILON * Math.hypot(...line.offset));
 }
 
-/** After how much along an axis (0 for x, 1 for y) everything repeats; null where it doesn't soon. */
+/**
+ * Returns the length after which everything repeats along an axis (0 for x, 1 for y); null if it is too
+ * large.
+ */
 function hatchRepeat(frames: readonly HatchFrame[], axis: 0 | 1): number | null {
   const candidates = frames.flatMap(({ d, n, p, period, dashed }) => [
     ...(Math.abs(n[axis]) > HATCH_EPSILON ? [Math.abs(p / n[axis])] : []),
@@ -90,7 +93,7 @@ function hatchRepeat(frames: readonly HatchFrame[], axis: 0 | 1): number | null 
   return null;
 }
 
-/** Whether a family lies on itself again when it is moved. */
+/** Returns whether a family of lines looks the same after moving it. */
 function onHatchLattice({ d, n, p, s, period, dashed }: HatchFrame, by: DxfPoint): boolean {
   const lines = dot(by, n) / p;
   const isWhole = (value: number) => Math.abs(value - Math.round(value)) < MEETING;

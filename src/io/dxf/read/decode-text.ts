@@ -1,4 +1,4 @@
-/** How files name alphabets that browsers know under another name. */
+/** Encodings whose names in DXF files differ from those of browsers. */
 const ENCODINGS: Readonly<Record<string, string>> = {
   ANSI_874: 'windows-874',
   ANSI_932: 'shift_jis',
@@ -13,10 +13,10 @@ const ENCODINGS: Readonly<Record<string, string>> = {
   KSC5601: 'euc-kr',
 };
 
-/** The header, where a file names its alphabet, lies within so many bytes. */
+/** Maximum length of the header, which states the encoding. */
 const HEADER_BYTES = 65_536;
 
-/** The text of a file: UTF-8 where it is that, whatever the file says, else in the alphabet that the file names. */
+/** Decodes a file: as UTF-8 if that is valid, whatever the file states, else in the stated encoding. */
 export function decodeDxfText(bytes: Uint8Array): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes);

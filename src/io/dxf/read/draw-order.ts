@@ -1,11 +1,14 @@
 import { type DxfPairs, type DxfRange, type DxfRecord, dxfRecordsIn, dxfValue } from './records';
 
-/** Handles of objects that were sent to the back or brought to the front, with those in whose places they are drawn. */
+/**
+ * The drawing order of objects that were sent to the back or brought to the front: the handle of each, with
+ * the one whose place it takes.
+ */
 export type DrawOrder = ReadonlyMap<number, number>;
 
 const numberOf = (handle: string) => Number.parseInt(handle, 16);
 
-/** Reads the order in which objects cover each other, where somebody has changed it. */
+/** Reads the changed drawing order of objects. */
 export function readDrawOrder(pairs: DxfPairs, range: DxfRange | undefined): DrawOrder {
   const order = new Map<number, number>();
   for (const { type, from, to } of range ? dxfRecordsIn(pairs, range) : []) {
@@ -18,12 +21,15 @@ export function readDrawOrder(pairs: DxfPairs, range: DxfRange | undefined): Dra
   return order;
 }
 
-/** Objects of the drawing or of a block from the lowest. Unless some have been moved, that is how the file lists them. */
+/**
+ * Returns the objects of the drawing or a block from bottom to top. By default, that is their order in the
+ * file.
+ */
 export function inDrawOrder(records: DxfRecord[], order: DrawOrder): DxfRecord[] {
   if (!order.size) return records;
   const handles = records.map(record => numberOf(dxfValue(record, 5, '')));
   if (!handles.some(handle => order.has(handle))) return records;
-  // The place 0 is in front of all others.
+  // Place 0 is in front of all others.
   const placed = records.map((record, i) => ({
     record,
     place: (order.get(handles[i]) ?? handles[i]) || Number.MAX_VALUE,

@@ -25,7 +25,7 @@ export interface DxfLayer {
   locked: boolean;
   /** The name of its line type. */
   ltype: string;
-  /** Hundredths of a millimetre; below 0 there is none. */
+  /** In hundredths of a millimeter; negative if there is none. */
   lineweight: number;
 }
 
@@ -36,30 +36,30 @@ export interface DxfBlock {
   entities: DxfRecord[];
 }
 
-/** The values of header variables by their codes. */
+/** The values of header variables by name and code. */
 export type DxfHeader = ReadonlyMap<string, ReadonlyMap<number, string>>;
 
 export interface DxfDrawing {
   header: DxfHeader;
   /** In the order of the file. */
   layers: Map<string, DxfLayer>;
-  /** The dashes (above 0), gaps (below 0) and dots (0) of line types, by their names in capitals. */
+  /** Dashes (positive), gaps (negative) and dots (0) of line types, by their uppercase names. */
   ltypes: Map<string, number[]>;
   blocks: Map<string, DxfBlock>;
   entities: DxfRecord[];
-  /** A key of `DXF_INSUNITS`; 0 where the file doesn't say. */
+  /** A key of `DXF_INSUNITS`; 0 if the file doesn't state a unit. */
   units: number;
   unitLabel: string;
   metric: boolean;
   version: string;
 }
 
-/** Reads the text of a drawing. */
+/** Parses the text of a drawing. */
 export function parseDxf(text: string): DxfDrawing {
   return runAtOnce(parseDxfInSteps(text));
 }
 
-/** The same in steps, between which the page can do other things. */
+/** Like `parseDxf`, but in steps, so that the page can stay responsive. */
 export function* parseDxfInSteps(text: string): Generator<void, DxfDrawing> {
   const pairs = yield* readDxfPairs(text);
   const sections = findDxfSections(pairs);
@@ -114,7 +114,7 @@ function readLayer(record: DxfRecord): DxfLayer {
     name: dxfName(record, 2, '0'),
     color: hasDxfCode(record, 420) ? trueColor(dxfNumber(record, 420)) : aciColor(Math.abs(color) || 7),
     opacity: layerOpacity(record),
-    // Layers are switched off by a color below 0, or frozen.
+    // Layers with a negative color or the flag for "frozen" are hidden.
     hidden: color < 0 || (flags & 1) !== 0,
     locked: (flags & 4) !== 0,
     ltype: dxfName(record, 6, 'CONTINUOUS'),
@@ -122,7 +122,9 @@ function readLayer(record: DxfRecord): DxfLayer {
   };
 }
 
-/** Layers came by transparency late: it stands among what programs add for themselves. */
+/**
+ * Returns the opacity of a layer. The format has no code for it, so programs store it in their extended data.
+ */
 function layerOpacity({ pairs, from, to }: DxfRecord): number {
   for (let at = from; at + 1 < to; at++)
     if (pairs.codes[at] === 1001 && pairs.value(at) === 'AcCmTransparency')
@@ -149,13 +151,16 @@ function readDxfBlocks(
   return blocks;
 }
 
-/** Gives polylines their vertices and blocks their attributes, which follow them as records. */
+/**
+ * Adds vertices to polylines and attributes to blocks, since the file lists them as separate records after
+ * these.
+ */
 function withFollowers(records: readonly DxfRecord[]): DxfRecord[] {
   let open: DxfRecord | undefined;
   return records.filter(record => {
     if (record.type === 'VERTEX' && open?.vertices) {
       const flags = dxfNumber(record, 70);
-      // Control points of a smoothed line aren't on it.
+      // The control points of a smoothed polyline don't lie on it.
       if (!(flags & 16)) open.vertices.push(readVertex(record, flags));
       return false;
     }
@@ -184,7 +189,7 @@ function readVertex(record: DxfRecord, flags: number): NonNullable<DxfRecord['ve
   };
 }
 
-/** A number of the header, or the default. */
+/** Returns a number from the header, or the default. */
 export function headerNumber({ header }: DxfDrawing, name: string, code: number, missing: number): number {
   const value = Number(header.get(name)?.get(code) ?? Number.NaN);
   return Number.isFinite(value) ? value : missing;

@@ -1,4 +1,7 @@
-/** The lines of a file in pairs: what each means, and where its text stands, which is cut out when it is asked for. */
+/**
+ * The lines of a file as pairs of code and value. Stores only the position of each value, which is read from
+ * the text on demand.
+ */
 export class DxfPairs {
   codes = new Int32Array(4096);
   private starts = new Int32Array(4096);
@@ -21,7 +24,7 @@ export class DxfPairs {
     this.ends[this.length++] = end;
   }
 
-  /** The text of a pair as it stands in the file. */
+  /** Returns the value of a pair as it is in the file. */
   raw(at: number): string {
     return this.text.slice(this.starts[at], this.ends[at]);
   }
@@ -30,7 +33,7 @@ export class DxfPairs {
     return this.raw(at).trim();
   }
 
-  /** The number of a pair, or the default where it has none. */
+  /** Returns the value of a pair as a number, or the default if it isn't one. */
   number(at: number, missing = 0): number {
     const value = Number(this.raw(at));
     return Number.isFinite(value) ? value : missing;
@@ -43,15 +46,15 @@ function doubled(values: Int32Array): Int32Array<ArrayBuffer> {
   return larger;
 }
 
-/** An object of a file: the pairs [from, to) behind the one that names its type. */
+/** An object of a file: the pairs [from, to) after the one with its type. */
 export interface DxfRecord {
   type: string;
   pairs: DxfPairs;
   from: number;
   to: number;
-  /** Of a polyline of the old kind, whose vertices are records of their own. */
+  /** The vertices of an old-style polyline, which are separate records in the file. */
   vertices?: DxfVertex[];
-  /** Of a block: the texts that it was given where it stands. */
+  /** The attributes of a block reference, which are texts with individual values. */
   attributes?: DxfRecord[];
 }
 
@@ -60,9 +63,12 @@ export interface DxfVertex {
   y: number;
   bulge: number;
   flags: number;
-  /** The corners of a face, as numbers of vertices. */
+  /** The vertex numbers of a face. */
   faces: number[];
-  /** Widths of the line from here to the next vertex; absent means the polyline's own. */
+  /**
+   * The line widths at the start and end of the segment after this vertex; absent means those of the
+   * polyline.
+   */
   startWidth?: number;
   endWidth?: number;
 }
@@ -72,10 +78,10 @@ export interface DxfRange {
   to: number;
 }
 
-/** How many pairs are read between two steps. */
+/** Number of pairs that are read in one step. */
 const PAIRS_A_STEP = 20_000;
 
-/** Reads the pairs of a text, in steps. A line that should be a code and is none is left out by itself. */
+/** Reads the pairs of a text in steps. Skips lines that should be codes but aren't numbers. */
 export function* readDxfPairs(text: string): Generator<void, DxfPairs> {
   const pairs = new DxfPairs(text);
   let code = Number.NaN;
@@ -93,7 +99,7 @@ export function* readDxfPairs(text: string): Generator<void, DxfPairs> {
   return pairs;
 }
 
-/** The whole number that a stretch of text begins with. Most are a few digits, for which no text is cut out. */
+/** Parses the integer at the start of a range. Reads the digits directly, which avoids creating a string. */
 function integerIn(text: string, from: number, to: number): number {
   let at = from;
   while (at < to && text.charCodeAt(at) === 32) at++;
@@ -108,7 +114,7 @@ function integerIn(text: string, from: number, to: number): number {
 
 const endsLine = (letter: number) => letter === 10 || letter === 13;
 
-/** Where the pairs of each section lie; of two with one name, the later. */
+/** Returns the range of each section. If a name occurs twice, the last section counts. */
 export function findDxfSections(pairs: DxfPairs): Map<string, DxfRange> {
   const { codes, length } = pairs;
   const sections = new Map<string, DxfRange>();
@@ -124,7 +130,7 @@ export function findDxfSections(pairs: DxfPairs): Map<string, DxfRange> {
   return sections;
 }
 
-/** The records in a range of pairs. */
+/** Returns the records in a range of pairs. */
 export function dxfRecordsIn(pairs: DxfPairs, { from, to }: DxfRange): DxfRecord[] {
   const records: DxfRecord[] = [];
   const { codes } = pairs;
@@ -133,13 +139,13 @@ export function dxfRecordsIn(pairs: DxfPairs, { from, to }: DxfRange): DxfRecord
     if (codes[at] === 0) {
       if (open) open.to = Math.min(open.to, at);
       records.push((open = { type: pairs.value(at), pairs, from: at + 1, to }));
-      // An object within the object, whose codes mean other things.
+      // The start of an embedded object, whose codes have other meanings.
     } else if (codes[at] === 101 && open) open.to = Math.min(open.to, at);
   }
   return records;
 }
 
-/** The text of the first pair with a code, or the default. */
+/** Returns the value of the first pair with a code, or the default. */
 export function dxfValue(record: DxfRecord, code: number): string | undefined;
 export function dxfValue(record: DxfRecord, code: number, missing: string): string;
 export function dxfValue(record: DxfRecord, code: number, missing?: string): string | undefined {
@@ -148,7 +154,7 @@ export function dxfValue(record: DxfRecord, code: number, missing?: string): str
   return missing;
 }
 
-/** The number of the first pair with a code, or the default where that is none. */
+/** Returns the first value with a code as a number, or the default if it isn't one. */
 export function dxfNumber(record: DxfRecord, code: number, missing = 0): number {
   const { pairs } = record;
   for (let at = record.from; at < record.to; at++)
@@ -162,7 +168,7 @@ export function hasDxfCode(record: DxfRecord, code: number): boolean {
   return false;
 }
 
-/** All numbers with a code, in their order. */
+/** Returns all numbers with a code, in order. */
 export function dxfNumbers(record: DxfRecord, code: number): number[] {
   const { pairs } = record;
   const found: number[] = [];
@@ -170,7 +176,7 @@ export function dxfNumbers(record: DxfRecord, code: number): number[] {
   return found;
 }
 
-/** The points whose coordinates have these codes. A point begins with its x; a missing y is 0. */
+/** Returns the points with the given codes. Each starts with its x coordinate; a missing y is 0. */
 export function dxfPoints(record: DxfRecord, xCode: number, yCode: number): [x: number, y: number][] {
   const { pairs } = record;
   const points: [number, number][] = [];
@@ -180,12 +186,12 @@ export function dxfPoints(record: DxfRecord, xCode: number, yCode: number): [x: 
   return points;
 }
 
-/** The name in a pair, in which letters may stand as their numbers. */
+/** Returns the name in a pair, with escaped characters decoded. */
 export function dxfName(record: DxfRecord, code: number, missing = ''): string {
   return plainLetters(dxfValue(record, code, missing));
 }
 
-/** Replaces the numbers that stand for letters beyond the file's own alphabet. */
+/** Decodes escaped characters, which files use for those outside of their encoding. */
 export function plainLetters(text: string): string {
   return text.includes('\\')
     ? text.replace(/\\U\+([\da-f]{4})/gi, (_, code) => String.fromCharCode(Number.parseInt(code, 16)))

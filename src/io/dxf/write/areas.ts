@@ -15,13 +15,13 @@ import { dashPatternOf } from '../../../engines/paint/dash-alignment';
 import { changedCopy, unbakedLine } from '../../baked-document';
 import { isBeyondWeights } from './lineweights';
 
-/** What is seen of a mask: its line, above what it cuts. */
+/** Returns the visible stroke of a clipping path, which is drawn above the clipped objects. */
 export function lineOfMask(mask: Node | undefined): Node | null {
   const isLine = isPathOrCompound(mask) && mask.stroke && mask.strokeWidth > 0;
   return isLine ? changedCopy(mask, { fill: null, opacity: 1 }) : null;
 }
 
-/** What the fill of a path covers. */
+/** Returns the area that the fill of a path covers. */
 export function areaOf(view: DocumentView, node: Node): GeomShape & { subpaths: Subpath[] } {
   const subpaths = rawSubpaths(view, node)
     .filter(({ anchors }) => anchors.length > 1)
@@ -29,7 +29,7 @@ export function areaOf(view: DocumentView, node: Node): GeomShape & { subpaths: 
   return { subpaths, filled: true, evenodd: fillRuleOf(node) === 'evenodd' };
 }
 
-/** Where the stroke of a path runs: it gives way to arrowheads whose tips are the ends of the path. */
+/** Returns the outlines along which a path is stroked, shortened by its arrowheads. */
 export function strokedSubpaths(view: DocumentView, node: Node): Subpath[] {
   const subpaths = rawSubpaths(view, node);
   const { start, end } = arrowheadInsets(unbakedLine(node));
@@ -39,7 +39,10 @@ export function strokedSubpaths(view: DocumentView, node: Node): Subpath[] {
     .filter(({ anchors }) => anchors.length > 1);
 }
 
-/** What the stroke of a path covers, with its dashes, ends and corners, where it is wider than any that drawings know. */
+/**
+ * Returns the area of a stroke, including dashes, caps and joins, if it is wider than any lineweight of the
+ * format.
+ */
 export async function wideLineArea(view: DocumentView, node: Node): Promise<Subpath[] | undefined> {
   if (!node.stroke || !isBeyondWeights(node.strokeWidth ?? 0)) return undefined;
   const evenodd = fillRuleOf(node) === 'evenodd';
@@ -47,7 +50,7 @@ export async function wideLineArea(view: DocumentView, node: Node): Promise<Subp
   return outlinesOf(GeomOp.STROKE, [shape], strokeEngineParams(node, dashPatternOf(node)));
 }
 
-/** The same of a line around letters, which may be stretched with these. */
+/** Like `wideLineArea`, for strokes around letters. `stretch` also distorts the stroke. */
 export async function wideLetterLines(
   pen: StyleFields,
   subpaths: Subpath[],
@@ -61,10 +64,10 @@ export async function wideLetterLines(
   return stretch ? through(area, stretch) : area;
 }
 
-/** What two shapes both cover. */
+/** Returns the intersection of two shapes. */
 export const common = (a: GeomShape, b: GeomShape) => outlinesOf(GeomOp.INTERSECT, [a, b]);
 
-/** What a geometric operation leaves of shapes. */
+/** Returns the result of a geometric operation. */
 export async function outlinesOf(
   operation: number,
   shapes: readonly GeomShape[],

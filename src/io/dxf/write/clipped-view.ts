@@ -16,32 +16,32 @@ import { DXF_TOLERANCE, polylineOf } from './flat-lines';
 
 const DEEPEST = 64;
 
-/** What is left of an object within its clipping masks, and what drawings don't know otherwise. */
+/** The parts of an object inside its clipping masks, and shapes for what the format doesn't support. */
 export interface ClippedArtwork {
-  /** Of a path that masks cut: its fill, and its stroke as open lines. */
+  /** For a path cut by masks: its fill, and its stroke as open lines. */
   fill?: Subpath[] | null;
   lines?: Point[][];
   arrowheads?: Subpath[];
-  /** What its line covers, where it is wider than any that drawings know. */
+  /** The area of its stroke, if that is wider than any lineweight. */
   lineArea?: Subpath[];
-  /** Of a path that no mask cuts: its fill, where parts that overlap would become holes. */
+  /** For a path that isn't cut: its united fill, if overlapping parts would otherwise become holes. */
   united?: Subpath[];
-  /** Of a picture: the outlines that it shows in. */
+  /** For an image: the outlines in which it is visible. */
   image?: Point[][];
-  /** Where a text shows. It stays whole, unless it is written as outlines. */
+  /** For a text: the area in which it is visible. Only applied if the text is written as outlines. */
   mask?: ClipRegion;
 }
 
-/** By the ids of what masks cut, and of the groups whose masks could. */
+/** Results by node id. Groups with a clipping mask have an entry, too. */
 export type ClippedNodes = ReadonlyMap<string, ClippedArtwork>;
 
-/** A clipping mask, or what several of them have in common. */
+/** A clipping mask, or the intersection of several ones. */
 export interface ClipRegion {
   shape: GeomShape;
   polygons: Point[][];
 }
 
-/** Drawings have no clipping masks: cuts artwork as its masks do. Answers the view to write, too. */
+/** Cuts artwork at its clipping masks, which the format doesn't support. Also returns the view to export. */
 export async function dxfClippedView(
   doc: DocumentView,
   areas?: readonly Rect[],
@@ -85,12 +85,15 @@ async function clipInside(
   for (const id of children) await clipInside(view, view.get(id), inner, clipped, depth + 1);
 }
 
-/** Hatches know one rule only, by which every second outline is a hole. */
+/**
+ * Returns whether overlapping parts of a fill would become holes, since hatches only support the even-odd
+ * rule.
+ */
 function mayOverlap(node: Node): boolean {
   return node.type === 'compound' && !!node.fill && node.fillRule !== 'evenodd' && node.children.length > 1;
 }
 
-/** What a mask lets through; null where it has no outlines, as a text in a font that nobody can read. */
+/** Returns the area of a mask; null if it has no outlines, such as a text whose font can't be read. */
 async function maskShape(
   view: DocumentView,
   mask: Node | undefined,
@@ -113,9 +116,9 @@ async function maskShape(
   return parts.length ? { subpaths: await outlinesOf(GeomOp.UNITE, parts), filled: true } : null;
 }
 
-/** What a region and a mask have in common. */
+/** Returns the intersection of a region and a mask. */
 async function narrowed(region: ClipRegion | null, own: GeomShape): Promise<ClipRegion> {
-  // Outlines that run into each other are sorted out first: lines are cut by what they wind around, pictures by every second one.
+  // Removes overlaps first, since lines are clipped by the nonzero rule and images by the even-odd rule.
   const sorted = region
     ? await common(region.shape, own)
     : own.evenodd || own.subpaths.length > 1
@@ -126,9 +129,9 @@ async function narrowed(region: ClipRegion | null, own: GeomShape): Promise<Clip
   return { shape, polygons: polygons.filter(({ length }) => length > 2) };
 }
 
-/** Whether a mask cuts nothing off: such outlines stay closed, and round where they are. */
+/** Returns whether a mask leaves a path uncut. It then remains closed and keeps its curves. */
 function liesWithin(view: DocumentView, node: Node, region: ClipRegion): boolean {
-  // What a mask of several outlines leaves of a fill can't be told from its edge.
+  // With several mask outlines, the edge alone doesn't tell which parts of the fill are visible.
   if ((node.fill && region.polygons.length !== 1) || nodeArrowheadPaths(unbakedLine(node)).length)
     return false;
   return rawSubpaths(view, node).every(subpath => {
@@ -139,11 +142,11 @@ function liesWithin(view: DocumentView, node: Node, region: ClipRegion): boolean
 
 function staysWhole(line: readonly Point[], { polygons }: ClipRegion): boolean {
   const runs = clipPolylineInside(line, polygons);
-  // Where a line is cut, its part ends in a point of its own.
+  // Where a line is cut, it ends in a new point.
   return runs.length === 1 && runs[0][0] === line[0] && runs[0].at(-1) === line.at(-1);
 }
 
-/** What a region leaves of an area. */
+/** Returns the part of an area inside a region. */
 export const cutTo = ({ shape }: ClipRegion, subpaths: Subpath[]) =>
   common(shape, { subpaths, filled: true });
 

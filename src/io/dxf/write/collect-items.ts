@@ -25,7 +25,7 @@ export interface DxfExportLayer {
   locked: boolean;
 }
 
-/** A color with its opacity, together with that of all around it. */
+/** A color with its opacity, including that of all groups around the object. */
 export interface DxfInk {
   color: string;
   opacity: number;
@@ -38,10 +38,10 @@ interface Item {
 export interface ShapeItem extends Item {
   kind: 'shape';
   subpaths: Subpath[];
-  /** The stroke, where a mask has cut it. */
+  /** The stroke, if a mask has cut it. */
   lines?: Point[][];
   fill: DxfInk | null;
-  /** What is filled, where it isn't the outline itself. */
+  /** The filled outlines, if they differ from the stroked ones. */
   filled?: Subpath[];
   stroke: DxfInk | null;
   strokeWidth: number;
@@ -52,7 +52,7 @@ interface ImageItem extends Item {
   kind: 'image';
   node: ImageNode;
   opacity: number;
-  /** The outlines that it shows in; null for all of it. */
+  /** The outlines in which the image is visible; null for the whole image. */
   clip: Point[][] | null;
 }
 
@@ -62,18 +62,18 @@ interface TextItem extends Item {
   opacity: number;
 }
 
-/** What becomes objects of a drawing. */
+/** An object to write into the drawing. */
 export type DxfExportItem = ShapeItem | ImageItem | TextItem;
 
 export interface ItemsToCollect {
-  /** Absent means everything. */
+  /** Absent means all nodes. */
   ids?: readonly string[];
-  /** Where nothing else is written, unless nodes are named. */
+  /** Only objects in this area are written, unless `ids` is given. */
   rect: Rect;
   clipped?: ClippedNodes;
   outlines?: JoinedTexts;
   r12: boolean;
-  /** Whether areas are written as such. */
+  /** Writes filled areas as hatches, not only as outlines. */
   fills: boolean;
   warn(sentence: string): void;
 }
@@ -91,7 +91,7 @@ const OPAQUE = 'Release 12 files hold no transparency; half-transparent artwork 
 const LEFT_OUT = 'Shadows, glows, blurs, blending modes and opacity masks were left out of the DXF file.';
 const SOLID_FILLS = 'Gradient and pattern fills were exported as solid colors.';
 
-/** Lists what a baked document shows, from bottom to top, and the layers that it lies on. */
+/** Returns the visible objects of a baked document from bottom to top, and their layers. */
 export function collectItems(
   view: DocumentView,
   options: ItemsToCollect,
@@ -134,7 +134,10 @@ class LayerCollector {
     this.options = options;
   }
 
-  /** `around` is the opacity of all that a node lies in: drawings have none but that of single objects. */
+  /**
+   * `around` is the opacity of all groups around a node, since only single objects have an opacity in the
+   * format.
+   */
   collect(node: Node | undefined, depth: number, around: number): void {
     if (!node || node.hidden || node.isSeams || depth > DEEPEST) return;
     const opacity = around * (node.opacity ?? 1);
@@ -199,7 +202,7 @@ class LayerCollector {
     if (cut?.lines) {
       const { fill: left, lines } = cut;
       const hasArea = !!fill && !!left?.length;
-      // In a drawing of lines, what a mask leaves of an area has a closed outline, along which machines can cut.
+      // Without fills, a clipped area gets a closed outline, along which machines can cut.
       const own = { ...look, fill: hasArea ? fill : null, lines: hasArea && !fills ? undefined : lines };
       this.add({ ...own, subpaths: left ?? [] }, cut.lineArea);
     } else {
@@ -210,7 +213,7 @@ class LayerCollector {
     if (arrowheads.length) this.add({ subpaths: arrowheads, fill: stroke, stroke: null, strokeWidth: 0 });
   }
 
-  /** Adds outlines. `lineArea` is what their line covers, where it is wider than any that drawings know. */
+  /** Adds outlines. `lineArea` is the area of their stroke, if that is wider than any lineweight. */
   private add(shape: Omit<ShapeItem, 'kind' | 'layer'>, lineArea?: Subpath[]): void {
     const { fills, r12, warn } = this.options;
     const { fill, lines, strokeWidth } = shape;
@@ -224,8 +227,9 @@ class LayerCollector {
 }
 
 /**
- * An object with several paints comes as a copy for each. Letters have one color in drawings, that of their uppermost fill; where
- * there are only lines, machines would cut along the outline of each copy, and one has the color of the uppermost line.
+ * Removes duplicates of an object that has several paints, and therefore one copy for each. A text only keeps
+ * the copy with its topmost fill. Without fills, only the copy with the topmost stroke color is kept, since
+ * machines would cut along each of them.
  */
 function withoutRepeats(copies: readonly DxfExportItem[], fills: boolean): DxfExportItem[] {
   const keys = copies.map(copy => {
@@ -245,7 +249,7 @@ function withoutRepeats(copies: readonly DxfExportItem[], fills: boolean): DxfEx
   return copies.filter((copy, i) => shown.get(keys[i]) === copy);
 }
 
-/** Whether one color stands for the several of a paint, in the file or in the plain artwork that it is made of. */
+/** Returns whether a paint with several colors is reduced to one, here or in the baked artwork. */
 function losesColors(node: Node): boolean {
   const isMixed = (paint: Paint | null | undefined) => !!paint && paint.type !== 'solid';
   const source = unbaked(node);
@@ -254,7 +258,7 @@ function losesColors(node: Node): boolean {
   return isLost('fill') || (!!node.strokeWidth && isLost('stroke'));
 }
 
-/** The color that stands for a paint; null where there is none, or it can't be seen. */
+/** Returns the color for a paint; null if there is none or it is invisible. */
 export function inkOf(paint: Paint | null | undefined, around: number): DxfInk | null {
   const color =
     paint?.type === 'solid' ? paint.color : paint && 'stops' in paint ? paint.stops[0]?.color : undefined;

@@ -4,10 +4,13 @@ import { BoxGrid } from '../../../engines/geometry/planar-map/box-grid';
 
 const EDGE = 1e-9;
 
-/** The edges of polygons, and which of them lie near a place: rough outlines have a hundred thousand. */
+/**
+ * The edges of polygons, with an index to find those near a point. Rough outlines may have a hundred
+ * thousand.
+ */
 class Edges {
   readonly ends: readonly (readonly [from: Point, to: Point])[];
-  /** Around all of them. */
+  /** The bounding box of all edges. */
   readonly box: Rect;
   private readonly grid: BoxGrid;
 
@@ -30,7 +33,7 @@ function edgesOf(polygons: readonly Point[][]): Edges {
   return edges;
 }
 
-/** Where a line crosses edges, as parts of its length in ascending order. */
+/** Returns where a line crosses edges, as shares of its length in ascending order. */
 function segmentCuts(edges: Edges, a: Point, b: Point): number[] {
   const place = pointsBounds([a, b]);
   if (!rectsIntersect(edges.box, place)) return [];
@@ -49,7 +52,7 @@ function segmentCuts(edges: Edges, a: Point, b: Point): number[] {
   return cuts.sort((p, q) => p - q);
 }
 
-/** The parts of a line that lie within polygons. */
+/** Returns the parts of a polyline inside polygons. */
 export function clipPolylineInside(points: readonly Point[], polygons: readonly Point[][]): Point[][] {
   const edges = edgesOf(polygons);
   const runs: Point[][] = [];
@@ -70,7 +73,7 @@ export function clipPolylineInside(points: readonly Point[], polygons: readonly 
   return runs;
 }
 
-/** Whether polygons wind around a point: what they do to its right tells. */
+/** Returns whether a point is inside polygons by the nonzero rule, which counts the edges to its right. */
 function isInside(edges: Edges, { x, y }: Point): boolean {
   if (!rectsIntersect(edges.box, { x, y, w: 0, h: 0 })) return false;
   let winding = 0;

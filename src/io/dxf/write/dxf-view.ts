@@ -6,12 +6,15 @@ import type { Rect } from '../../../core/geometry/types';
 import { isMesh, meshOutline } from '../../../engines/mesh/mesh-node';
 import { bakeDocument } from '../../baked-document';
 
-/** A document, or what lies in some areas of it, as drawings can hold it: everything is a path, a picture or a text. */
+/**
+ * Returns a view of a document, or of some areas, that only contains paths, images and texts, as the format
+ * requires.
+ */
 export function dxfView(doc: DocumentView, areas?: readonly Rect[]): DocumentView {
   return new MappedDocument(bakeDocument(doc, { areas }), node => (isMesh(node) ? meshArea(node) : node));
 }
 
-/** What a gradient mesh covers, with its colors as a gradient. */
+/** Returns the outline of a gradient mesh, filled with a gradient of its colors. */
 function meshArea(mesh: Extract<Node, { type: 'mesh' }>): Node {
   const { id, parent, hidden, points } = mesh;
   const stops = points.map(({ c }, i) => ({ offset: i / (points.length - 1), color: c }));

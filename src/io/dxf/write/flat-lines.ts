@@ -1,20 +1,26 @@
 import { flattenSubpath } from '../../../core/geometry/curves';
 import type { Anchor, Point } from '../../../core/geometry/types';
 
-/** How far flattened curves may stray: a hundredth of a millimetre in points, whatever unit the file has. */
+/**
+ * Maximum deviation of flattened curves in points: a hundredth of a millimeter, whatever the unit of the
+ * file.
+ */
 export const DXF_TOLERANCE = 0.72 / 25.4;
 
-/** A flattened line; a closed one ends with its first point. */
+/** Flattens a path to a polyline. A closed one ends with its first point. */
 export function polylineOf(anchors: readonly Anchor[], closed: boolean): Point[] {
   const points = flattenSubpath(anchors, closed, DXF_TOLERANCE);
   const [first, last] = [points[0], points[points.length - 1]];
   return closed && first && (first.x !== last.x || first.y !== last.y) ? [...points, first] : points;
 }
 
-/** Of shorter steps, in points, files round off the direction. */
+/**
+ * Points closer than this are merged, since rounding in the file would change the direction between them. In
+ * points.
+ */
 const SAME = 0.0005;
 
-/** An outline as a polygon, without points that lie on each other. */
+/** Flattens an outline to a polygon without duplicate points. */
 export function polygonOf(anchors: readonly Anchor[], closed: boolean): Point[] {
   const isApart = (a: Point, b: Point) => Math.hypot(a.x - b.x, a.y - b.y) >= SAME;
   const points: Point[] = [];
@@ -25,8 +31,8 @@ export function polygonOf(anchors: readonly Anchor[], closed: boolean): Point[] 
 }
 
 /**
- * A polygon that begins where both edges are long. Some programs take an outline as closed once it is back within a dot of its
- * first point, and fill what lies between its last steps and the next outline.
+ * Returns a polygon that starts at a corner with two long edges. Some programs consider an outline closed as
+ * soon as it comes very close to its first point, and then fill the wrong area.
  */
 export function startingApart(polygon: readonly Point[]): Point[] {
   const lengths = polygon.map(({ x, y }, i) => {

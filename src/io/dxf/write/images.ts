@@ -9,7 +9,7 @@ import type { DxfExportItem } from './collect-items';
 import { formatDxfNumber } from './line-writer';
 import type { DxfEntityWriter } from './write-entities';
 
-/** A picture file that the drawing refers to. */
+/** An image file that the drawing refers to. */
 interface ImageRecord {
   assetId: string;
   name: string;
@@ -17,11 +17,11 @@ interface ImageRecord {
   w: number;
   h: number;
   handle: string;
-  /** What ties each object that shows the picture to its definition. */
+  /** Records that connect each object showing the image with the image's definition. */
   reactors: { handle: string; image: string }[];
 }
 
-/** Names the file of a picture: the `number`-th, from 1. */
+/** Returns the file name of an image; `number` starts at 1. */
 export type ImageName = (assetId: string, number: number, extension: string) => string;
 
 const EXTENSIONS: Readonly<Record<string, string>> = {
@@ -31,15 +31,15 @@ const EXTENSIONS: Readonly<Record<string, string>> = {
 };
 
 /**
- * Programs cut a picture by a single outline. This one runs around each part and hole in turn, and back on the lines by which it came
- * to them, which leave nothing between them.
+ * Combines outlines into a single one, since an image can only have one. It visits all parts and holes in
+ * turn and returns along the same connecting lines, which thus enclose no area.
  */
 function singleOutline(outlines: readonly Point[][]): Point[] {
   const starts = outlines.map(([start]) => start);
   return [...outlines.flatMap((outline, i) => [...outline, starts[i]]), ...starts.slice(0, -1).reverse()];
 }
 
-/** Writes the pictures of a drawing, which are files beside it. */
+/** Writes the images of a drawing, which are stored as separate files. */
 export class DxfImages {
   readonly all: ImageRecord[] = [];
   private readonly writer: DxfEntityWriter;
@@ -86,7 +86,7 @@ export class DxfImages {
       [11, right, w],
       [12, up, h],
     ] as const) {
-      // The step from pixel to pixel is counted thousands of times.
+      // The size of a pixel needs more decimals, since it is multiplied by thousands of pixels.
       const [x, y] = [0, 1].map(axis => formatDxfNumber((corner[axis] - origin[axis]) / pixels, 12));
       writer.pairs(code, x, code + 10, y, code + 20, 0);
     }
@@ -96,7 +96,7 @@ export class DxfImages {
       writer.pairs(71, 1, 91, 2, 14, -0.5, 24, -0.5, 14, w - 0.5, 24, h - 0.5);
       return;
     }
-    // The outline is told in pixels of the picture.
+    // The outline is in pixels of the image.
     const back = invertMatrix(transform);
     const pixel = ({ x, y }: Point): Point => {
       const place = applyMatrix(back, x, y);
@@ -106,7 +106,7 @@ export class DxfImages {
     for (const { x, y } of outline.map(pixel)) writer.pairs(14, x, 24, y);
   }
 
-  /** Writes what the pictures need among the objects that aren't drawn. */
+  /** Writes the records for images in the section for objects that aren't drawn. */
   writeObjects(dictionary: string, variables: string, root: string): void {
     const { writer } = this;
     writer.pairs(0, 'DICTIONARY', 5, dictionary, 330, root, 100, 'AcDbDictionary', 281, 1);

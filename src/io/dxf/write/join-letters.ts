@@ -8,20 +8,20 @@ import { type ClippedNodes, type ClipRegion, cutTo } from './clipped-view';
 import { clipPolylineInside } from './cut-lines';
 import { polylineOf } from './flat-lines';
 
-/** Letters that are painted alike, and what they cover together. */
+/** Letters with the same paint, and the area that they cover together. */
 export interface JoinedLetters extends TextOutlineGroup {
   filled?: Subpath[];
-  /** What a mask leaves of their edges. */
+  /** The visible edges, if a mask has cut them. */
   lines?: Point[][];
-  /** What the line around them covers, where it is wider than any that drawings know. */
+  /** The area of their stroke, if that is wider than any lineweight. */
   lineArea?: Subpath[];
 }
 
 export type JoinedTexts = ReadonlyMap<string, readonly JoinedLetters[]>;
 
 /**
- * Letters of scripts run into each other: what is painted alike is one shape, without holes or cuts where they meet. Masks cut
- * it like any other.
+ * Unites overlapping letters with the same paint, as in script fonts, to avoid holes and cuts where they
+ * meet. Also applies clipping masks.
  */
 export async function joinLetters(
   view: DocumentView,
@@ -31,7 +31,7 @@ export async function joinLetters(
   const joined = new Map<string, readonly JoinedLetters[]>();
   for (const [id, groups] of texts) {
     const text = view.get(id);
-    // Letters of opacity masks only say what is seen of others.
+    // Letters in opacity masks aren't visible themselves.
     if (text?.type !== 'text') continue;
     const region = clipped?.get(id)?.mask;
     const letters = groups.map(async (group): Promise<JoinedLetters> => {
@@ -46,7 +46,7 @@ export async function joinLetters(
   return joined;
 }
 
-/** What a mask leaves of letters: of their area, of their edges, and of wide lines along these. */
+/** Cuts letters at a mask: their area, their edges, and wide strokes around them. */
 async function clipLetters(region: ClipRegion, letters: JoinedLetters): Promise<JoinedLetters> {
   const { subpaths, filled = subpaths, lineArea } = letters;
   const area = await cutTo(region, filled);

@@ -1,30 +1,31 @@
 import { formatDxfNumber } from './line-writer';
 import { uniqueName } from './names';
 
-/** A pattern of dashes as a file names it. */
+/** A dash pattern with its name in the file. */
 export interface DxfLineType {
   name: string;
-  /** In drawing units: dashes above 0, gaps below, 0 for dots. */
+  /** In drawing units: positive for dashes, negative for gaps, 0 for dots. */
   elements: number[];
 }
 
-/** Old files have no longer names; there is room for a number behind them. */
+/** Maximum length of names for Release 12, with space for a number after them. */
 const LONGEST_OLD = 28;
 
-/** The line types of a file, one for each pattern that its objects have. */
+/** The line types of a file, one for each dash pattern. */
 export class LineTypes {
   readonly all: DxfLineType[] = [];
   private readonly byElements = new Map<string, DxfLineType>();
   private readonly names = new Set<string>();
 
-  /** The name of the type for a pattern; nothing for solid lines. */
+  /** Returns the name of the line type for a dash pattern; undefined for solid lines. */
   nameOf(dash: readonly number[] | undefined, scale: number): string | undefined {
     const elements = dashElements(dash ?? [], scale);
     if (!elements) return undefined;
     const key = elements.map(length => formatDxfNumber(length)).join('_');
     let type = this.byElements.get(key);
     if (!type) {
-      // Drawings that are put together keep the first of two types with one name.
+      // The name depends on the pattern, since merging drawings keeps only one of two line types with the
+      // same name.
       const name = `Dashes_${key.replace(/-/g, '').replace(/\./g, '-')}`;
       type = { name: uniqueName(name.slice(0, LONGEST_OLD), this.names), elements };
       this.byElements.set(key, type);
@@ -40,7 +41,7 @@ function dashElements(dash: readonly number[], scale: number): number[] | null {
   for (const [i, length] of pattern.entries()) {
     if (i % 2 === 0) elements.push(length * scale);
     else if (length > 0) elements.push(-length * scale);
-    // Without a gap between them, two dashes are one.
+    // Two dashes without a gap become one.
     else if (i + 1 < pattern.length) elements.push(elements.pop()! + pattern[i + 1] * scale);
   }
   return elements.some(length => length < 0) ? elements : null;

@@ -1,8 +1,8 @@
-/** Collects the lines of a file: codes and values in turn. */
+/** Collects the lines of a file, which are alternating codes and values. */
 export class DxfLineWriter {
   readonly r12: boolean;
   private lines: string[] = [];
-  /** The next number by which objects name each other. */
+  /** The next handle, by which objects refer to each other. */
   handle = 0x20;
 
   constructor(r12: boolean) {
@@ -13,22 +13,25 @@ export class DxfLineWriter {
     this.lines.push(String(code), typeof value === 'number' ? formatDxfNumber(value) : value);
   }
 
-  /** Several pairs, as codes and values in turn. */
+  /** Writes several pairs, given as alternating codes and values. */
   pairs(...pairs: (number | string)[]): void {
     for (let i = 0; i < pairs.length; i += 2) this.pair(pairs[i] as number, pairs[i + 1]);
   }
 
-  /** A place: the codes of y and z are 10 and 20 above that of x. */
+  /** Writes a point. The codes of y and z are those of x plus 10 and 20. */
   point(code: number, [x, y]: readonly [number, number]): void {
     this.pairs(code, x, code + 10, y, code + 20, 0);
   }
 
-  /** A new handle. */
+  /** Returns a new handle. */
   h(): string {
     return (this.handle++).toString(16).toUpperCase();
   }
 
-  /** The lines of a section, taken out of the writer: the order of a file isn't that in which it is known. */
+  /**
+   * Returns the lines of a section, which aren't kept in the writer. Sections are created in another order
+   * than they have in the file.
+   */
   section(name: string, write: () => void): string[] {
     this.pairs(0, 'SECTION', 2, name);
     write();
@@ -36,7 +39,7 @@ export class DxfLineWriter {
     return this.text();
   }
 
-  /** What was written so far; the writer begins anew. */
+  /** Returns the lines written so far and clears them. */
   text(): string[] {
     const { lines } = this;
     this.lines = [];
@@ -44,17 +47,17 @@ export class DxfLineWriter {
   }
 }
 
-/** At most six decimals, and no sign on nothing. */
+/** Formats a number without trailing zeros, and 0 without a sign. */
 export function formatDxfNumber(value: number, decimals = 6): string {
   if (Number.isInteger(value)) return String(value);
   const text = value.toFixed(decimals).replace(/\.?0+$/, '');
   return text === '-0' ? '0' : text;
 }
 
-/** What Windows-1252 has between 128 and 159, which elsewhere are other letters. */
+/** The characters 128 to 159 of Windows-1252, whose Unicode values differ. */
 let special: Map<string, number> | undefined;
 
-/** The bytes of a file in the alphabet that its header names; other letters are written as their numbers. */
+/** Encodes a file as Windows-1252, as stated in its header. Other characters are escaped. */
 export function encodeDxf(text: string): Uint8Array<ArrayBuffer> {
   special ??= new Map(
     Array.from({ length: 32 }, (_, i) => [

@@ -1,4 +1,4 @@
-/** The widths of lines that the format knows, in hundredths of a millimetre. */
+/** The lineweights that the format supports, in hundredths of a millimeter. */
 const DXF_LINEWEIGHTS = [
   ...[5, 9, 13, 15, 18, 20, 25, 30, 35, 40, 50],
   ...[53, 60, 70, 80, 90, 100, 106, 120, 140, 158, 200, 211],
@@ -6,7 +6,10 @@ const DXF_LINEWEIGHTS = [
 
 const hundredths = (width: number) => (width * 2540) / 72;
 
-/** The width that comes closest to one in points; of two as close, the smaller. 0 stands for lines as thin as can be. */
+/**
+ * Returns the closest lineweight for a width in points, and the smaller one if two are equally close. 0 is a
+ * hairline.
+ */
 export function lineweightCode(width: number): number {
   if (!width) return 0;
   const wanted = hundredths(width);
@@ -15,5 +18,5 @@ export function lineweightCode(width: number): number {
   );
 }
 
-/** Lines wider than any lineweight: where drawings hold areas, they are such. */
+/** Returns whether a line is wider than any lineweight. Such lines are written as areas if possible. */
 export const isBeyondWeights = (width: number) => hundredths(width) > DXF_LINEWEIGHTS.at(-1)!;

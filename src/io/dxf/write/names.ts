@@ -1,12 +1,12 @@
-/** What can't stand in names, and what would end their line. */
+/** Characters that aren't allowed in names, and control characters. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is looked for.
 const FORBIDDEN = /[<>/\\":;?*|=`,\0-\x1f\x7f]/g;
 const LONGEST = 255;
 
-/** A name as drawings can have it. */
+/** Returns a name without invalid characters. */
 export const allowedName = (name: string): string => name.replace(FORBIDDEN, '_').slice(0, LONGEST);
 
-/** A layer's name or any other, with a number behind it where that is taken; capitals don't count. */
+/** Returns a unique name, with a number added if it is taken. Names aren't case-sensitive. */
 export function uniqueName(name: string, taken: Set<string>): string {
   const plain = allowedName(name) || 'Layer';
   let unique = plain;

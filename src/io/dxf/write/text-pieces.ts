@@ -4,20 +4,21 @@ import type { TextLayout, TextLine } from '../../../engines/type/layout/layout-t
 import { baselineShiftOf } from '../../../engines/type/layout/measure-text';
 import { placedCharacters } from '../../../engines/type/layout/placed-glyphs';
 
-/** A stretch of one line that looks alike. */
+/** A part of a line with a single style. */
 export interface TextPiece {
   text: string;
-  /** Where its baseline begins, and in which direction it runs, in the text's own space. */
+  /** The start and the direction of its baseline, in the text's own space. */
   place: Point;
   direction: Point;
   style: ResolvedStyle;
-  /** The type size as it is drawn: small capitals, superiors and inferiors have less. */
+  /** The font size as drawn, which is smaller for small capitals, superscripts and subscripts. */
   size: number;
 }
 
 /**
- * Cuts a text into what can be written as one line of one look, and begins with a letter, since readers leave out spaces in front;
- * tabs leave gaps, and each letter is apart on a path and where it stands upright in a column.
+ * Splits a text into pieces of one line and one style, which start with a letter, since other programs ignore
+ * leading spaces. Tabs separate pieces. On a path, and upright in a column, each letter is a piece of its
+ * own.
  */
 export function textPieces(layout: TextLayout): TextPiece[] {
   if (layout.kind === 'path' || (layout.vertical && !liesDown(layout)))
@@ -37,7 +38,10 @@ export function textPieces(layout: TextLayout): TextPiece[] {
   });
 }
 
-/** Letters from right to left stay in stored order, since readers turn them round; all begin at their left edge. */
+/**
+ * Returns the pieces of a line. Right-to-left letters keep their logical order, since other programs reorder
+ * them. All pieces start at their left edge.
+ */
 function stretches({ chars, text }: TextLayout, line: TextLine) {
   const { start, xs, lefts = xs } = line;
   const found: { u: number; text: string; style: ResolvedStyle; size: number }[] = [];
@@ -58,7 +62,10 @@ function stretches({ chars, text }: TextLayout, line: TextLine) {
   return found;
 }
 
-/** Whether all letters of a column lie on their side, as a line does that runs down. */
+/**
+ * Returns whether all letters of a vertical text lie on their side, so that it can be written as a rotated
+ * line.
+ */
 function liesDown({ chars: { disp, rot } }: TextLayout): boolean {
   return disp.every((letter, i) => !letter?.trim() || rot?.[i]);
 }

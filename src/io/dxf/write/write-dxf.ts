@@ -11,41 +11,41 @@ import type { JoinedTexts } from './join-letters';
 import { DxfEntityWriter } from './write-entities';
 
 export interface DxfWriting {
-  /** The document with everything that is generated written out; absent means that this is still to be done. */
+  /** The document without generated artwork, from `dxfView`; created if absent. */
   view?: DocumentView;
-  /** What masks leave of the artwork; without it, clipped artwork is written whole. */
+  /** The results of clipping masks. Without them, clipped artwork is written as a whole. */
   clipped?: ClippedNodes;
   /** Absent means R2000. */
   version?: 'R12' | 'R2000';
   /** A value of `DXF_UNITS`. */
   unit?: string;
-  /** The part of the document whose lower left corner is the origin. */
+  /** The exported area, whose bottom left corner becomes the origin. */
   rect: Rect;
   curves?: 'splines' | 'polylines';
-  /** False writes filled areas as their outlines. */
+  /** False writes filled areas as outlines. */
   fills?: boolean;
   outlines?: JoinedTexts;
-  /** Absent means everything in the rectangle. */
+  /** Absent means everything in the area. */
   ids?: readonly string[];
   imageName?: ImageName;
 }
 
 export interface WrittenDxf {
   text: string;
-  /** Sentences, each once. */
+  /** Sentences without duplicates. */
   warnings: string[];
   entityCount: number;
-  /** The files that the drawing refers to. */
+  /** The image files that the drawing refers to. */
   images: { assetId: string; name: string }[];
 }
 
-/** Writes a part of a document as a drawing. */
+/** Writes a part of a document as a DXF drawing. */
 export function writeDxf(doc: DocumentView, options: DxfWriting): WrittenDxf {
   const { version, unit, rect, curves = 'splines', clipped, outlines, ids } = options;
   const { imageName = (_, number, extension) => `image-${number}.${extension}` } = options;
   const view = options.view ?? dxfView(doc);
   const r12 = version === 'R12';
-  // Release 12 knows the outlines of areas only.
+  // Release 12 has no filled areas.
   const fills = !r12 && options.fills !== false;
   const warnings = new Set<string>();
   const warn = (sentence: string) => void warnings.add(sentence);
@@ -60,7 +60,7 @@ export function writeDxf(doc: DocumentView, options: DxfWriting): WrittenDxf {
   });
   const writer = new DxfEntityWriter({ rect, scale: 1 / dxfUnit(unit).pt, r12, curves, fills });
   const images = new DxfImages(writer, view, imageName);
-  // What stands before the objects tells what they need, and the highest handle.
+  // Written first, since the sections before it depend on what the objects use, and on the highest handle.
   const entities = writer.section('ENTITIES', () => {
     for (const item of items)
       if (item.kind === 'shape') writer.writeShape(item);
@@ -85,7 +85,9 @@ export function writeDxf(doc: DocumentView, options: DxfWriting): WrittenDxf {
 type Place = readonly [x: number, y: number];
 type Extents = readonly [least: Place, most: Place];
 
-/** The box around everything, in drawing units; that of the exported part where there is nothing. */
+/**
+ * Returns the bounding box of all objects in drawing units, or that of the exported area if there are none.
+ */
 function extentsOf(items: readonly DxfExportItem[], writer: DxfEntityWriter): Extents {
   const least: [number, number] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
   const most: [number, number] = [Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY];
@@ -138,7 +140,7 @@ function writeHeader(writer: DxfEntityWriter, [least, most]: Extents, unit: stri
   writer.pairs(9, '$LWDISPLAY', 290, 1);
 }
 
-/** Kinds of objects that a reader may not know from birth. */
+/** Declares object types that older programs may not know. */
 function writeClasses(writer: DxfEntityWriter): void {
   for (const [name, className, flags, isEntity] of [
     ['IMAGEDEF', 'AcDbRasterImageDef', 0, 0],
@@ -149,7 +151,7 @@ function writeClasses(writer: DxfEntityWriter): void {
     writer.pairs(0, 'CLASS', 1, name, 2, className, 3, 'ISM', 90, flags, 280, 0, 281, isEntity);
 }
 
-/** Pairs of a table's entry, behind what all entries have. */
+/** The pairs of a table entry after those that all entries have. */
 type Entry = (number | string)[];
 
 function writeTables(writer: DxfEntityWriter, layers: readonly DxfExportLayer[], extents: Extents): void {
@@ -165,7 +167,7 @@ function writeTables(writer: DxfEntityWriter, layers: readonly DxfExportLayer[],
     for (const [i, entry] of entries.entries()) {
       writer.pair(0, name);
       if (!r12) {
-        // Handles of dimension styles have a code of their own.
+        // Handles of dimension styles have a different code.
         writer.pairs(name === 'DIMSTYLE' ? 105 : 5, handles[i] ?? writer.h(), 330, own);
         writer.pairs(100, 'AcDbSymbolTableRecord', 100, subclass);
       }
@@ -204,7 +206,7 @@ function writeTables(writer: DxfEntityWriter, layers: readonly DxfExportLayer[],
   table('BLOCK_RECORD', 'AcDbBlockTableRecord', spaces, [writer.owner, writer.paper]);
 }
 
-/** The view in which a drawing opens: all of it. */
+/** Returns the initial view of the drawing, which shows everything. */
 function wholeView([[x0, y0], [x1, y1]]: Extents): Entry {
   const [width, height] = [x1 - x0, y1 - y0];
   return [
@@ -226,7 +228,7 @@ function writeBlocks(writer: DxfEntityWriter): void {
   }
 }
 
-/** What belongs to the drawing and isn't drawn. */
+/** Writes the records that aren't drawn. */
 function writeObjects(writer: DxfEntityWriter, images: DxfImages): void {
   const [root, groups] = [writer.h(), writer.h()];
   const [dictionary, variables] = images.all.length ? [writer.h(), writer.h()] : [];

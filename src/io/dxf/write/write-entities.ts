@@ -15,34 +15,34 @@ import { lineweightCode } from './lineweights';
 import { textPieces } from './text-pieces';
 
 export interface EntityWriting {
-  /** The part of the document whose lower left corner is the origin. */
+  /** The exported area, whose bottom left corner becomes the origin. */
   rect: Rect;
-  /** Drawing units in a point. */
+  /** Drawing units per point. */
   scale: number;
   r12: boolean;
   curves: 'splines' | 'polylines';
-  /** Whether areas are written as such. */
+  /** Writes filled areas as hatches, not only as outlines. */
   fills: boolean;
 }
 
-/** How an object is drawn. */
+/** The style of an object. */
 interface Pen {
   layer: string;
   ink: DxfInk;
-  /** A lineweight; absent says nothing. */
+  /** A lineweight; absent means the default. */
   weight?: number;
   lineType?: string;
 }
 
 type Place = [x: number, y: number];
 
-/** Writes objects of the drawing. */
+/** Writes the objects of a drawing. */
 export class DxfEntityWriter extends DxfLineWriter {
   readonly lineTypes = new LineTypes();
-  /** The fonts of texts: the files of those that others see, by the names of their styles. */
+  /** Font files by the names of their text styles. Other programs use the files. */
   readonly textStyles = new Map<string, string>();
   readonly writing: EntityWriting;
-  /** The handles of the space that all objects are in, and of the sheet, which is empty. */
+  /** The handles of model space, which contains all objects, and of paper space, which is empty. */
   readonly owner: string;
   readonly paper: string;
 
@@ -53,7 +53,7 @@ export class DxfEntityWriter extends DxfLineWriter {
     this.paper = this.h();
   }
 
-  /** A place of the document in the drawing. */
+  /** Converts a document point to drawing coordinates. */
   at({ x, y }: Point): Place {
     const { rect, scale } = this.writing;
     return [(x - rect.x) * scale, (rect.y + rect.h - y) * scale];
@@ -99,7 +99,7 @@ export class DxfEntityWriter extends DxfLineWriter {
   }
 
   private writePoints(points: readonly Point[], closed: boolean, pen: Pen): void {
-    // Nothing is left of a curve smaller than what can be cut.
+    // The curve is too small to be written.
     if (points.length < 2) return;
     if (points.length > 2 || closed) {
       this.writeDxfPolyline(
@@ -115,7 +115,7 @@ export class DxfEntityWriter extends DxfLineWriter {
   }
 
   writeDxfPolyline(points: readonly Place[], closed: boolean, pen: Pen): void {
-    // Dashes go on around corners in place of beginning anew.
+    // The flag 128 continues dashes around corners instead of restarting them.
     const flags = (closed ? 1 : 0) + (pen.lineType ? 128 : 0);
     if (!this.r12) {
       this.writeEntityHead('LWPOLYLINE', pen, 'AcDbPolyline');
@@ -147,11 +147,11 @@ export class DxfEntityWriter extends DxfLineWriter {
     this.writeEntityHead('ELLIPSE', pen, 'AcDbEllipse');
     this.point(10, this.at(center));
     this.point(11, [axis.x * scale, -axis.y * scale]);
-    // With fewer digits than there are, the ellipse would stay open.
+    // Written with all digits, since a rounded end would leave the ellipse open.
     this.pairs(210, 0, 220, 0, 230, 1, 40, String(shorter / longer), 41, 0, 42, String(2 * Math.PI));
   }
 
-  /** One cubic piece after the other, each between two knots. */
+  /** Writes cubic segments as a spline with a knot at each anchor. */
   private writeSpline(anchors: readonly Anchor[], closed: boolean, pen: Pen): void {
     const count = closed ? anchors.length : anchors.length - 1;
     const controls = [this.at(anchors[0])];
@@ -161,7 +161,8 @@ export class DxfEntityWriter extends DxfLineWriter {
     }
     const knots = [0, ...Array.from({ length: 3 * (count + 1) }, (_, i) => Math.floor(i / 3)), count];
     this.writeEntityHead('SPLINE', pen, 'AcDbSpline');
-    // A closed one ends where it begins, and doesn't say so: some programs then bend it by knots of their own.
+    // Closed splines aren't marked as closed, since some programs would then replace their knots. The last
+    // point equals the first.
     this.pairs(210, 0, 220, 0, 230, 1, 70, 8, 71, 3);
     this.pairs(72, knots.length, 73, controls.length, 74, 0, 42, 1e-6, 43, 1e-6);
     for (const knot of knots) this.pair(40, knot);
@@ -187,7 +188,7 @@ export class DxfEntityWriter extends DxfLineWriter {
     this.pairs(75, 0, 76, 1, 98, 0);
   }
 
-  /** Writes each line of a text, cut where its look changes. */
+  /** Writes each line of a text, split where its style changes. */
   writeDxfText(node: TextNode, layer: string, opacity: number): void {
     const { transform } = node;
     const area = transform[0] * transform[3] - transform[1] * transform[2];
@@ -196,7 +197,8 @@ export class DxfEntityWriter extends DxfLineWriter {
         applyMatrix(transform, x, y),
       );
       const rotation = (-Math.atan2(to.y - from.y, to.x - from.x) * 180) / Math.PI;
-      // Letters that were stretched are as high as they stand on their line, and the rest is their width.
+      // For stretched text, the height is measured perpendicular to the baseline, and the rest becomes the
+      // width factor.
       const along = Math.hypot(to.x - from.x, to.y - from.y) / Math.hypot(direction.x, direction.y) || 1;
       const up = Math.abs(area) / along || 1;
       const height = (size * up * style.verticalScale) / 100;
@@ -213,7 +215,10 @@ export class DxfEntityWriter extends DxfLineWriter {
     }
   }
 
-  /** Old files have one style, since their names can't hold those of fonts. */
+  /**
+   * Returns the name of a text style. Release 12 files only have one, since their names can't contain those
+   * of fonts.
+   */
   private textStyleOf(font: DxfFont): string {
     if (this.r12) return 'STANDARD';
     const { name, file } = dxfStyleOf(font);
@@ -222,7 +227,7 @@ export class DxfEntityWriter extends DxfLineWriter {
   }
 }
 
-/** Text in which what reads like a code of the format stands for itself. */
+/** Escapes characters that would be read as formatting codes. */
 function escapedText(text: string): string {
   return text
     .replace(/[\r\n\u2028\u2029]+/g, ' ')
@@ -233,14 +238,14 @@ function escapedText(text: string): string {
 
 interface RoundOutline {
   center: Point;
-  /** From the centre to the first and to the second anchor, with their lengths. */
+  /** The vectors from the center to the first and second anchor, with their lengths. */
   u: Point;
   v: Point;
   ru: number;
   rv: number;
 }
 
-/** The ellipse that four or eight anchors draw; null for any other outline. */
+/** Returns the ellipse that four or eight anchors form; null for any other outline. */
 function ellipseOf(anchors: readonly Anchor[], closed: boolean): RoundOutline | null {
   const { length } = anchors;
   if (!closed || (length !== 4 && length !== 8)) return null;

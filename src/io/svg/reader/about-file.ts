@@ -3,10 +3,10 @@ import type { ImportTree } from '../../import-types';
 import { DUBLIN_CORE, RDF } from '../metadata-names';
 import { spokenIn } from '../spoken-texts';
 
-/** What this program calls an artboard that has no name yet, and writes as the title of its files. */
+/** The default name of an artboard, which this program exports as the title if there is no other. */
 const NAMELESS = /^Artboard \d+$/;
 
-/** Title and description of a drawing are those of File Info, and so is what its catalogue record says. */
+/** Returns a file's title, description and metadata as File Info. */
 export function aboutFile(svg: Element): ImportTree['about'] {
   const { title, desc: description, attributes } = spokenIn(svg)?.spoken ?? {};
   const { title: recordedTitle, ...record } = recorded(svg);
@@ -15,13 +15,13 @@ export function aboutFile(svg: Element): ImportTree['about'] {
   return { ...(Object.keys(info).length && { info }), ...(attributes && { spoken: { attributes } }) };
 }
 
-/** Who made a drawing, what it is about and who may use it: whoever passes it on is held to keep that. */
+/** Returns the metadata record of a file, such as author, subject and license. Later exports must keep it. */
 function recorded(svg: Element): FileInfo {
   const record = [...svg.children].find(({ localName }) => localName === 'metadata');
   if (!record) return {};
   const texts = (name: string) =>
     [...record.getElementsByTagNameNS(DUBLIN_CORE, name)]
-      // The name of a person is the title of a record in this one.
+      // The name of a person is a `title`, too, but not that of the drawing.
       .filter(({ parentElement }) => parentElement?.localName !== 'Agent')
       .flatMap(element => {
         const items = [...element.getElementsByTagNameNS(RDF, 'li')];

@@ -10,23 +10,23 @@ import { hasPathEffectType } from '../../../core/live/path-effect-registry';
 import { parsedData, soundEffects } from './filters';
 import { soundStrokeValues } from './stroke-values';
 
-/** How far places may lie apart that files have rounded, in points. */
+/** Maximum distance of equal points, in points, since files round coordinates. */
 const ROUNDING = 0.005;
 
 type Nodes = Map<string, Node>;
 type Entries = Record<string, unknown>;
 
 export interface StackSource {
-  /** The group element that carries `data-appearance`. */
+  /** The group element with the `data-appearance` attribute. */
   stack: Element;
-  /** Path data of the file as outlines in document points. */
+  /** Converts path data of the file to outlines in document points. */
   outline(data: string): Subpath[];
 }
 
-/** A fill or stroke as a file shows it. */
+/** A fill or stroke as read from the file. */
 interface ReadItem {
   type: 'fill' | 'stroke';
-  /** Stands for the object's own fill or stroke, if that is still free. */
+  /** The item is the object's own fill or stroke, unless another item already is. */
   isOwn: boolean;
   paint: Paint;
   /** Attributes of a stroke. */
@@ -36,9 +36,9 @@ interface ReadItem {
 }
 
 /**
- * Makes one object with a stack of fills and strokes of a group in which each of them is an element, as the writer
- * leaves it or as copies of one outline stand on each other. `ids` are the nodes made from the elements. Answers the new
- * object's id, or null for a group that is no such stack, which then stays as it is.
+ * Turns a group into one object with an appearance stack. Each element must be one fill or stroke: either as
+ * the writer notes it, or as copies of one outline. `ids` are the nodes made from `elements`. Returns the new
+ * object's id; null if the group is no such stack and stays unchanged.
  */
 export function rebuildAppearanceStack(
   nodes: Nodes,
@@ -46,7 +46,7 @@ export function rebuildAppearanceStack(
   ids: readonly string[],
   { stack, outline }: StackSource,
 ): string | null {
-  // One element must have become exactly one node.
+  // Each element must have become exactly one node.
   if (!ids.length || ids.length !== elements.length) return null;
   const made = ids.flatMap(id => nodes.get(id) ?? []);
   if (made.length !== ids.length) return null;
@@ -63,7 +63,7 @@ export function rebuildAppearanceStack(
   );
 }
 
-/** Makes one text of those that show its further fills and strokes, and of the one with its own paints. */
+/** Merges copies of a text that only show further fills and strokes into one text with a stack. */
 function fromTexts(nodes: Nodes, elements: readonly Element[], made: readonly Node[]): string | null {
   const own = made.filter((_, i) => !elements[i].hasAttribute('data-appearance-item'));
   const [text] = own;
@@ -89,7 +89,7 @@ function fromTexts(nodes: Nodes, elements: readonly Element[], made: readonly No
   return text.id;
 }
 
-/** Uses the outline and the settings that the writer noted down. */
+/** Rebuilds the object from the outline and settings that the writer noted. */
 function fromAttributes(
   nodes: Nodes,
   elements: readonly Element[],
@@ -104,31 +104,35 @@ function fromAttributes(
   const items: ReadItem[] = [];
   for (const [i, node] of made.entries()) {
     const name = elements[i].getAttribute('data-appearance-item');
-    // What holds several of them, or was added by another program, is no item.
+    // The element contains several items, or another program has added it.
     if (name === null) return null;
     const type = name.includes('stroke') ? 'stroke' : 'fill';
     const spec = specs[i];
-    // A stroke that no file can hold is there as the area that it covers. What a brush paints may have lines of its own.
+    // A stroke that SVG can't express was written as an area. The result of a brush may have strokes of its
+    // own.
     const isArea = type === 'stroke' && !!spec && (!!spec.brush || !findPainted(nodes, node, 'stroke'));
     const shown = isArea ? 'fill' : type;
     const painted = findPainted(nodes, node, shown);
-    // What runs through its colours along the line is there in pieces.
+    // A gradient along the stroke was written as many pieces with different colors.
     if (!painted || !isAllPainted(nodes, node, shown, painted[shown]!)) return null;
-    // Strokes have none, and the area of one has its own.
+    // Strokes have no fill rule, and the area of a stroke has its own.
     if (type === 'fill' && painted.type === 'compound') fillRule ??= painted.fillRule;
     items.push({
       type,
       isOwn: name.includes('base'),
       paint: painted[shown]!,
       strokeValues: type === 'stroke' ? soundStrokeValues(spec ?? { ...painted }) : {},
-      // An area within the element may have taken the transparency of its only paint.
+      // The area inside the element may have the opacity of its only paint.
       extras: extrasOf(painted === node ? node : { ...node, opacity: opacityOf(node) * opacityOf(painted) }, [
         ...soundEffects(spec?.effects),
         ...(node.effects ?? []).filter(({ type: name }) => !hasPathEffectType(name)),
       ]),
     });
   }
-  /** What the groups around an object have bent shows in its fill alone as it is, unless effects are still to come. */
+  /**
+   * Returns the outline of a fill if effects of surrounding groups have changed it. Not usable if the
+   * object's own effects will be applied again.
+   */
   const shownOutline = (): Subpath[] | null => {
     const isPlain = (_: Node, i: number) =>
       items[i].type === 'fill' && !soundEffects(specs[i]?.effects).length;
@@ -138,9 +142,9 @@ function fromAttributes(
   };
   if (stack.getAttribute('data-appearance') === 'object') {
     const filled = made.find((_, i) => items[i].type === 'fill');
-    // Another program has edited the area since, and the outline that was noted down is no longer that of the object.
+    // Another program has edited the fill, so the noted outline is outdated.
     if (filled && !isSameOutline(subpaths, subpathsOf(nodes, filled))) return null;
-    // The two paints of one object lie on each other in one order only, however its elements do.
+    // The fill of an object always lies below its stroke, whatever the order of the elements.
     items.sort((a, b) => Number(a.type === 'stroke') - Number(b.type === 'stroke'));
   }
   const object = newObject(nodes, shownOutline() ?? subpaths, fillRule ?? 'nonzero');
@@ -154,7 +158,7 @@ function fromAttributes(
   return result.id;
 }
 
-/** Takes objects with the very same outline for the fills and strokes of one. */
+/** Merges objects with identical outlines into one object. */
 function fromCopies(nodes: Nodes, elements: readonly Element[], made: readonly Node[]): string | null {
   const signature = geometrySignature(nodes, made[0]);
   if (!signature) return null;
@@ -185,7 +189,10 @@ function fromCopies(nodes: Nodes, elements: readonly Element[], made: readonly N
   return keeper.id;
 }
 
-/** The object painted with the items: the first of its own ones lie on the object itself, all others in its stack. */
+/**
+ * Returns the object with all items. The first own fill and stroke become those of the object, all others go
+ * into its stack.
+ */
 function withStack(object: PathNode | CompoundNode, items: readonly ReadItem[]): Node {
   const own: Entries = { fill: null, stroke: null, opacity: 1, blendMode: 'normal' };
   const taken = new Set<string>();
@@ -212,7 +219,7 @@ function extrasOf(
   };
 }
 
-/** What an element says of an outline: that it is a rectangle, say. */
+/** Returns the live shape of an outline, such as a rectangle, if an element has kept one. */
 function shapeOf(nodes: Nodes, made: readonly Node[], anchors: readonly Anchor[]): LiveShape | undefined {
   for (const node of made) {
     const path = findPainted(nodes, node, 'fill') ?? findPainted(nodes, node, 'stroke');
@@ -231,7 +238,7 @@ function isSameOutline(a: readonly Subpath[], b: readonly Subpath[]): boolean {
   );
 }
 
-/** The first path in a subtree that has the paint. */
+/** Returns the first path in a subtree that has the paint. */
 function findPainted(
   nodes: Nodes,
   node: Node | undefined,
@@ -246,7 +253,7 @@ function findPainted(
   return null;
 }
 
-/** Whether nothing in a subtree has another paint of the kind. */
+/** Returns whether no path in a subtree has another fill or stroke than the given one. */
 function isAllPainted(nodes: Nodes, node: Node, type: 'fill' | 'stroke', paint: Paint): boolean {
   if (isPathOrCompound(node)) return !node[type] || node[type] === paint || isEqual(node[type], paint);
   return (node.children ?? []).every(id => isAllPainted(nodes, nodes.get(id)!, type, paint));
@@ -274,7 +281,7 @@ function subpathsOf(nodes: Nodes, node: Node | undefined): Subpath[] {
   return node?.type === 'compound' ? node.children.flatMap(id => subpathsOf(nodes, nodes.get(id))) : [];
 }
 
-/** Equal for outlines that lie on each other to a thousandth of a point. */
+/** Returns a key that is equal for outlines that match to a thousandth of a point. */
 function geometrySignature(nodes: Nodes, node: Node): string | null {
   const subpaths = subpathsOf(nodes, node);
   if (!subpaths.length) return null;
@@ -293,7 +300,7 @@ function deleteSubtree(nodes: Nodes, id: string): void {
   for (const child of node?.children ?? []) deleteSubtree(nodes, child);
 }
 
-/** The settings of an item; null for an element that has none. */
+/** Returns the noted settings of an item; null if the element has none. */
 function specOf(element: Element): Entries | null {
   const text = element.getAttribute('data-appearance-spec');
   if (text === null) return null;

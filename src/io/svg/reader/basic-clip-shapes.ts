@@ -5,7 +5,7 @@ import { diagonalOf } from './svg-source';
 
 const SHAPE = /^\s*(circle|ellipse|inset|polygon)\(([^()]*)\)/i;
 
-/** The outline that a `clip-path` like `circle(40% at 50% 0)` means in a box; null for any other value. */
+/** Returns the outline of a CSS shape such as `circle(40% at 50% 0)` in a box; null for any other value. */
 export function basicClipShape(value: string, box: Rect): Anchor[] | null {
   const [, name, inside] = SHAPE.exec(value) ?? [];
   const words = (text = '') => text.trim().split(/\s+/).filter(Boolean);
@@ -58,7 +58,7 @@ function centerOf([first = 'center', second = 'center']: string[], { x, y, w, h 
   ];
 }
 
-/** Half axes; those that say nothing reach to the nearest sides. */
+/** Returns the radii of a circle or ellipse. Missing ones extend to the nearest side. */
 function radiiOf(words: string[], isCircle: boolean, cx: number, cy: number, box: Rect): [number, number] {
   const across = [cx - box.x, box.x + box.w - cx].map(Math.abs);
   const down = [cy - box.y, box.y + box.h - cy].map(Math.abs);

@@ -6,16 +6,19 @@ import type { ComputedStyle } from './computed-style';
 import { withoutSymbolFont } from './symbol-font';
 
 const WEIGHTS: Readonly<Record<string, number>> = { bold: 700, bolder: 700, lighter: 300 };
-/** How far above the baseline lines over the letters lie, in ems. */
+/** Height of overlines above the baseline, in ems. */
 const OVERLINE = 0.95;
 const LANGUAGE = /^[a-z]{2,3}(-[a-z0-9]{2,8})*$/i;
 
-/** Whether lines run downwards; letters of other scripts than the East Asian ones lie on their side then. */
+/**
+ * Returns whether text runs vertically. Letters of scripts other than the East Asian ones then lie on their
+ * side.
+ */
 export function isVertical(style: ComputedStyle): boolean {
   return /^(tb|vertical)/.test(style['writing-mode']);
 }
 
-/** The character attributes that a style means. */
+/** Returns the character attributes for a style. */
 export function characterOf(style: ComputedStyle): CharAttrs {
   const fontSize = style['font-size'];
   const spacing = style['letter-spacing'];
@@ -38,7 +41,10 @@ export function characterOf(style: ComputedStyle): CharAttrs {
   };
 }
 
-/** A line above is one that strikes through higher up, or else one that underlines there. */
+/**
+ * Returns the decoration lines of a style. An overline becomes a raised strikethrough, or a raised underline
+ * if there already is a strikethrough.
+ */
 function linesOf(style: ComputedStyle): Partial<CharAttrs> {
   const [under, through, over] = ['underline', 'line-through', 'overline'].map(line =>
     style['text-decoration'].includes(line),
@@ -52,8 +58,8 @@ function linesOf(style: ComputedStyle): Partial<CharAttrs> {
 }
 
 /**
- * The first font of a list. Many programs write the name of a face there, with that of its family behind it or not:
- * "Lato-Bold, Lato".
+ * Returns the first font of a list. Many programs write the name of a font face there, with or without its
+ * family behind it, such as "Lato-Bold, Lato".
  */
 function fontOf(list: string): { family: string; weight: number; style: string } {
   const [first, ...others] = list.split(',').map(name => name.trim().replace(/^(["'])(.*)\1$/, '$2'));

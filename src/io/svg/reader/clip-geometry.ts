@@ -5,7 +5,7 @@ import { convertText } from './convert-text';
 import { placeOutlines, SHAPE_NAMES, shapeOutline } from './shape-outlines';
 import { elementTransform, Lengths, type Steps, type SvgSource } from './svg-source';
 
-/** References in clip paths that stand deeper in each other are left out. */
+/** Clip paths nested deeper than this are ignored. */
 const MAX_DEPTH = 16;
 
 /** One shape or text of a clip path. */
@@ -14,13 +14,16 @@ export interface ClipPiece {
   rule: 'nonzero' | 'evenodd';
   /** From the user space of the element to the document. */
   ctm: Matrix;
-  /** All closed, in document points; none for a text. */
+  /** Closed outlines in document points; empty for a text. */
   subpaths: Subpath[];
   /** The nodes of a text. */
   texts: string[];
 }
 
-/** The shapes of a clip path, which may be references to others; groups clip nothing in any program. */
+/**
+ * Reads the shapes of a clip path, including `use` references. Groups inside clip paths have no effect in
+ * SVG.
+ */
 export function* clipGeometry(
   source: SvgSource,
   container: Element,
@@ -72,7 +75,10 @@ function* clipPieces(
   return [{ ...piece, subpaths, texts: [] }];
 }
 
-/** The matrix from the unit square to the box of some artwork, for units of its bounding box; null for no artwork. */
+/**
+ * Returns the matrix from the unit square to the bounding box of some artwork, for `objectBoundingBox` units;
+ * null if it is empty.
+ */
 export function boxUnits({ art }: SvgSource, ctm: Matrix, ids: readonly string[]): Matrix | null {
   const bounds = art.boundsIn(invertMatrix(ctm), ids);
   return bounds && [bounds.w, 0, 0, bounds.h, bounds.x, bounds.y];

@@ -9,9 +9,7 @@ import type { ImportedArtwork } from './imported-artwork';
 import { solidPaint } from './solid-paint';
 import { elementTransform, type Steps, type SvgSource, type WalkContext } from './svg-source';
 
-/**
- * Clips what an element became as its `clip-path` says; without any area to show, nothing is left of it.
- */
+/** Applies an element's `clip-path` to its nodes. Returns no ids if the clip path has no area. */
 export function* applyClip(
   source: SvgSource,
   value: string,
@@ -48,7 +46,10 @@ export function* applyClip(
   return clipped;
 }
 
-/** Shapes that are clipped each by itself can't be one clipping path, but they can be white in a mask. */
+/**
+ * Masks the nodes with white shapes. Needed if the shapes are themselves clipped, since they can't form one
+ * clipping path.
+ */
 function* maskWithPieces(
   source: SvgSource,
   ids: string[],
@@ -67,7 +68,7 @@ function* maskWithPieces(
   return shown.length ? [art.mask(ids, shown)] : [];
 }
 
-/** Clips to a shape that the style itself describes. */
+/** Clips to a CSS basic shape. */
 function clipToShape(art: ImportedArtwork, value: string, ids: string[], { ctm }: WalkContext): string[] {
   const box = /^url/i.test(value) ? null : art.boundsIn(invertMatrix(ctm), ids);
   const anchors = box && basicClipShape(value, box);
@@ -76,11 +77,11 @@ function clipToShape(art: ImportedArtwork, value: string, ids: string[], { ctm }
     : ids;
 }
 
-/** Texts clip with their characters, so that they stay editable. */
+/** Clips with live text where a clip path has text, so that it stays editable. */
 function clipTo(art: ImportedArtwork, ids: string[], pieces: readonly ClipPiece[]): string {
   const texts = pieces.flatMap(piece => piece.texts);
   const shapes = pieces.filter(piece => piece.subpaths.length);
-  // Where each piece has holes of its own, they can't be one path.
+  // Shapes with their own holes can't be merged into one path.
   const areApart = shapes.length > 1 && shapes.some(({ rule }) => rule === 'evenodd');
   const areas = areApart ? shapes.map(shape => [shape]) : shapes.length ? [shapes] : [];
   const clips = areas.map(area => art.path(area.flatMap(clockwise), area[0].rule));
@@ -88,7 +89,7 @@ function clipTo(art: ImportedArtwork, ids: string[], pieces: readonly ClipPiece[
   return art.clipWith(ids, all.length > 1 ? art.group(all) : all[0]);
 }
 
-/** Outlines that ran against each other would cut holes where they overlap. */
+/** Makes outlines run clockwise. Opposite directions would cut holes where shapes overlap. */
 function clockwise({ subpaths }: ClipPiece): Subpath[] {
   const area = subpaths.reduce((sum, { anchors }) => sum + signedArea(anchors), 0);
   if (area >= 0) return subpaths;

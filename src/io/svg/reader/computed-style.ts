@@ -2,7 +2,7 @@ import { svgLength } from '../../../engines/svg/lengths';
 import { parseDeclarations, type StyleRule } from '../../../engines/svg/style-sheets';
 import { plainValue } from './style-variables';
 
-/** What the outermost element inherits. */
+/** Inherited properties with their initial values. */
 const INHERITED = {
   fill: 'black',
   'fill-opacity': '1',
@@ -69,12 +69,18 @@ const OWN = {
   'transform-box': '',
 };
 
-/** The properties of an element that the importer reads; empty where neither the element nor its parents say one. */
+/**
+ * The properties of an element that the importer reads. Empty if neither the element nor its ancestors set
+ * them.
+ */
 export type ComputedStyle = Readonly<typeof INHERITED & typeof OWN>;
 
 export const SVG_STYLE_DEFAULTS: ComputedStyle = Object.freeze({ ...INHERITED, ...OWN });
 
-/** What an element hands down to those in it that isn't as usual, variables included. */
+/**
+ * Returns the inherited properties of a style that differ from their initial values, and its variables, as
+ * declarations.
+ */
 export function looksHandedDown(style: ComputedStyle): string[] {
   const handed = Object.entries(style).filter(([name]) => name in INHERITED || name.startsWith('--'));
   return handed
@@ -88,7 +94,7 @@ const ONLY_IN_STYLES = new Set([
   ...['transform', 'translate', 'rotate', 'scale', 'transform-box'],
   ...['mix-blend-mode', 'isolation', 'background', 'background-color'],
 ]);
-/** What an attribute may say, too. */
+/** Properties that can also be attributes. */
 const ATTRIBUTES = new Set([...PROPERTIES].filter(name => !ONLY_IN_STYLES.has(name)));
 
 type Values = Record<string, string | number>;
@@ -106,7 +112,10 @@ const FONT_SIZES: Readonly<Record<string, number>> = {
 const FONT =
   /^\s*((?:(?:italic|oblique|normal|bold|bolder|lighter|small-caps|\d00)\s+)*)([\d.]+[a-z%]*)(?:\s*\/\s*\S+)?\s+(.+)$/i;
 
-/** All that an element says about its looks: equal for two whose styles are the same below the same parent. */
+/**
+ * Returns a key of all style information of an element. Elements with the same key and the same parent style
+ * have equal styles.
+ */
 export function looksOf(element: Element, rules: readonly StyleRule[]): string {
   let looks = '';
   for (const name of element.getAttributeNames())
@@ -115,7 +124,10 @@ export function looksOf(element: Element, rules: readonly StyleRule[]): string {
   return looks;
 }
 
-/** The style of an element below one with the style `parent`; `rules` are those that apply to it, the strongest last. */
+/**
+ * Returns the style of an element. `parent` is the style of its parent; `rules` are those that match it, the
+ * strongest last.
+ */
 export function computeStyle(
   element: Element,
   parent: ComputedStyle,
@@ -141,7 +153,7 @@ export function computeStyle(
   return style as unknown as ComputedStyle;
 }
 
-/** Whether a viewport, a marker or a pattern tile shows nothing of what reaches beyond it. */
+/** Returns whether a viewport, marker or pattern tile clips its content. */
 export function isCutOff({ overflow }: ComputedStyle): boolean {
   return overflow !== 'visible' && overflow !== 'auto';
 }
@@ -150,7 +162,7 @@ export function fillRuleOf(style: ComputedStyle): 'evenodd' | 'nonzero' {
   return style['fill-rule'] === 'evenodd' ? 'evenodd' : 'nonzero';
 }
 
-/** Takes over a declaration of a style sheet, where some names stand for several properties. */
+/** Applies a declaration of a style sheet, including shorthands. */
 function declare(style: Values, parent: ComputedStyle, name: string, written: string): void {
   const value = plainValue(written, style);
   if (name.startsWith('--')) style[name] = value;
@@ -169,7 +181,7 @@ function declare(style: Values, parent: ComputedStyle, name: string, written: st
   else if (PROPERTIES.has(name)) set(style, parent, name, value);
 }
 
-/** Whether a property that is `none` for most elements says something. */
+/** Returns whether a property has a value other than `none`. */
 export function isGiven(value: string): boolean {
   return value !== '' && value !== 'none';
 }

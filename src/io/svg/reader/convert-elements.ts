@@ -21,10 +21,10 @@ import type { Steps, SvgSource, WalkContext } from './svg-source';
 
 const SVG = 'http://www.w3.org/2000/svg';
 
-/** Deeper groups would exhaust the stack of whoever walks them; nobody has ever drawn any. */
+/** Deeper nesting would overflow the stack. Real drawings never get there. */
 const MAX_DEPTH = 300;
 
-/** Elements that show nothing where they stand; something else may refer to them. */
+/** Elements that aren't rendered themselves, though others may refer to them. */
 const SKIPPED = new Set([
   ...['defs', 'title', 'desc', 'metadata', 'style', 'script', 'clipPath', 'mask', 'linearGradient'],
   ...[
@@ -44,24 +44,27 @@ const SKIPPED = new Set([
 const HTML_SKIPPED = 'Embedded HTML (foreignObject) is not supported and was skipped.';
 const ANIMATIONS = new Set(['animate', 'animateTransform', 'animateMotion', 'set']);
 
-/** A shadow that the writer has drawn as an object of its own; whose it is says so itself. */
+/**
+ * Returns whether an element is a shadow that the writer has drawn separately. Its object also notes it as an
+ * effect.
+ */
 const isShadow = (element: Element) => element.hasAttribute('data-shadow');
 export const isSkipped = (element: Element) => SKIPPED.has(element.localName) || isShadow(element);
 
-/** What a `switch` may choose from. */
+/** Elements that a `switch` may choose from. */
 const DRAWN: ReadonlySet<string> = new Set([
   ...SHAPE_NAMES,
   ...['svg', 'g', 'a', 'switch', 'use', 'text', 'image', 'foreignObject'],
 ]);
 
-/** What an element became. */
+/** The nodes made from an element. */
 interface Converted {
   ids: string[];
-  /** The only node is a group that stands for the element itself. */
+  /** The only node is a group that represents the element itself. */
   isOwnGroup?: boolean;
 }
 
-/** Converts all elements directly below one; what can't be converted is left out with a warning. */
+/** Converts the children of an element. Those that can't be converted are left out with a warning. */
 export function* convertChildren(source: SvgSource, parent: Element, context: WalkContext): Steps<string[]> {
   const ids: string[] = [];
   for (let child = parent.firstElementChild; child; child = child.nextElementSibling) {
@@ -71,7 +74,7 @@ export function* convertChildren(source: SvgSource, parent: Element, context: Wa
   return ids;
 }
 
-/** Converts an element; one that fails shows nothing. */
+/** Converts an element. If that fails, returns no nodes and adds a warning. */
 export function* convertSafely(source: SvgSource, element: Element, context: WalkContext): Steps<string[]> {
   try {
     return yield* convertElement(source, element, context);
@@ -82,7 +85,7 @@ export function* convertSafely(source: SvgSource, element: Element, context: Wal
   }
 }
 
-/** Converts an element with all that it holds. */
+/** Converts an element with its descendants. */
 export function* convertElement(source: SvgSource, element: Element, parent: WalkContext): Steps<string[]> {
   const { art } = source;
   const name = element.localName;
@@ -95,7 +98,7 @@ export function* convertElement(source: SvgSource, element: Element, parent: Wal
   if (!isMeant(element)) return [];
   const style = source.styleOf(element, parent.style);
   const isHidden = style.display === 'none';
-  // What a person has put on a layer and hidden is not to be lost.
+  // Hidden layers are imported as hidden, since people may still need them.
   if (isHidden && !isLayer(element)) return [];
   const own = yield* shownTransform(source, element, style, parent);
   const ctm = own ? multiplyMatrix(parent.ctm, own) : parent.ctm;
@@ -145,7 +148,10 @@ function* convertByName(source: SvgSource, element: Element, context: WalkContex
   }
 }
 
-/** Hands on what an element says of itself, and its link, to the one object that stands for it. */
+/**
+ * Applies an element's accessible texts and link to its node. Adds a group if there are several nodes, or if
+ * the node already has its own.
+ */
 function withSpoken({ art }: SvgSource, element: Element, ids: string[]): string[] {
   const own = spokenIn(element);
   if (!own) return ids;
@@ -163,7 +169,7 @@ function isVisible(visibility: string): boolean {
 function* convertGroup(source: SvgSource, element: Element, context: WalkContext): Steps<Converted> {
   const { art } = source;
   const stack = element.hasAttribute('data-appearance') ? element : context.stackAround;
-  // What masks an object's fills and strokes together, or shows their shadow, has a group of its own around them.
+  // A stack with a mask or a separate shadow has another group around its fills and strokes.
   const isAround = !!stack && holdsStack(element);
   const isStack = !!stack && !isAround;
   const inner = {
@@ -188,13 +194,19 @@ function* convertGroup(source: SvgSource, element: Element, context: WalkContext
   return { ids: [asOneGroup(source, ids, element, context.style)], isOwnGroup: true };
 }
 
-/** Whether all that a group shows is another one, which may hold the fills and strokes of an object. */
+/**
+ * Returns whether the only content of a group is another group, which may hold the fills and strokes of an
+ * object.
+ */
 function holdsStack(element: Element): boolean {
   const [only, ...others] = [...element.children].filter(child => !isSkipped(child));
   return only?.localName === 'g' && !others.length && !only.hasAttribute('data-appearance-item');
 }
 
-/** The text that an element stands for by its own account, in place of the pieces in which it shows it. */
+/**
+ * Returns the text that the writer noted on an element, which replaces the pieces that it was written as.
+ * Null if there is no valid note.
+ */
 function wholeText({ art }: SvgSource, element: Element, { ctm }: WalkContext, ids: string[]): string | null {
   const note = element.getAttribute('data-text');
   const text = note && notedText(parsedData(note), leavesOf(art.nodes, ids), ctm);
@@ -210,12 +222,12 @@ function leavesOf(nodes: ReadonlyMap<string, Node>, ids: readonly string[]): Nod
   });
 }
 
-/** Whether a group only holds an object and its shadow together, masks it, or gives it its effects or a link. */
+/** Returns whether a group exists only for a single object: to add its shadow, mask, effects or link. */
 function isForOneObject(element: Element, only: Node, style: ComputedStyle): boolean {
   if ([...element.children].some(isShadow)) return true;
   if (nameOf(element)) return false;
   const isLaidOver = !!only.blendMode && only.blendMode !== 'normal';
-  // What blends as its group does needs no group for it, in which it couldn't blend with what lies beneath.
+  // If the object has the group's blend mode, the group is unnecessary and would only isolate it.
   const blendsAlike = isLaidOver && only.blendMode === BLEND_MODES.get(style['mix-blend-mode']);
   if (blendsAlike && !isGiven(style.filter)) return true;
   const isGroup = only.type === 'group' && !only.importedSymbol;
@@ -227,8 +239,8 @@ function isForOneObject(element: Element, only: Node, style: ComputedStyle): boo
 }
 
 /**
- * The group that an element stands for. Programs write groups that hold nothing but another group: where only one of the
- * two has a name, and the looks of both can be those of one, one is enough.
+ * Returns the group for an element. If its only child is a group, too, both are merged, provided that only
+ * one has a name and their styles can be combined.
  */
 function asOneGroup({ art }: SvgSource, ids: string[], element: Element, style: ComputedStyle): string {
   const name = nameOf(element);
@@ -244,11 +256,14 @@ function asOneGroup({ art }: SvgSource, ids: string[], element: Element, style: 
   return only.id;
 }
 
-/** The first child that is meant for this program, even if it shows nothing; HTML has others to stand in for it. */
+/**
+ * Converts the first child that this program supports, even if it is invisible. HTML is skipped, since a
+ * fallback usually follows it.
+ */
 function* firstMeant(source: SvgSource, element: Element, context: WalkContext): Steps<string[]> {
   const children = [...element.children].filter(child => isDrawn(child) && isMeant(child));
   const meant = children.find(child => child.localName !== 'foreignObject');
-  // A group that only holds an alternative together has done its work.
+  // A plain group around the fallback isn't needed.
   if (meant) return source.art.ungrouped(yield* convertSafely(source, meant, context));
   if (children.length) source.art.warn(HTML_SKIPPED);
   return [];

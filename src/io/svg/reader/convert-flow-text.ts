@@ -8,7 +8,10 @@ import { SHAPE_NAMES, shapeOutline } from './shape-outlines';
 import { Lengths, type SvgSource, type WalkContext } from './svg-source';
 import { withShownSizes } from './type-size';
 
-/** Makes area type of a `flowRoot`: so drawings hold text in frames that were made before browsers had settled on none. */
+/**
+ * Converts a `flowRoot` to area type. This element comes from a draft of SVG 1.2 that browsers never
+ * supported.
+ */
 export function convertFlowText(source: SvgSource, element: Element, context: WalkContext): string[] {
   const inner = (name: string) => [...element.children].filter(({ localName }) => localName === name);
   const region = inner('flowRegion')

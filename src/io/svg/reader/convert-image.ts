@@ -18,9 +18,9 @@ import { openRoot } from './svg-root';
 import { Lengths, type Steps, SvgSource, type WalkContext } from './svg-source';
 
 const REMOTE = /^(?:https?:)?\/\/|^blob:/i;
-/** Ways to show a picture in which its pixels keep their edges. */
+/** Values of `image-rendering` that keep the edges of pixels sharp. */
 const UNSMOOTHED = /pixelated|crisp-edges|optimizespeed/i;
-/** The longer side of a picture that shows its pixels, in about as many of them. */
+/** Approximate length in pixels of the longer side of an enlarged image. */
 const LARGE = 2048;
 const TYPES: Readonly<Record<string, string>> = {
   jpg: 'image/jpeg',
@@ -30,7 +30,7 @@ const TYPES: Readonly<Record<string, string>> = {
   svg: 'image/svg+xml',
 };
 
-/** Places the picture of an `image` element; one that is itself an SVG becomes artwork. */
+/** Converts an `image` element. An embedded SVG becomes artwork. */
 export function* convertImage(source: SvgSource, element: Element, context: WalkContext): Steps<string[]> {
   const { art } = source;
   const href = hrefOf(element).trim();
@@ -55,7 +55,7 @@ export function* convertImage(source: SvgSource, element: Element, context: Walk
     : [id];
 }
 
-/** The picture's id among the assets, and its size in pixels where that is known. */
+/** An asset id and the size of its image in pixels, if known. */
 interface Picture {
   asset: string;
   size: PixelSize | null;
@@ -89,7 +89,7 @@ function linkedPicture({ art }: SvgSource, href: string): Picture | null {
   return null;
 }
 
-/** Pixels that are to be seen as squares become squares of many pixels, since the program smooths its pictures. */
+/** Enlarges an image whose pixels must stay sharp, since the program always smooths images. */
 function* enlarged({ art }: SvgSource, href: string, picture: Picture): Steps<Picture> {
   const { width = 0, height = 0 } = picture.size ?? {};
   const steps = Math.floor(LARGE / Math.max(width, height));
@@ -115,7 +115,7 @@ function* enlarged({ art }: SvgSource, href: string, picture: Picture): Steps<Pi
   return { asset, size: { width: steps * width, height: steps * height } };
 }
 
-/** The root of an SVG file, packed or not; null for other bytes. */
+/** Returns the root of an SVG file, compressed or not; null for other data. */
 function* svgIn(bytes: Uint8Array): Steps<Element | null> {
   if (sniffMime(bytes)) return null;
   let plain = isGzip(bytes) ? null : bytes;
@@ -132,7 +132,7 @@ function* svgIn(bytes: Uint8Array): Steps<Element | null> {
   }
 }
 
-/** Pictures of the program consist of pixels: an SVG in an SVG is drawn by its own shapes instead. */
+/** Converts an SVG inside an `image` element to artwork, since image objects only hold pixels. */
 function* convertInner(
   { art, walk }: SvgSource,
   svg: Element,
@@ -150,7 +150,7 @@ function* convertInner(
   return ids.length ? art.clipToBox([art.group(ids)], box, context.ctm) : [];
 }
 
-/** Where the picture goes in user space; a side that is missing follows from the other. */
+/** Returns the rectangle of an image in user space. A missing side follows from the aspect ratio. */
 function imageBox(element: Element, lengths: Lengths, size: PixelSize | null): Rect | null {
   const read = (name: string) => {
     const text = element.getAttribute(name);

@@ -10,7 +10,7 @@ import { type BasicShape, placeOutlines, shapeOutline } from './shape-outlines';
 import { Lengths, type Steps, type SvgSource, type WalkContext } from './svg-source';
 import { unevenStroke } from './uneven-strokes';
 
-/** Makes paths of a basic shape, with its markers. */
+/** Converts a basic shape to paths, with its markers. */
 export function* convertShape(source: SvgSource, element: Element, context: WalkContext): Steps<string[]> {
   const { art } = source;
   const { ctm, style } = context;
@@ -19,7 +19,7 @@ export function* convertShape(source: SvgSource, element: Element, context: Walk
   if (!outline) return [];
   const { shape } = outline;
   const mapped = placeOutlines(outline.subpaths, ctm);
-  // Few shapes have gradients, patterns or markers, which ask for the outline in its own space.
+  // Only gradients, patterns and markers need the outline in user space, so it is computed on demand.
   let inUserSpace: Subpath[] | undefined;
   const original = () => (inUserSpace ??= shapeOutline(element, lengths)!.subpaths);
   const bounds = () => subpathsBounds(original());
@@ -36,9 +36,9 @@ export function* convertShape(source: SvgSource, element: Element, context: Walk
   if (!area || look.fill) {
     const live = shape && liveShape(shape, ctm);
     if (look.fill && !look.stroke) mapped.forEach(closeOutline);
-    // How a line would be filled doesn't matter.
+    // The fill rule of a single unfilled line has no effect.
     const rule = look.fill || mapped.length > 1 ? fillRuleOf(style) : 'nonzero';
-    // SVG begins round shapes at another point, which only dashes show.
+    // SVG starts round shapes at a different point, which only matters for dashes.
     const own = live && !look.dash.length ? liveShapeOutline(live) : null;
     const outlines = own ? [{ anchors: own, closed: !isLine }] : mapped;
     for (const part of markers.length ? partsAroundMarkers(look, style) : [look]) {
@@ -62,7 +62,7 @@ export function* convertShape(source: SvgSource, element: Element, context: Walk
   return ids.length > 1 ? [art.group(ids)] : ids;
 }
 
-/** The looks of the objects that a shape needs: two where its markers lie between its fill and its stroke. */
+/** Returns the styles of the objects that a shape needs: two if its markers lie between fill and stroke. */
 function partsAroundMarkers(look: PaintStyle, style: ComputedStyle): PaintStyle[] {
   const [first, second] = paintOrderOf(style);
   if (second !== 'markers' || !look.fill || !look.stroke) return [look];
@@ -73,10 +73,10 @@ function partsAroundMarkers(look: PaintStyle, style: ComputedStyle): PaintStyle[
   return first === 'fill' ? parts : parts.reverse();
 }
 
-/** The share of an outline's length that nobody sees missing in a gap. */
+/** Gaps up to this share of the outline's length are invisible. */
 const ONCE = 5e-4;
 
-/** An outline may say how long it shall count as, in which its dashes are measured: 100 for a ring of percents. */
+/** Scales dashes by the `pathLength` attribute, in whose units they are measured. */
 function withStatedLength(element: Element, look: PaintStyle, outline: () => Subpath[]): PaintStyle {
   const stated = look.dash.length ? Number(element.getAttribute('pathLength')) : 0;
   if (!(stated > 0 && stated < Infinity)) return look;
@@ -85,12 +85,12 @@ function withStatedLength(element: Element, look: PaintStyle, outline: () => Sub
   if (!(factor > 0)) return look;
   const dash = look.dash.map(each => each * factor);
   const rest = real - dash.reduce((sum, each) => sum + each, 0);
-  // Dashes that are meant once would begin again at the end, as a dot, as soon as a file rounds them.
+  // A dash pattern that fills the outline exactly once would start again as a dot at the end after rounding.
   if (Math.abs(rest) < ONCE * real) dash[dash.length - 1] += ONCE * real;
   return { ...look, dash, dashOffset: look.dashOffset * factor };
 }
 
-/** Many files leave out the last step of an area, which would be a line to everything that follows an outline. */
+/** Closes an area whose last segment is missing, as in many files. Left open, it would count as a line. */
 function closeOutline(subpath: Subpath): void {
   const { anchors, closed } = subpath;
   if (closed || anchors.length < 3) return;
@@ -102,8 +102,8 @@ function closeOutline(subpath: Subpath): void {
 }
 
 /**
- * Lines without a length are dots as large as the pen. One that is closed has a single anchor, which nothing draws; and
- * many programs draw square ones only where they have some length.
+ * Keeps zero-length lines, which are drawn as dots of the stroke's width. A closed one has a single anchor,
+ * which isn't drawn, and many programs draw square dots only if the line has some length.
  */
 function keepDot(subpath: Subpath, cap: CanvasLineCap): void {
   const { anchors } = subpath;
@@ -116,7 +116,7 @@ function keepDot(subpath: Subpath, cap: CanvasLineCap): void {
   if (cap === 'square') last.x = last.ix = last.ox = last.x + 0.001;
 }
 
-/** The shape as the program keeps it, unless the matrix has bent it into something else. */
+/** Returns the live shape for a basic shape; null if the matrix distorts it into something else. */
 function liveShape(shape: BasicShape, ctm: Matrix): LiveShape | null {
   if (shape.kind === 'line') {
     const [start, end] = [applyMatrix(ctm, shape.x1, shape.y1), applyMatrix(ctm, shape.x2, shape.y2)];

@@ -20,11 +20,11 @@ interface Line extends TextChunk {
   width: number;
 }
 
-/** Makes point texts of a `text` element, with as many lines in each as belong together. */
+/** Converts a `text` element to point texts. Lines that belong together become one text. */
 export function* convertText(source: SvgSource, element: Element, context: WalkContext): Steps<string[]> {
   const chunks = yield* new TextReader(source, context).read(element);
   const paragraphs = paragraphsOf(chunks.map(lineOf), isVertical(context.style));
-  // A gradient runs over the whole element, however many texts it becomes.
+  // A gradient spans the whole element, even if it becomes several texts.
   const frame = paragraphs.map(frameOf).reduce<Rect | null>(unionRect, null)!;
   const ids = paragraphs.map(lines => textOf(source, lines, context, frame));
   return ids.length > 1 ? [source.art.group(ids)] : ids;
@@ -42,7 +42,7 @@ export function alignmentOf(style: ComputedStyle): 'left' | 'center' | 'right' {
   return (anchor === 'end') === (style.direction === 'rtl') ? 'left' : 'right';
 }
 
-/** Characters that are all raised alike stand on a higher line instead. */
+/** Moves a line up if all its characters have the same baseline shift, and removes the shift. */
 function levelled(chunk: TextChunk): TextChunk {
   const [{ char }, ...others] = chunk.runs;
   const shift = char.baselineShift;
@@ -51,24 +51,24 @@ function levelled(chunk: TextChunk): TextChunk {
   return { ...chunk, y: chunk.y - shift, runs };
 }
 
-/** How far a line stands from the one before it; nothing where it begins at another place. */
+/** Returns the distance between two lines; 0 if they start at different positions along the line. */
 function stepBetween(last: Line, line: Line, isColumn: boolean): number {
   const [along, across] = isColumn ? [line.y - last.y, last.x - line.x] : [line.x - last.x, line.y - last.y];
   return Math.abs(along) < ROUNDING ? across : 0;
 }
 
-/** Files round their coordinates. */
+/** Maximum distance of equal coordinates, since files round them. */
 const ROUNDING = 0.002;
-/** What nobody sees between the steps of lines, as a share of their size: files may round these to two digits. */
+/** Maximum difference between line distances, as a share of the font size. Some files round to two digits. */
 const UNEVEN = 0.002;
 
-/** Whether a step is as wide as the first one of a text. */
+/** Returns whether a line distance equals the first one of the text. */
 function isEven(step: number, [first, second]: readonly Line[], isColumn: boolean): boolean {
   const size = first.runs[0].char.fontSize;
   return Math.abs(step - stepBetween(first, second, isColumn)) < Math.max(ROUNDING, size * UNEVEN);
 }
 
-/** Lines of one alignment that stand below each other at even distances are one text; so are columns side by side. */
+/** Groups lines into texts. Lines belong together if they are aligned and evenly spaced; so do columns. */
 function paragraphsOf(lines: readonly Line[], areColumns: boolean): Line[][] {
   const paragraphs: Line[][] = [];
   for (const line of lines) {
@@ -93,7 +93,7 @@ function textOf(source: SvgSource, lines: readonly Line[], context: WalkContext,
   const [first] = lines;
   const isColumn = isVertical(context.style);
   const steps = lines.length - 1;
-  // The whole way tells more than a single step, which is rounded.
+  // The average over all lines is more precise than a single distance, which is rounded.
   const leading = steps
     ? Math.round((stepBetween(first, lines[steps], isColumn) / steps) * 1000) / 1000
     : null;
@@ -107,7 +107,8 @@ function textOf(source: SvgSource, lines: readonly Line[], context: WalkContext,
   for (const [i, line] of lines.entries())
     for (const [k, run] of line.runs.entries()) {
       const end = k === line.runs.length - 1 && i < lines.length - 1 ? '\n' : '';
-      // Spaces before a line break are left over from the file; only centred lines would show them.
+      // Removes trailing spaces before line breaks, which the file only has for its layout. Centered lines
+      // keep them, since they affect their position.
       const words = end && first.align === 'left' ? run.text.trimEnd() : run.text;
       text += words + end;
       const { char, paints } = look(run);
@@ -131,7 +132,10 @@ function textOf(source: SvgSource, lines: readonly Line[], context: WalkContext,
   return source.art.add(hasStrokeFirst(context.style) ? withStrokeBelow(sized) : sized);
 }
 
-/** Text that runs along a line; without `align` it would be centred or right-aligned on what follows its start. */
+/**
+ * Returns the fields for text on a path. Centered and right-aligned text keeps its alignment only if its
+ * anchor is at the center or end of the path.
+ */
 function alongPath({ align, width }: Line, path: TextPath): Partial<TextNode> {
   const { anchors, closed, isFlipped, length, start } = path;
   const isWhole =
@@ -146,7 +150,7 @@ function alongPath({ align, width }: Line, path: TextPath): Partial<TextNode> {
   };
 }
 
-/** About where the lines are drawn: what gradients measure themselves by. */
+/** Returns the approximate bounds of the lines, to which gradients are relative. */
 function frameOf(lines: readonly Line[]): Rect {
   const [{ x, y, align, runs }] = lines;
   const { ascent, descent } = fontMetrics(runs[0].char);

@@ -16,17 +16,17 @@ import {
   type WalkContext,
 } from './svg-source';
 
-/** References that stand deeper in each other are left out. */
+/** References nested deeper than this are ignored. */
 const MAX_USES = 24;
 
-/** The group that a symbol of the file was shown as, by which such groups can become instances of one symbol. */
+/** Noted on groups that show a symbol of the file, so that they can become instances of one symbol. */
 export interface ImportedSymbol {
   /** Equal for groups that show the same symbol at the same size and in the same colors. */
   key: string;
   name: string;
   /** From the symbol's coordinates to the document. */
   m: Matrix;
-  /** The file only defines it, so that no instance is to be made. */
+  /** The symbol is defined but never shown, so no instance is created. */
   isUnused?: boolean;
 }
 
@@ -36,7 +36,7 @@ declare module '../../../core/document/node' {
   }
 }
 
-/** Shows an `svg` element that stands in another one. */
+/** Converts a nested `svg` element. */
 export function convertViewport(source: SvgSource, element: Element, context: WalkContext): Steps<string[]> {
   const lengths = new Lengths(context, context.style);
   const given = (name: string) => element.getAttribute(name);
@@ -48,7 +48,10 @@ export function convertViewport(source: SvgSource, element: Element, context: Wa
   });
 }
 
-/** What stands in an inner `svg` or a symbol, shown in a box and cut off there unless the style says otherwise. */
+/**
+ * Converts the content of a nested `svg` or a symbol, fitted into a box and clipped to it unless the style
+ * says otherwise.
+ */
 function* viewport(source: SvgSource, element: Element, context: WalkContext, box: Rect): Steps<string[]> {
   const { x, y, w, h } = box;
   if (!(w > 0 && h > 0)) return [];
@@ -61,7 +64,7 @@ function* viewport(source: SvgSource, element: Element, context: WalkContext, bo
   return ids.length && isCutOff(context.style) ? source.art.clipToBox(ids, box, context.ctm) : ids;
 }
 
-/** Shows again what a `use` element refers to. */
+/** Converts the element that a `use` element refers to. */
 export function* convertUse(source: SvgSource, element: Element, context: WalkContext): Steps<string[]> {
   const { art } = source;
   const target = source.target(element);
@@ -86,7 +89,8 @@ export function* convertUse(source: SvgSource, element: Element, context: WalkCo
       ? useViewport(source, element, target, within)
       : source.walk.convertElement(source, target, within);
   let look: PaintStyle | undefined;
-  // Gradients and patterns of the reference run over all that it shows, which has to be made first to measure it.
+  // Gradients and patterns of the reference span all of its content, which must be converted once to measure
+  // it.
   const bounds = () => {
     const made = atOnce(show(inner));
     const box = art.boundsIn(invertMatrix(context.ctm), made);
@@ -97,7 +101,7 @@ export function* convertUse(source: SvgSource, element: Element, context: WalkCo
   return yield* show({ ...inner, shown });
 }
 
-/** Shows a symbol or an `svg` of the file at the size that the `use` element wants. */
+/** Converts a referenced symbol or `svg` at the size that the `use` element states. */
 function* useViewport(
   source: SvgSource,
   element: Element,

@@ -8,10 +8,10 @@ import { effectsOf } from './filters';
 import { applyMask } from './masks';
 import type { Steps, SvgSource, WalkContext } from './svg-source';
 
-/** What holds artwork that would blend with what lies beneath it. */
+/** Elements that can isolate the blending of their contents. */
 const CONTAINERS = new Set(['svg', 'g', 'a', 'switch', 'use', 'symbol']);
 
-/** Gives what an element became its opacity, blend mode, isolation, filter, clipping and mask. */
+/** Applies an element's opacity, blend mode, isolation, filter, clip path and mask to its nodes. */
 export function* decorate(
   source: SvgSource,
   element: Element,
@@ -44,7 +44,7 @@ export function* decorate(
   return ids;
 }
 
-/** Whether an element has looks that hold for all in it together. */
+/** Returns whether a style has properties that apply to an element as a whole. */
 export function isDecorated(style: ComputedStyle): boolean {
   return (
     parseOpacity(style.opacity) < 1 ||
@@ -53,7 +53,7 @@ export function isDecorated(style: ComputedStyle): boolean {
   );
 }
 
-/** Whether nothing in an element blends with what lies beneath it. */
+/** Returns whether the contents of an element don't blend with the artwork below it. */
 export function isIsolated({ isolation }: ComputedStyle): boolean {
   return isolation === 'isolate';
 }

@@ -4,8 +4,8 @@ import { type ComputedStyle, SVG_STYLE_DEFAULTS } from './computed-style';
 import { elementTransform, type SvgSource, type Viewport } from './svg-source';
 
 /**
- * The style of an element by those around it in the file. What patterns, markers, masks and clipping paths show inherits
- * from there, not from where it is used. Nothing outside of `top` counts, if given.
+ * Returns the style of an element at its place in the file. The contents of patterns, markers, masks and clip
+ * paths inherit from there, not from the element that uses them. Ancestors of `top` are ignored.
  */
 export function styleWhereDefined(source: SvgSource, element: Element, top?: Element): ComputedStyle {
   const line: Element[] = [];
@@ -16,7 +16,10 @@ export function styleWhereDefined(source: SvgSource, element: Element, top?: Ele
   return line.reduceRight((style, each) => source.styleOf(each, style), SVG_STYLE_DEFAULTS);
 }
 
-/** How gradients or patterns that refer to each other are laid out: the first one that says it decides. */
+/**
+ * Returns the transform of a gradient or pattern. In a chain of references, the first element that has one
+ * wins.
+ */
 export function chainTransform(
   source: SvgSource,
   chain: readonly Element[],

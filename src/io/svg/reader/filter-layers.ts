@@ -3,29 +3,32 @@ import { resolveSvgColor } from '../../../engines/svg/svg-color';
 import { FEATHER_STEPS } from '../feather-steps';
 
 export interface Tint {
-  /** Null keeps the colours of the object. */
+  /** Null keeps the colors of the object. */
   color: string | null;
   opacity: number;
 }
 
-/** The shape of the filtered object as a step of the filter shows it: moved, softened, in one colour, cut. */
+/** A copy of the filtered object as one step of the filter draws it: moved, blurred, colored or clipped. */
 export interface FilterLayer extends Tint {
   x: number;
   y: number;
   deviation: number;
-  /** It shows where the shape is not. */
+  /** Shows the area outside the shape. */
   isInverse: boolean;
-  /** It shows within the object alone. */
+  /** Visible only inside the object. */
   isInside: boolean;
   /** How much darker than the object it is, from 0 to 1. */
   darkness: number;
   /** The CSS name of its blend mode. */
   mode: string;
-  /** It is cut off softly, by the object blurred this far. */
+  /** The blur radius of the object's edge, by which the layer is faded out. */
   feather: number;
 }
 
-/** What a step results in: layers from bottom to top, or one colour everywhere. Null is what can't be told so. */
+/**
+ * The result of a filter step: layers from bottom to top, or one color everywhere. Null if it can't be
+ * expressed this way.
+ */
 type Result = readonly FilterLayer[] | Tint | null;
 
 const OBJECT: FilterLayer = {
@@ -34,7 +37,7 @@ const OBJECT: FilterLayer = {
 };
 const SILHOUETTE: FilterLayer = { ...OBJECT, color: '#000000' };
 
-/** The layers that a filter draws, step by step; `isWhole` is false where some of its steps draw something else. */
+/** Returns the layers that a filter draws. `isWhole` is false if some steps draw something else. */
 export function filterLayers(steps: readonly Element[]): { layers: FilterLayer[]; isWhole: boolean } {
   const results = new Map<string, Result>([
     ['SourceGraphic', [OBJECT]],
@@ -47,7 +50,7 @@ export function filterLayers(steps: readonly Element[]): { layers: FilterLayer[]
   const input = (step: Element, name = 'in'): Result => results.get(step.getAttribute(name) ?? '') ?? last;
   for (const step of steps) {
     last = resultOf(step, input);
-    // What goes on with a step that can't be told goes on without it.
+    // Later steps continue without the result of an unsupported one.
     if (!last) [last, isWhole] = [[], false];
     const name = step.getAttribute('result');
     if (name) results.set(name, last);
@@ -63,7 +66,7 @@ function resultOf(step: Element, input: (step: Element, name?: string) => Result
       return floodOf(step, '#000000');
     case 'feGaussianBlur': {
       const [x = 0, y = x] = parseNumberList(step.getAttribute('stdDeviation'));
-      // A streak is no blur of the program.
+      // A blur in mainly one direction has no equivalent effect.
       if (3 * Math.min(x, y) < Math.max(x, y)) return null;
       const more = (x + y) / 2;
       return each(first(), layer => ({ ...layer, deviation: Math.hypot(layer.deviation, more) }));
@@ -110,7 +113,7 @@ function each(result: Result, change: (layer: FilterLayer) => FilterLayer): Resu
 
 function over(below: Result, above: Result): Result {
   if (!below || !above) return null;
-  // A see-through ground is only there for the steps that follow.
+  // A transparent flood has no effect here.
   const [a, b] = [below, above].map(result => (isTint(result) ? (result.opacity > 0 ? null : []) : result));
   return a && b && [...a, ...b];
 }
@@ -128,7 +131,7 @@ function composed(step: Element, first: Result, second: Result): Result {
   return k(3) < 0 ? outOf(first, second) : over(second, first);
 }
 
-/** The one layer of a result. */
+/** Returns the layer of a result that has exactly one. */
 function single(result: Result): FilterLayer | null {
   return result && !isTint(result) && result.length === 1 ? result[0] : null;
 }
@@ -137,7 +140,7 @@ function isUnmoved({ x, y, deviation, isInverse }: FilterLayer): boolean {
   return !x && !y && !deviation && !isInverse;
 }
 
-/** What the first shows where the second is. */
+/** Returns the first result clipped to the second. */
 function within(first: Result, second: Result): Result {
   if (isTint(first)) return each(second, layer => tinted(layer, first));
   const [shown, area] = [single(first), single(second)];
@@ -149,12 +152,12 @@ function within(first: Result, second: Result): Result {
   return [{ ...area, ...tintOf(shown), isInside: true }];
 }
 
-/** What the first shows where the second is not. */
+/** Returns the first result without the area of the second. */
 function outOf(first: Result, second: Result): Result {
   if (isTint(first)) return each(second, layer => ({ ...tinted(layer, first), isInverse: !layer.isInverse }));
   const [shown, area] = [single(first), single(second)];
   if (!shown || !area) return null;
-  // The object lies over what is cut out of its shadow.
+  // The object is drawn above its shadow anyway, so it needn't be cut out.
   if (isUnmoved(area)) return isUnmoved(shown) ? [] : [shown];
   return isUnmoved(shown) ? [{ ...area, ...tintOf(shown), isInverse: true, isInside: true }] : null;
 }
@@ -171,11 +174,14 @@ function tintOf({ color, opacity }: Tint): Tint {
   return { color, opacity };
 }
 
-/** A matrix that gives everything one colour, or only makes it more or less opaque. */
+/**
+ * Applies a color matrix that results in a single color, or only changes the opacity. Returns null for any
+ * other.
+ */
 function recoloured(step: Element, result: Result): Result {
   const values = parseNumberList(step.getAttribute('values'));
   if ((step.getAttribute('type') ?? 'matrix') !== 'matrix' || values.length !== 20) return null;
-  // What gives soft shapes a new edge, or sees through by colour, is neither.
+  // Matrices that sharpen soft edges or derive opacity from color are neither.
   if ((values[18] && values[19]) || values[15] || values[16] || values[17]) return null;
   const rows = [0, 5, 10].map(start => values.slice(start, start + 5));
   const opacity = Math.min(1, Math.max(0, values[18] || values[19]));
@@ -187,12 +193,15 @@ function recoloured(step: Element, result: Result): Result {
   return each(result, layer => tinted(layer, { color: color ?? layer.color, opacity }));
 }
 
-/** Turns a shape inside out, makes it see-through, or darkens it. */
+/**
+ * Applies `feComponentTransfer` if it inverts a shape, changes its opacity, or darkens it. Returns null
+ * otherwise.
+ */
 function transferred(step: Element, result: Result): Result {
   const channel = (name: string) =>
     [...step.children].findLast(({ localName }) => localName === `feFunc${name}`);
   const [red, green, blue] = ['R', 'G', 'B'].map(name => shareLeft(channel(name)));
-  // Brighter colours, contrasts and tints are no shadow.
+  // Different factors, or brighter colors, are no shadow.
   if (red === null || red !== green || red !== blue) return null;
   const darkened = each(result, layer => ({ ...layer, darkness: 1 - (1 - layer.darkness) * red }));
   const alpha = channel('A');
@@ -203,7 +212,7 @@ function transferred(step: Element, result: Result): Result {
   return opacity === null ? null : each(darkened, layer => ({ ...layer, opacity: layer.opacity * opacity }));
 }
 
-/** Whether a function is a step by which the program's own files fade an object towards its edges. */
+/** Returns whether a function is one of the steps by which this program's files feather an object. */
 function isFeathering(channel: Element | undefined): boolean {
   const value = (name: string) => numberOr(channel?.getAttribute(name), 0);
   return Object.values(FEATHER_STEPS).some(
@@ -211,7 +220,7 @@ function isFeathering(channel: Element | undefined): boolean {
   );
 }
 
-/** The share from 0 to 1 to which a function lowers all values of its channel alike; null for any other function. */
+/** Returns the factor from 0 to 1 by which a function scales its channel; null for any other function. */
 function shareLeft(channel: Element | undefined): number | null {
   const type = channel?.getAttribute('type') ?? 'identity';
   if (!channel || type === 'identity') return 1;

@@ -13,8 +13,8 @@ import { type FilterLayer, filterLayers } from './filter-layers';
 import { Lengths, type SvgSource } from './svg-source';
 
 /**
- * The program's own effects of an element: those that the writer noted down beside the filter, or else what the filter
- * draws. `ctm` brings lengths to points; `made` is what the element became.
+ * Returns the effects of an element: those that the writer noted, or else those that match its filter. `ctm`
+ * converts lengths to points; `made` are the nodes of the element.
  */
 export function effectsOf(
   source: SvgSource,
@@ -39,14 +39,14 @@ export function effectsOf(
   const units = boxUnits(source, ctm, made);
   const box = units && { x: units[4], y: units[5], w: units[0], h: units[3] };
   const top = layers.findLast(layer => !layer.isInside);
-  // Effects follow each other, so that no shadow is sharper than its object.
+  // Effects are applied in sequence, so a shadow can't be sharper than its object.
   const isSharper = layers.some(({ deviation }) => deviation < (top?.deviation ?? 0));
-  // Inner glows of the program come from all sides: people see it where a shadow lies further aside than it is soft.
+  // Inner glows are centered, so an inner shadow whose offset exceeds its blur can't be one.
   const isAside = layers.some(({ isInside, x, y, deviation }) => isInside && Math.hypot(x, y) > deviation);
   const isKnown = isWhole && top && isObject(top) && !isSharper && !isAside;
   if (isKnown && !(box && isCut(filter, layers, box)))
     return effectsOfLayers(layers).map(effect => shadowAlong(ctm, scaledEffects([effect], scale)[0]));
-  // What only the filter itself can tell, with the box of the object that its numbers are meant for.
+  // Keeps the original filter as an effect, with the bounding box that its numbers refer to.
   const kept = normalizeEffect({
     ...{ type: 'svgFilter', name: nameOfFilter(filter) || filter.id, box, scale, axes: axesOf(ctm, scale) },
     markup: markupOf(inUserUnits(filter, new Lengths(source, style))),
@@ -55,13 +55,13 @@ export function effectsOf(
   return kept ? [kept] : [];
 }
 
-/** Where the axes of a space lead on the page, without its scale; null for upright ones. */
+/** Returns the directions of a space's axes on the page, without scale; null if they are unrotated. */
 function axesOf(ctm: Matrix, scale: number): number[] | null {
   const axes = ctm.slice(0, 4).map(value => value / scale);
   return axes.some((value, i) => Math.abs(value - [1, 0, 0, 1][i]) > 1e-3) ? axes : null;
 }
 
-/** Shadows fall in a direction of the page. */
+/** Converts a shadow's offset to page directions. */
 function shadowAlong(ctm: Matrix, effect: Effect): Effect {
   const { x, y } = effect;
   if (typeof x !== 'number' || typeof y !== 'number') return effect;
@@ -71,19 +71,22 @@ function shadowAlong(ctm: Matrix, effect: Effect): Effect {
 
 const PLACES = ['x', 'y', 'width', 'height'] as const;
 
-/** Whether a filter shows less of its layers than shadows and blurs of the program would, or only a part of a step. */
+/**
+ * Returns whether a filter region or a step's subregion clips the layers visibly, which shadows and blurs of
+ * the program can't do.
+ */
 function isCut(filter: Element, layers: readonly FilterLayer[], box: Rect): boolean {
   const isWhole = (step: Element) =>
     PLACES.every(name => /^$|^(0|100)%$/.test(step.getAttribute(name) ?? ''));
   const isInBox = filter.getAttribute('primitiveUnits') === 'objectBoundingBox';
   if (isInBox || ![...filter.children].every(isWhole)) return true;
-  // Where nobody chose a region, nobody wants shadows to end at it.
+  // Default regions clip unintentionally, so they are ignored.
   if (!PLACES.some(name => filter.hasAttribute(name))) return false;
   const placed = { filter: readFilter(filter), box, scale: 1 };
   const { region } = new FilterSpace(placed, { k: 1, ox: 0, oy: 0, bounds: box });
   return layers.some(({ x, y, deviation, isInside }) => {
     if (isInside) return false;
-    // Further out nobody misses anything.
+    // The blur is invisible beyond this distance.
     const [left, top] = [x - 1.5 * deviation, y - 1.5 * deviation];
     const [right, bottom] = [x + box.w + 1.5 * deviation, y + box.h + 1.5 * deviation];
     const isIn = region.x <= left + 1 && region.y <= top + 1;
@@ -91,7 +94,10 @@ function isCut(filter: Element, layers: readonly FilterLayer[], box: Rect): bool
   });
 }
 
-/** The filter with the colours of its floods and lights as attributes, also those that a style or the text colour says. */
+/**
+ * Returns the filter with all flood and light colors as attributes, including those from styles and
+ * `currentColor`.
+ */
 function withPlainColors(source: SvgSource, filter: Element): Element {
   const steps = [...filter.children];
   if (!steps.some(isColored)) return filter;
@@ -112,7 +118,7 @@ function isColored({ localName }: Element): boolean {
   return /^fe(?:Flood|DropShadow|DiffuseLighting|SpecularLighting)$/.test(localName);
 }
 
-/** A copy whose places are plain numbers: nobody else knows how large the drawing is that shares are meant of. */
+/** Returns a copy with absolute coordinates, since percentages refer to the size of the original drawing. */
 function inUserUnits(filter: Element, lengths: Lengths): Element {
   const copy = filter.cloneNode(true) as Element;
   const convert = (element: Element) => {
@@ -127,7 +133,7 @@ function inUserUnits(filter: Element, lengths: Lengths): Element {
   return copy;
 }
 
-/** What a file says as JSON; an empty record for what can't be read. */
+/** Parses JSON from a file. Returns an empty record for invalid text. */
 export function parsedData(text: string | null): unknown {
   try {
     return JSON.parse(text ?? '') ?? {};
@@ -136,7 +142,7 @@ export function parsedData(text: string | null): unknown {
   }
 }
 
-/** The effects of a list from outside that the program knows, each made sound. */
+/** Returns the valid effects of an untrusted list. */
 export function soundEffects(list: unknown): Effect[] {
   if (!Array.isArray(list)) return [];
   return list.flatMap(effect =>
@@ -157,10 +163,10 @@ function effectsOfLayers(layers: readonly FilterLayer[]): Effect[] {
   return effects;
 }
 
-/** What is cut to the inside is light or shade in the object, everything else a shadow behind it. */
+/** Converts a layer to an effect: an inner glow if it is inside the object, else a shadow. */
 function effectOf({ mode, ...layer }: FilterLayer, objectDeviation: number): Effect {
   const { x, y, color, opacity, isInside, isInverse, darkness } = layer;
-  // Effects follow each other: the shadow of a blurred object is soft by itself.
+  // Effects are applied in sequence, so the object's own blur already softens its shadow.
   const deviation = Math.sqrt(Math.max(0, layer.deviation ** 2 - objectDeviation ** 2));
   const blending = { mode: BLEND_MODES.get(mode) ?? 'normal' };
   if (isInside)

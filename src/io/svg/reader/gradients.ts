@@ -17,8 +17,8 @@ const GRADIENTS = ['linearGradient', 'radialGradient'];
 const MAX_CHAIN = 12;
 
 /**
- * A gradient of the file as the program keeps it, in document points; null for one without stops, or without a box to
- * measure itself by, such as that of an upright line.
+ * Converts a gradient of the file, in document points. Returns null if it has no stops, or if it needs a
+ * bounding box that has no area, such as that of a vertical line.
  */
 export function readGradient(
   source: SvgSource,
@@ -42,9 +42,9 @@ export function readGradient(
   const viewport = isInBox ? { width: 1, height: 1 } : source;
   const matrix = multiplyMatrix(space, chainTransform(source, chain, viewport, 'gradientTransform'));
 
-  /** Those of the other kind have no coordinates to share. */
+  /** Gradients of the other type only share their stops, not their coordinates. */
   const alike = chain.filter(({ localName }) => localName === element.localName);
-  /** A coordinate, by default a share of the box or of the outermost viewport. */
+  /** Reads a coordinate. `missing` is its default as a share of the box or the outermost viewport. */
   const read = (name: string, missing: number, ref: number) => {
     const fallback = isInBox ? missing : missing * ref;
     const text = chainAttribute(alike, name);

@@ -23,24 +23,24 @@ import type { LiveShape, Matrix, Rect, Subpath } from '../../../core/geometry/ty
 import { VirtualDocument } from '../../../core/live/virtual-document';
 import type { PatternSwatch } from '../../../engines/paint/pattern-definitions';
 
-/** More elements than that are left out: a small file can repeat itself without end. */
+/** Further elements are left out, since a small file can repeat itself endlessly. */
 const MAX_SVG_ELEMENTS = 250_000;
 
 const BARE = { fill: null, stroke: null };
 
-/** What has been made of a file so far. */
+/** The artwork that has been imported so far. */
 export class ImportedArtwork {
   readonly nodes = new Map<string, Node>();
   readonly assets = new Map<string, Asset>();
-  /** Full sentences in the order in which they first came up. */
+  /** Full sentences in the order in which they first occurred. */
   readonly warnings = new Set<string>();
-  /** Paints of one colour by what files call it: thousands of shapes share them. */
+  /** Solid paints by their text in the file, since thousands of shapes share them. */
   readonly colors = new Map<string, SolidPaint | null>();
-  /** Patterns of the document, by what they show. */
+  /** Patterns of the document, by a key of their artwork. */
   readonly patterns = new Map<string, PatternSwatch>();
-  /** Groups that the file has as layers within layers. */
+  /** Groups that are sublayers in the file. */
   readonly sublayers = new Set<string>();
-  /** How many elements were entered. */
+  /** The number of elements converted so far. */
   count = 0;
   private readonly assetIds = new Map<string, string>();
   private readonly view = new VirtualDocument(Document.create(), this.nodes);
@@ -49,7 +49,7 @@ export class ImportedArtwork {
     this.warnings.add(text);
   }
 
-  /** Counts an element; false once there are too many. */
+  /** Counts an element. Returns false if there are too many. */
   enter(): boolean {
     if (++this.count <= MAX_SVG_ELEMENTS) return true;
     this.warn('The file is very large; only part of it was imported.');
@@ -61,7 +61,7 @@ export class ImportedArtwork {
     return node.id;
   }
 
-  /** Takes artwork out again, each with all that is in it. */
+  /** Removes nodes with their descendants and returns them as subtrees. */
   take(ids: readonly string[]): Subtree[] {
     return ids.map(root => {
       const nodes: Node[] = [];
@@ -76,7 +76,7 @@ export class ImportedArtwork {
     });
   }
 
-  /** Nobody else has seen the record yet, so that it can change in place. */
+  /** Changes a record in place, which is safe because nothing else uses it yet. */
   update(id: string, patch: NodePatch): void {
     Object.assign(this.nodes.get(id)!, patch);
   }
@@ -90,7 +90,8 @@ export class ImportedArtwork {
   }
 
   /**
-   * The bounds in another space; `matrix` leads there from the document. As files see it, clipping makes nothing smaller.
+   * Returns the bounds in another space, to which `matrix` leads from the document. As defined by SVG,
+   * clipping doesn't reduce them.
    */
   boundsIn(matrix: Matrix, ids: readonly string[]): Rect | null {
     return ids.reduce<Rect | null>((sum, id) => {
@@ -101,7 +102,7 @@ export class ImportedArtwork {
     }, null);
   }
 
-  /** What a group holds that does nothing but hold it together, which is then gone; else the same ids. */
+  /** Removes a group that has no effect of its own and returns its children; else returns the same ids. */
   ungrouped(ids: string[]): string[] {
     const only = ids.length === 1 ? this.nodes.get(ids[0])! : null;
     if (only?.type !== 'group' || only.importedSymbol || !isPlain(only)) return ids;
@@ -110,7 +111,7 @@ export class ImportedArtwork {
     return only.children;
   }
 
-  /** One path, or a compound path where several outlines or the fill rule need one. */
+  /** Adds a path, or a compound path if there are several outlines or the fill rule matters. */
   path(
     subpaths: readonly Subpath[],
     fillRule: CompoundNode['fillRule'],
@@ -124,7 +125,7 @@ export class ImportedArtwork {
     return this.add(createCompound(members, style, { fillRule }));
   }
 
-  /** The id of a picture's data; each picture is kept once, whatever shows it. */
+  /** Returns the asset id of an image. Each image is stored once. */
   assetFor(href: string, asset: Asset): string {
     let id = this.assetIds.get(href);
     if (!id) {
@@ -135,12 +136,12 @@ export class ImportedArtwork {
     return id;
   }
 
-  /** Shows of some nodes only what lies inside the outlines. */
+  /** Clips nodes to outlines. */
   clip(ids: string[], subpaths: readonly Subpath[], fillRule: CompoundNode['fillRule']): string {
     return this.clipWith(ids, this.path(subpaths, fillRule));
   }
 
-  /** Shows of some nodes only what lies inside another one. */
+  /** Clips nodes to another node. */
   clipWith(ids: string[], clipId: string): string {
     const [only, ...others] = ids.map(id => this.nodes.get(id)!);
     if (!others.length && only.type === 'group' && isPlain(only)) {
@@ -150,7 +151,7 @@ export class ImportedArtwork {
     return this.group([...ids, clipId], { clip: true });
   }
 
-  /** Shows some nodes as far as others are bright, which are taken out of the artwork. */
+  /** Masks nodes by the brightness of others, which are removed from the artwork. */
   mask(ids: string[], shapes: string[], options: Partial<OpacityMask> = {}): string {
     const masked = ids.length > 1 || this.nodes.get(ids[0])!.opacityMask ? this.group(ids) : ids[0];
     const [art] = this.take([shapes.length > 1 ? this.group(shapes) : shapes[0]]);
@@ -158,14 +159,14 @@ export class ImportedArtwork {
     return masked;
   }
 
-  /** The bounds with strokes and effects. */
+  /** Returns the bounds including strokes and effects. */
   paintedBounds(ids: readonly string[]): Rect | null {
     return idsBounds(this.view, ids, true);
   }
 
   /**
-   * Cuts off what reaches beyond a box, which a matrix has put into the document. `painted` is the box around the artwork
-   * if its strokes count, too.
+   * Clips nodes to a rectangle that `matrix` places in the document, unless they fit into it. `painted` are
+   * their bounds if strokes count, too.
    */
   clipToBox(ids: string[], box: Rect, matrix: Matrix, painted?: Rect | null): string[] {
     const back = invertMatrix(matrix);
@@ -177,22 +178,28 @@ export class ImportedArtwork {
   }
 }
 
-/** Whether the upright box around artwork says little of how far it reaches along the axes of a matrix. */
+/**
+ * Returns whether a matrix rotates or slants, so that upright bounds tell little about the extent along its
+ * axes.
+ */
 function isTurned([a, b, c, d]: Matrix): boolean {
   const isSmall = (value: number) => Math.abs(value) < 1e-9;
   return !(isSmall(b) && isSmall(c)) && !(isSmall(a) && isSmall(d));
 }
 
-/** What has to come in its turn among the effects, clippings and masks of a node. */
+/** Properties that depend on the order in which effects, clipping and masks are applied. */
 type Decorations = Pick<GroupNode, 'clip' | 'opacity' | 'effects' | 'blendMode' | 'opacityMask'>;
 
-/** Whether an object or group does nothing yet that would have to come after a clipping or an effect. */
+/**
+ * Returns whether an object or group has no such properties yet, so that a clipping or effect can be added to
+ * it directly.
+ */
 export function isPlain(node: Partial<Decorations>): boolean {
   const { clip, opacity = 1, effects, blendMode = 'normal', opacityMask } = node;
   return !clip && opacity === 1 && !effects?.length && blendMode === 'normal' && !opacityMask;
 }
 
-/** The outline of a rectangle where a matrix puts it. */
+/** Returns the outline of a rectangle, transformed by a matrix. */
 export function boxOutline({ x, y, w, h }: Rect, matrix?: Matrix): Subpath {
   const anchors = roundedRectAnchors(x, y, w, h);
   return { anchors: matrix ? transformAnchors(anchors, matrix) : anchors, closed: true };

@@ -7,13 +7,13 @@ const SVG = 'http://www.w3.org/2000/svg';
 
 export interface LooseSymbols {
   ids: string[];
-  /** What the view boxes of all symbols take up side by side. */
+  /** The area of all symbols, laid out in a grid. */
   sheet: Rect;
 }
 
 /**
- * Artwork for the symbols that a file defines and doesn't show: hidden where it shows something else, so that they only
- * join the document's symbols, and side by side in a file that consists of nothing but symbols.
+ * Converts the symbols that a file defines but never shows. If the file has other artwork, they are hidden
+ * and only join the document's symbols. If it has none, they are laid out in a grid.
  */
 export function* looseSymbols(
   source: SvgSource,

@@ -8,7 +8,7 @@ import { Lengths, type Steps, type SvgSource, viewBoxOf, type WalkContext } from
 
 type Place = 'start' | 'mid' | 'end';
 
-/** A point of an outline, with the directions in degrees in which the line comes and goes. */
+/** A point of an outline, with the directions of the incoming and outgoing line in degrees. */
 interface Vertex extends Point {
   incoming: number | null;
   outgoing: number | null;
@@ -21,7 +21,7 @@ interface PlacedMarker {
   marker: Element;
 }
 
-/** The markers that a style puts on a shape. */
+/** Returns the markers of a shape with the given style. */
 export function markersOf(source: SvgSource, { style, uses }: WalkContext): PlacedMarker[] {
   if (!style['marker-start'] && !style['marker-mid'] && !style['marker-end']) return [];
   const markers = PLACES.flatMap(place => {
@@ -31,7 +31,7 @@ export function markersOf(source: SvgSource, { style, uses }: WalkContext): Plac
   return markers.some(({ marker }) => uses.has(marker)) ? [] : markers;
 }
 
-/** The artwork of the markers of a shape, whose outlines are in its user space. */
+/** Converts the markers of a shape. The outlines are in its user space. */
 export function* convertMarkers(
   source: SvgSource,
   markers: readonly PlacedMarker[],
@@ -76,7 +76,7 @@ function* drawMarker(
     translateMatrix(vertex.x, vertex.y),
     turnOf(given('orient') ?? '', place, vertex),
     scaleMatrix(scale),
-    // The reference point is one of the content, the size one of what it is fitted into.
+    // The reference point is in the marker's content space, while its size is that of the marker's viewport.
     [fit[0], fit[1], fit[2], fit[3], 0, 0] as Matrix,
     reference,
   ].reduce(multiplyMatrix, context.ctm);
@@ -121,7 +121,7 @@ function outgoingAngle({ x, y, ox, oy }: Anchor, after: Anchor): number | null {
   return firstAngle([ox - x, oy - y], [after.ix - x, after.iy - y], [after.x - x, after.y - y]);
 }
 
-/** The direction of the first that has one. */
+/** Returns the angle in degrees of the first direction that has a length. */
 function firstAngle(...directions: [dx: number, dy: number][]): number | null {
   const found = directions.find(([dx, dy]) => Math.hypot(dx, dy) > 1e-9);
   return found ? (Math.atan2(found[1], found[0]) * 180) / Math.PI : null;

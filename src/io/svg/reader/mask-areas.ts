@@ -12,7 +12,10 @@ interface Area {
   rule: CompoundNode['fillRule'];
 }
 
-/** What a mask shows, if that is white shapes, or a single one with black holes; null for any other mask. */
+/**
+ * Returns the visible area of a mask that consists of white shapes, or of one white shape with black holes;
+ * null for any other mask.
+ */
 export function shownArea(art: ImportedArtwork, ids: readonly string[]): Area | null {
   const shapes = plainShapes(art, ids)?.filter(({ tone }) => tone !== 'none');
   const firstBlack = shapes?.findIndex(({ tone }) => tone === 'black') ?? 0;
@@ -34,7 +37,7 @@ export function shownArea(art: ImportedArtwork, ids: readonly string[]): Area | 
   return areHoles ? { subpaths: [...white, ...holes], rule: 'evenodd' } : null;
 }
 
-/** The filled outlines in artwork; null where there is more to see than these. */
+/** Returns the filled outlines of artwork; null if it contains anything else. */
 function plainShapes(art: ImportedArtwork, ids: readonly string[]): (Area & { tone: Tone })[] | null {
   const shapes: (Area & { tone: Tone })[] = [];
   for (const id of ids) {
@@ -58,7 +61,7 @@ function isPlain({ stroke, effects, opacityMask, blendMode = 'normal', opacity =
   return isWhole && !stroke && !effects?.length && !opacityMask && blendMode === 'normal';
 }
 
-/** What a mask makes of a shape. */
+/** Returns the effect of a shape inside a mask. */
 export function toneOf({ fill, opacity = 1 }: Node): Tone {
   if (!fill) return 'none';
   if (fill.type !== 'solid') return 'other';

@@ -9,11 +9,12 @@ import type { ImportedArtwork } from './imported-artwork';
 import { shownArea, toneOf } from './mask-areas';
 import { Lengths, type Steps, type SvgSource, type WalkContext } from './svg-source';
 
-/** The program's own masks have a ground of one colour that reaches far beyond any drawing. */
+/** Masks written by this program begin with a background rectangle of at least this size. */
 const GROUND_SIZE = 100_000;
 
 /**
- * Gives what an element became its `mask`: a clipping path where that shows the same, an opacity mask otherwise.
+ * Applies an element's `mask` to its nodes: as a clipping path if that looks the same, else as an opacity
+ * mask.
  */
 export function* applyMask(
   source: SvgSource,
@@ -47,7 +48,7 @@ export function* applyMask(
   if (shapes.length && region) shapes = art.clipToBox(shapes, region, context.ctm);
   if (shapes.length && isGiven(style.mask))
     shapes = yield* applyMask(source, style.mask, shapes, { ...context, uses });
-  // Nothing is painted white, so that nothing shows.
+  // An empty mask hides everything.
   if (!shapes.length) return [];
   if (style['mask-type'] === 'alpha') paintWhite(art, shapes);
   const ground = groundTone(art, shapes[0]);
@@ -55,7 +56,10 @@ export function* applyMask(
   return [art.mask(ids, shapes, { clip: ground !== 'white', ...(inverted && { invert: true }) })];
 }
 
-/** The group in a mask whose brightness is turned around, if it holds nothing else; so the program writes them. */
+/**
+ * Returns the group with inverted brightness if a mask consists of one. This program writes inverted masks
+ * that way.
+ */
 function invertedContent(source: SvgSource, mask: Element, style: ComputedStyle): Element | null {
   const group = mask.children.length === 1 ? mask.firstElementChild! : null;
   const filter = group && source.referenced(source.styleOf(group, style).filter, 'filter');
@@ -65,7 +69,7 @@ function invertedContent(source: SvgSource, mask: Element, style: ComputedStyle)
     : null;
 }
 
-/** The box outside of which a mask hides everything; null where no object reaches beyond it. */
+/** Returns the rectangle outside of which a mask hides everything; null if objects never extend beyond it. */
 function maskRegion(element: Element, lengths: Lengths, [w, , , h, x, y]: Matrix): Rect | null {
   const read = (name: string, fallback: string) => element.getAttribute(name) ?? fallback;
   if (!['x', 'y', 'width', 'height'].some(name => element.hasAttribute(name))) return null;
@@ -90,7 +94,7 @@ function shareOf(text: string): number {
   return Number.parseFloat(text) / (text.trim().endsWith('%') ? 100 : 1) || 0;
 }
 
-/** The colour of a ground that a mask begins with; null for one without. */
+/** Returns the color of a mask's background rectangle; null if it has none. */
 function groundTone(art: ImportedArtwork, id: string): 'white' | 'black' | null {
   const node = art.nodes.get(id)!;
   const isVast = (art.bounds([id])?.w ?? 0) >= GROUND_SIZE;
@@ -98,7 +102,7 @@ function groundTone(art: ImportedArtwork, id: string): 'white' | 'black' | null 
   return tone === 'white' || tone === 'black' ? tone : null;
 }
 
-/** Makes artwork as bright as it is opaque. */
+/** Paints artwork white, so that a luminance mask works like an alpha mask. */
 function paintWhite(art: ImportedArtwork, ids: readonly string[]): void {
   for (const id of ids) {
     const node = art.nodes.get(id)!;

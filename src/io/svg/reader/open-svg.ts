@@ -16,7 +16,7 @@ interface Progress {
   onProgress?(share: number): void;
 }
 
-/** Opens the text of an SVG file as a document; the page goes on meanwhile. */
+/** Converts SVG text to a document without blocking the page. */
 export async function svgToDocument(
   text: string,
   { name = 'Untitled', onProgress }: { name?: string } & Progress = {},
@@ -25,12 +25,12 @@ export async function svgToDocument(
   return documentFromImport({ ...tree, name });
 }
 
-/** The artwork of an SVG text as one object; the page goes on meanwhile. */
+/** Converts SVG text to a single object without blocking the page. */
 export async function svgToNodesAsync(text: string, { onProgress }: Progress = {}): Promise<PlaceResult> {
   return asOneObject(await new SvgImporter(text).runAsync({ onProgress }));
 }
 
-/** The same at once, for small drawings: the page stands still, and text is placed without waiting for its fonts. */
+/** Like `svgToNodesAsync`, but synchronous and without waiting for fonts. Only for small drawings. */
 export function svgToNodes(text: string): PlaceResult {
   return asOneObject(new SvgImporter(text).run());
 }
@@ -50,7 +50,7 @@ export async function placeSvgFile(
   return placeSvg(app, editor, await readSvgFileText(file), options);
 }
 
-/** Places the artwork of an SVG text; null when it shows nothing or there is nowhere to place it. */
+/** Places the artwork of an SVG text. Returns null if it shows nothing or there is nowhere to place it. */
 async function placeSvg(
   app: App,
   editor: Editor,
@@ -64,7 +64,7 @@ async function placeSvg(
   return placeImported(app, editor, result, { ...options, empty: 'The SVG has no visible artwork.' });
 }
 
-/** The text of an SVG file, packed or not. */
+/** Returns the text of an SVG file, compressed or not. */
 export async function readSvgFileText(file: Blob): Promise<string> {
   return textOf(new Uint8Array(await file.arrayBuffer()));
 }
@@ -73,7 +73,7 @@ async function textOf(bytes: Uint8Array): Promise<string> {
   return decodeSvg(isGzip(bytes) ? await unpackFile(bytes) : bytes);
 }
 
-/** Layers don't survive placing. */
+/** Merges all layers into one, since placed artwork has none. */
 function asOneObject(tree: ImportTree): PlaceResult {
   return placeResultFromImport({
     ...tree,

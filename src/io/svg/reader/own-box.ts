@@ -4,8 +4,8 @@ import type { ComputedStyle } from './computed-style';
 import { elementTransform, type Steps, type SvgSource, type WalkContext } from './svg-source';
 
 /**
- * The matrix of an element's own transform, also where that measures itself by the box of what the element shows, as
- * those of most animated drawings do.
+ * Returns the matrix of an element's transform. If the transform depends on the element's bounding box, as in
+ * many animated drawings, the element is converted once to measure it.
  */
 export function* shownTransform(
   source: SvgSource,
@@ -17,7 +17,7 @@ export function* shownTransform(
   const matrix = elementTransform(element, style, parent);
   if (!matrix || !/^(fill|stroke|content|border)-box$/.test(style['transform-box'])) return matrix;
   if (!ownBoxes.has(element)) {
-    // The artwork has to be made to measure it, for which the element stays where it is.
+    // The element is measured without its own transform.
     ownBoxes.set(element, null);
     const made = yield* source.walk.convertElement(source, element, parent);
     ownBoxes.set(element, art.boundsIn(invertMatrix(parent.ctm), made));

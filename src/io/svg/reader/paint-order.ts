@@ -6,7 +6,7 @@ const USUAL = ['fill', 'stroke', 'markers'] as const;
 
 type Layer = (typeof USUAL)[number];
 
-/** What is painted first, second and last of an object. */
+/** Returns the painting order of fill, stroke and markers. */
 export function paintOrderOf(style: ComputedStyle): readonly Layer[] {
   const words = style['paint-order'].trim().toLowerCase().split(/\s+/);
   const isSound = words.every((word, i) => USUAL.includes(word as Layer) && words.indexOf(word) === i);
@@ -19,7 +19,7 @@ export function hasStrokeFirst(style: ComputedStyle): boolean {
   return order.indexOf('stroke') < order.indexOf('fill');
 }
 
-/** The object with its stroke below its fill, as labels on maps have it. */
+/** Returns the object with its stroke below its fill, as for labels on maps. */
 export function withStrokeBelow<N extends Node>(node: N): N {
   if (!node.stroke) return node;
   if (node.type === 'text') return textWithStrokeBelow(node) as N;
@@ -27,7 +27,10 @@ export function withStrokeBelow<N extends Node>(node: N): N {
   return { ...node, ...normalizeAppearance(node, items) };
 }
 
-/** A text's own stroke runs over the letters, so that the stack has one instead; strokes of single words stay. */
+/**
+ * Moves a text's stroke to the appearance stack, since its own stroke is always above the letters. Texts
+ * whose runs have their own strokes stay unchanged.
+ */
 function textWithStrokeBelow(node: TextNode): TextNode {
   if (node.runs?.some(run => 'stroke' in run || 'strokeWidth' in run)) return node;
   const stroke = Object.fromEntries(

@@ -17,10 +17,10 @@ export type PaintStyle = Pick<
   'fill' | 'stroke' | 'strokeWidth' | 'strokeCap' | 'strokeJoin' | 'miterLimit' | 'dash' | 'dashOffset'
 >;
 
-/** The box of what is painted, in its user space; asked for by gradients only. */
+/** Returns the bounding box of the painted object in its user space. Only gradients call it. */
 export type Bounds = () => Rect | null;
 
-/** Fill, stroke and dashes as the style of an element says them, in document points. */
+/** Returns fill, stroke and dashes of a style, in document points. */
 export function paintStyle(
   source: SvgSource,
   context: WalkContext,
@@ -49,12 +49,12 @@ export function paintStyle(
   };
 }
 
-/** Paints without their opacity: thousands of shapes share them. */
+/** Opaque versions of paints, shared by thousands of shapes. */
 const opaque = new WeakMap<SolidPaint, SolidPaint>();
 
 /**
- * The look of an object with a fill or a stroke alone, whose transparency is that of the object: there people see it, and
- * it outlasts a change of colour. Glows and shadows are made of what is see-through, and stay with paints that are.
+ * Moves the opacity of an object's only paint to the object, where the panels show it and where it survives a
+ * change of color. Not for objects with a filter, since shadows and glows depend on the opacity of the paint.
  */
 export function withOwnOpacity<T extends Pick<StyleFields, 'fill' | 'stroke'>>(
   look: T,
@@ -81,7 +81,7 @@ function dashesOf(style: ComputedStyle, length: (text: string, fallback: number)
   return readDashes(dash.length % 2 ? [...dash, ...dash] : dash);
 }
 
-/** The paint that a `fill` or `stroke` means; null for none. */
+/** Returns the paint for a `fill` or `stroke` value; null for none. */
 function readPaint(
   source: SvgSource,
   value: string,
@@ -110,7 +110,7 @@ function readPaint(
   }
   const isCurrent = value.toLowerCase() === 'currentcolor';
   const name = isCurrent ? style.color : value;
-  // Where the file names no colour, it leaves the choice to the page around it.
+  // Without a color in the file, `currentColor` is left to the page around it.
   const isOpen = isCurrent && name === SVG_STYLE_DEFAULTS.color;
   const key = `${isOpen ? value : name} ${opacity}`;
   let paint = source.art.colors.get(key);

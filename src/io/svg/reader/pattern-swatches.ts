@@ -8,7 +8,7 @@ import { nameOf } from './element-names';
 import { type PatternTile, patternChain, patternTile, tileArtwork, tilePlace } from './pattern-tiles';
 import { atOnce, type SvgSource, type WalkContext } from './svg-source';
 
-/** A paint with a pattern of the document; null for a pattern that shows nothing. */
+/** Returns a paint with a document pattern; null if the pattern is empty. */
 export function patternSwatchPaint(
   source: SvgSource,
   element: Element,
@@ -40,14 +40,16 @@ export function patternSwatchPaint(
 
 const artworkKeys = new WeakMap<Element, string>();
 
-/** Equal for patterns that show the same: files have one for each place at which it begins. */
+/**
+ * Returns a key of a pattern's artwork. Files often repeat a pattern for each position at which it starts.
+ */
 function artworkKey({ content, style }: PatternTile): string {
   let key = artworkKeys.get(content);
   if (key === undefined) artworkKeys.set(content, (key = content.innerHTML + JSON.stringify(style)));
   return key;
 }
 
-/** The first colour that a pattern shows; null when it shows none. */
+/** Returns the first color in a pattern; null if it has none. */
 export function patternColor(source: SvgSource, pattern: Element): string | null {
   for (const element of patternChain(source, pattern))
     for (const shape of element.querySelectorAll('rect, path, circle, ellipse, polygon')) {

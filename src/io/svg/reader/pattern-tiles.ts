@@ -8,9 +8,9 @@ import { chainAttribute, type Steps, type SvgSource, viewBoxOf, type WalkContext
 
 const MAX_CHAIN = 8;
 
-/** The tile that a pattern repeats over a shape, in the user space of the shape. */
+/** A pattern tile in the user space of the painted shape. */
 export interface PatternTile extends Rect {
-  /** Lays the tiles out. */
+  /** The transform of the tile grid. */
   matrix: Matrix;
   /** The element that holds the artwork. */
   content: Element;
@@ -20,12 +20,12 @@ export interface PatternTile extends Rect {
   viewport: { width: number; height: number };
 }
 
-/** A pattern with those that it refers to. */
+/** Returns a pattern, followed by those that it refers to. */
 export function patternChain(source: SvgSource, pattern: Element): Element[] {
   return source.chain(pattern, MAX_CHAIN, 'pattern');
 }
 
-/** The tile for a shape with the box `bbox`; null for a pattern that shows nothing there. */
+/** Returns the tile for a shape with the bounding box `bbox`; null if the pattern shows nothing. */
 export function patternTile(
   source: SvgSource,
   pattern: Element,
@@ -62,7 +62,10 @@ export function patternTile(
   };
 }
 
-/** The artwork of one tile, whose corner `place` puts into the document, cut off at its edges. */
+/**
+ * Converts the artwork of one tile, clipped to its edges. `place` is the transform from its corner to the
+ * document.
+ */
 export function* tileArtwork(
   source: SvgSource,
   tile: PatternTile,
@@ -80,11 +83,11 @@ export function* tileArtwork(
     ctm,
   });
   if (!made.length || !isCutOff(style)) return made;
-  // Lines of a hatching often run along the edge, which shows half of them.
+  // Measure with strokes: lines of a hatching often lie on the edge, which clips them in half.
   return source.art.clipToBox(made, { x: 0, y: 0, w, h }, place, source.art.paintedBounds(made));
 }
 
-/** From the corner of the first tile to the document. */
+/** Returns the matrix from the corner of the first tile to the document. */
 export function tilePlace({ ctm }: WalkContext, { matrix, x, y }: PatternTile): Matrix {
   return multiplyMatrix(multiplyMatrix(ctm, matrix), translateMatrix(x, y));
 }

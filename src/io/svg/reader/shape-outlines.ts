@@ -4,7 +4,7 @@ import { parseNumberList } from '../../../engines/svg/lengths';
 import { parsePathData } from '../../../engines/svg/path-data';
 import type { Lengths } from './svg-source';
 
-/** The shape that an element is, in its user space, where the program can keep it editable as one. */
+/** The live shape for an element, in its user space, if the program has one. */
 export type BasicShape =
   | { kind: 'rect'; x: number; y: number; w: number; h: number; r: number }
   | { kind: 'ellipse'; x: number; y: number; w: number; h: number }
@@ -17,7 +17,7 @@ export interface ShapeOutline {
 
 export const SHAPE_NAMES = ['path', 'rect', 'circle', 'ellipse', 'line', 'polyline', 'polygon'] as const;
 
-/** The outline of a basic shape or path in its user space; null for one that shows nothing. */
+/** Returns the outline of a basic shape or path in its user space; null if it is invisible. */
 export function shapeOutline(element: Element, lengths: Lengths): ShapeOutline | null {
   const given = (name: string) => element.getAttribute(name);
   switch (element.localName) {
@@ -49,8 +49,8 @@ export function shapeOutline(element: Element, lengths: Lengths): ShapeOutline |
 }
 
 /**
- * Moves outlines that nobody else holds yet to where a matrix leads, without a copy of each of their points. Throws where
- * that is beyond all numbers.
+ * Transforms outlines in place, which is faster than copying every point. Only for outlines that nothing else
+ * uses. Throws if the result isn't finite.
  */
 export function placeOutlines(subpaths: Subpath[], matrix: Matrix): Subpath[] {
   const [a, b, c, d, e, f] = matrix;
@@ -93,7 +93,7 @@ function rectangle(element: Element, lengths: Lengths): ShapeOutline | null {
   return closed(r ? turned(anchors, 1) : anchors, { kind: 'rect', x, y, w, h, r });
 }
 
-/** A radius that is missing, or less than nothing, is like the other one. */
+/** Returns the radii of a shape. A missing or negative one equals the other. */
 function radii(element: Element, lengths: Lengths): [number, number] {
   const read = (name: string): string | null => {
     const text = element.getAttribute(name);
@@ -117,7 +117,7 @@ function polygon(numbers: readonly number[], isClosed: boolean): ShapeOutline | 
     anchors.push({ x, y, ix: x, iy: y, ox: x, oy: y });
   }
   const [first, last] = [anchors[0], anchors.at(-1)];
-  // Many programs name the first corner again, where it would be a second one that nobody sees.
+  // Many programs repeat the first corner at the end, which would add an invisible second one.
   if (isClosed && anchors.length > 2 && last?.x === first.x && last.y === first.y) anchors.pop();
   return anchors.length < 2 ? null : { subpaths: [{ anchors, closed: isClosed }] };
 }
@@ -126,7 +126,10 @@ function closed(anchors: Anchor[], shape: BasicShape): ShapeOutline {
   return { subpaths: [{ anchors, closed: true }], shape };
 }
 
-/** The same outline beginning at a later anchor: where SVG begins, so that dashes and markers sit as intended. */
+/**
+ * Returns a closed outline that starts at a later anchor. Dashes and markers depend on the point where SVG
+ * starts.
+ */
 function turned(anchors: readonly Anchor[], by: number): Anchor[] {
   return [...anchors.slice(by), ...anchors.slice(0, by)];
 }

@@ -1,6 +1,6 @@
 import type { SolidPaint } from '../../../core/document/paint-types';
 
-/** A paint of one colour; null for an invisible one. */
+/** Returns a solid paint; null if it is invisible. */
 export function solidPaint(color: string, alpha = 1): SolidPaint | null {
   if (!(alpha > 0)) return null;
   return alpha < 1

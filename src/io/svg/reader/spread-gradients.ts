@@ -6,8 +6,8 @@ import type { SvgSource } from './svg-source';
 const MAX_PERIODS = 200;
 
 /**
- * Gradients of the program end with their last colour. One that goes on by repeating itself becomes a longer one, whose
- * stops say it as often as the painted shape shows it.
+ * Extends a gradient that repeats or reflects, whose stops are repeated as often as the shape shows them. The
+ * program's own gradients only extend their last color.
  */
 export function spreadGradient(
   source: SvgSource,
@@ -49,7 +49,10 @@ function longerLine(
   return { x1: x1 + from * dx, y1: y1 + from * dy, x2: x1 + to * dx, y2: y1 + to * dy };
 }
 
-/** The circles of a radial gradient grow around its focal point, so that their centre moves away from it. */
+/**
+ * Returns a radial gradient enlarged by some periods. Its circles grow around the focal point, so its center
+ * moves.
+ */
 function widerCircle(paint: RadialPaint, count: number): Partial<RadialPaint> {
   const { x1 = 0, y1 = 0, x2 = 0, y2 = 0, aspect = 1, focal, focalRadius = 0 } = paint;
   const [vx, vy] = [x2 - x1, y2 - y1];
@@ -63,7 +66,9 @@ function widerCircle(paint: RadialPaint, count: number): Partial<RadialPaint> {
   };
 }
 
-/** The first period that the shape shows and the one after its last; an ellipse begins at its focal point. */
+/**
+ * Returns the first visible period and the one after the last. Radial gradients start at their focal point.
+ */
 function shownRange(paint: GradientPaint, { x, y, w, h }: Rect, ctm: Matrix): [number, number] {
   const { x1 = 0, y1 = 0, x2 = 0, y2 = 0 } = paint;
   const [vx, vy] = [x2 - x1, y2 - y1];
@@ -82,11 +87,12 @@ function shownRange(paint: GradientPaint, { x, y, w, h }: Rect, ctm: Matrix): [n
   return [first, Math.ceil(Math.max(...places) - 1e-9)];
 }
 
-/** How many times a radial gradient has grown where it reaches a place, which is told in its half axes. */
+/** Returns the period of a radial gradient at a point, which is given in half axes. */
 function periodAt({ focal = [0, 0], focalRadius: r = 0 }: RadialPaint, u: number, v: number): number {
   const [fu, fv] = focal;
   const [du, dv] = [u - fu, v - fv];
-  // The circle that the place lies on: its centre goes from the focal point through the origin as its radius grows.
+  // Finds the circle through the point: as its radius grows, its center moves from the focal point through
+  // the origin.
   const a = (1 - r) ** 2 - fu * fu - fv * fv;
   const b = du * fu + dv * fv - r * (1 - r);
   const c = r * r - du * du - dv * dv;

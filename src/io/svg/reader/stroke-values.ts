@@ -39,7 +39,7 @@ const CHECKS: Readonly<Record<(typeof APPEARANCE_STROKE_KEYS)[number], Check>> =
   brushPressure: isSamples,
 };
 
-/** The stroke attributes that a record from outside may set; whatever is of another kind is left out. */
+/** Returns the valid stroke attributes of an untrusted record. */
 export function soundStrokeValues(given: Entries): Record<string, unknown> {
   const sound: Record<string, unknown> = {};
   for (const key of APPEARANCE_STROKE_KEYS) if (CHECKS[key](given[key])) sound[key] = given[key];

@@ -2,18 +2,18 @@ import { splitOutside } from '../../../engines/svg/style-sheets';
 
 const CALL = /(?<![\w-])(var|light-dark)\(/gi;
 
-/** Variables that stand for each other again and again could make a text of any length. */
+/** Limits for nested variables, which could otherwise expand endlessly. */
 const MOST_CALLS = 100;
 const MOST_CHARACTERS = 10_000;
 
 /**
- * What a value says once its variables are filled in; empty where one is missing, so that nothing is declared. Of two
- * colours for bright and dark windows, the one for bright ones holds.
+ * Returns a value with its CSS variables replaced; empty if one is missing, so that the declaration is
+ * ignored. `light-dark()` results in its light color.
  */
 export function plainValue(written: string, variables: Readonly<Record<string, unknown>>): string {
   let value = written;
   for (let calls = 0; value.includes('('); calls++) {
-    // The last call holds no other one.
+    // The last match contains no other call.
     const call = [...value.matchAll(CALL)].at(-1);
     if (!call) break;
     if (calls > MOST_CALLS || value.length > MOST_CHARACTERS) return '';

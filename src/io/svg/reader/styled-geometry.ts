@@ -4,7 +4,7 @@ import { plainValue } from './style-variables';
 import type { SvgSource } from './svg-source';
 
 const BOX = ['x', 'y', 'width', 'height'];
-/** What styles may say instead of the attributes of these elements. */
+/** Geometry properties that CSS may set instead of attributes, by element. */
 const GEOMETRY: Readonly<Record<string, readonly string[]>> = {
   ...{ rect: [...BOX, 'rx', 'ry'], image: BOX, use: BOX, svg: BOX },
   ...{ circle: ['cx', 'cy', 'r'], ellipse: ['cx', 'cy', 'rx', 'ry'], path: ['d'] },
@@ -17,8 +17,8 @@ const ON_PAPER = /\d(?:px|pt|pc|in|mm|cm|q)?$/i;
 const PATH = /^path\(\s*(?:(?:nonzero|evenodd)\s*,\s*)?(["'])([^"']*)\1\s*\)$/i;
 
 /**
- * Gives elements the places, sizes and outlines that styles say of them as attributes, which is what the importer reads.
- * The file's own size stays as its attributes have it: pages show a drawing at many sizes.
+ * Copies geometry from CSS to attributes, which is where the importer reads it. Doesn't change the size of
+ * the outermost `svg`, since pages show a drawing at many sizes.
  */
 export function readStyledGeometry(source: SvgSource): void {
   const { svg, rules } = source;
@@ -36,13 +36,13 @@ export function readStyledGeometry(source: SvgSource): void {
   }
 }
 
-/** What holds of several blocks, of which later ones are stronger. */
+/** Returns the winning value of a property. Later blocks override earlier ones, except for `!important`. */
 function strongest(blocks: readonly Declarations[], name: string): string | undefined {
   const stated = blocks.flatMap(decls => decls.get(name) ?? []);
   return (stated.findLast(({ important }) => important) ?? stated.at(-1))?.value;
 }
 
-/** The value as an attribute has it; null for one that declares nothing. */
+/** Returns a CSS value as an attribute value; null if it declares nothing. */
 function statedValue(source: SvgSource, element: Element, written: string | undefined): string | null {
   if (!written) return null;
   const value = written.includes('(')

@@ -17,30 +17,30 @@ import { openRoot, type RootView } from './svg-root';
 import { atOnce, type Steps, SvgSource, type WalkContext } from './svg-source';
 
 export interface ImportRunOptions {
-  /** Hears how much is done, from 0 to 1. */
+  /** Called with the progress from 0 to 1. */
   onProgress?(share: number): void;
-  /** The longest time in milliseconds for which the page stands still. */
+  /** The longest time in milliseconds for which the page may be blocked. */
   slice?: number;
 }
 
-/** Turns the text of an SVG file into layers of new artwork. An importer reads one file, once. */
+/** Converts SVG text to layers of new nodes. Use one importer per file. */
 export class SvgImporter {
   private readonly art = new ImportedArtwork();
   private readonly source: SvgSource;
 
-  /** Throws for a text that holds no SVG. */
+  /** Throws if the text contains no SVG. */
   constructor(text: string) {
     const { svg, lenient } = parseSvgText(text);
     if (lenient) this.art.warn('The SVG had markup errors and was read leniently.');
     this.source = new SvgSource(svg, this.art, { convertElement, convertChildren });
   }
 
-  /** Converts the whole file at once, without waiting for fonts. */
+  /** Converts the whole file synchronously, without waiting for fonts. */
   run(): ImportTree {
     return atOnce(this.convert());
   }
 
-  /** Converts the file in slices, between which the page goes on. */
+  /** Converts the file in slices, so that the page stays responsive. */
   async runAsync({ onProgress, slice = 12 }: ImportRunOptions = {}): Promise<ImportTree> {
     const { art, source } = this;
     const total = Math.max(1, source.count);
@@ -66,7 +66,7 @@ export class SvgImporter {
     if (!layers.length) layers.push({ name: 'Layer 1', ids: [] });
     const symbols = yield* looseSymbols(source, root.context, isEmpty);
     layers.at(-1)!.ids.push(...symbols.ids);
-    // A page of symbols has no size that anybody has chosen.
+    // A file with only symbols has no meaningful size of its own.
     const artboard = isEmpty && symbols.ids.length ? symbols.sheet : this.artboard(root, layers);
     const { nodes, assets, warnings, patterns, sublayers } = art;
     return {
@@ -78,7 +78,10 @@ export class SvgImporter {
     };
   }
 
-  /** Web pages give drawings a colour behind them, on which white artwork shows. */
+  /**
+   * Returns a rectangle for the background color of the root element, which may be needed to see white
+   * artwork.
+   */
   private paper({ context, size }: RootView): string[] {
     const { background, 'background-color': plain } = context.style;
     const color = size && resolveSvgColor(plain || background);
@@ -129,7 +132,7 @@ export class SvgImporter {
     return { name: nameOf(element) || name, ids, hidden, own: spokenIn(element) ?? undefined };
   }
 
-  /** The outermost element may itself be clipped or transparent. */
+  /** Applies clipping, opacity and other decorations of the root element. */
   private *decorateRoot(context: WalkContext, ids: string[]): Steps<string[]> {
     const { art, source } = this;
     if (!isDecorated(context.style)) return ids;
@@ -148,9 +151,9 @@ export class SvgImporter {
 }
 
 /**
- * The layers of a drawing that marks none: its groups that have names, once one of them says its own, since programs leave
- * out names that are the same as the id. Where the drawing itself has the name of a layer, these are objects as soon as
- * anything else lies beside them.
+ * Returns the groups that become layers if no element is marked as one. These are all named groups, provided
+ * that at least one has `data-name`, which programs omit if the name equals the id. If the root element
+ * itself has a `data-name`, its groups are only layers if nothing else lies beside them.
  */
 function namedLayers(svg: Element): ReadonlySet<Element> {
   const shown = [...svg.children].filter(element => !isSkipped(element));

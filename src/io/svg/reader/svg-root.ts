@@ -7,19 +7,22 @@ import { SVG_STYLE_DEFAULTS } from './computed-style';
 import { readStyledGeometry } from './styled-geometry';
 import { type SvgSource, viewBoxOf, type WalkContext } from './svg-source';
 
-/** How the outermost element is shown. */
+/** How the root element is shown. */
 export interface RootView {
   context: WalkContext;
-  /** The size that the file gives itself; null when its content decides. */
+  /** The size stated by the file; null if the content determines it. */
   size: { width: number; height: number } | null;
-  /** The unit in which the file says its size. */
+  /** The unit of the stated size. */
   unit: string;
 }
 
-/** Points for a pixel of a page that is as large as a ruler says: only there an inch isn't 96 points, but 72. */
+/**
+ * Points per CSS pixel in files with a physical size: an inch has 96 pixels and 72 points. In files without
+ * one, a pixel becomes a point.
+ */
 const POINTS = 72 / 96;
 
-/** Reads size and view box of a file, and gives `source` the size of its outermost viewport. */
+/** Reads the size and view box of a file, and sets the size of the outermost viewport in `source`. */
 export function openRoot(source: SvgSource): RootView {
   const { svg } = source;
   readStyledGeometry(source);
@@ -49,16 +52,16 @@ export function openRoot(source: SvgSource): RootView {
   };
 }
 
-/** Files round the size of their view box, by which nobody wants to scale a drawing. */
+/** View boxes that differ from the page by less than this were rounded, and must not scale the drawing. */
 const ROUNDING = 0.05;
 
-/** The size at which a view box is seen on a page. */
+/** Returns the size at which a view box is shown on the page. */
 function shownSize([, , width, height]: readonly number[], page: PixelSize): PixelSize {
   const isPage = Math.abs(width - page.width) < ROUNDING && Math.abs(height - page.height) < ROUNDING;
   return isPage ? { width, height } : page;
 }
 
-/** A width or height in pixels; 0 for one that is missing or depends on the page. */
+/** Returns a width or height in pixels; 0 if it is missing or relative to the page. */
 function sideOf(svg: Element, name: string): number {
   const text = svg.getAttribute(name) ?? '';
   return /%|auto/.test(text) ? 0 : Math.max(0, svgLength(text));

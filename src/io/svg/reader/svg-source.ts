@@ -10,12 +10,12 @@ import { type ComputedStyle, computeStyle, looksOf } from './computed-style';
 import type { ImportedArtwork } from './imported-artwork';
 
 /**
- * Work that whoever runs it may interrupt at every step. Where a step gives a promise, what comes next is better for
- * waiting, but doesn't need to.
+ * Work that the caller can interrupt at every step. If a step yields a promise, the caller may wait for it,
+ * which improves the result but isn't required.
  */
 export type Steps<T> = Generator<Promise<unknown> | undefined, T>;
 
-/** Does work in one go, without waiting for anything. */
+/** Runs all steps synchronously, without waiting for promises. */
 export function atOnce<T>(steps: Steps<T>): T {
   for (;;) {
     const { done, value } = steps.next();
@@ -29,56 +29,64 @@ export interface Viewport {
   height: number;
 }
 
-/** What a transform measures itself by: its origin, and shares of a length. */
+/** The box that a transform refers to for its origin and percentages. */
 interface ReferenceBox extends Viewport {
   x?: number;
   y?: number;
 }
 
-/** What an element takes over from those around it. */
+/** Values that an element inherits from its ancestors. */
 export interface WalkContext extends Viewport {
   /** From the element's user space to the document. */
   ctm: Matrix;
   style: ComputedStyle;
-  /** How many elements stand around this one. */
+  /** The nesting depth of the element. */
   depth: number;
-  /** Elements that are being repeated by a reference, so that none repeats itself. */
+  /** Elements that are being shown by a reference, to prevent endless recursion. */
   uses: ReadonlySet<Element>;
-  /** The element is one of the fills and strokes of one object, each of which keeps its own transparency. */
+  /**
+   * The element is one of the fills and strokes of an appearance stack, each of which keeps its own opacity.
+   */
   isInStack?: boolean;
-  /** The strokes of that object have to stay strokes, by which it is known. Outlined letters are never one object again. */
+  /**
+   * Strokes of that stack must not be converted to areas, since the importer needs them to rebuild the
+   * object.
+   */
   keepsStrokes?: boolean;
-  /** The group that tells of those, while others lie between it and them. */
+  /** The group with the attributes of the stack, if other groups lie between it and the fills and strokes. */
   stackAround?: Element;
-  /** What `context-fill` and `context-stroke` mean: the paints of what shows a marker or a reference. */
+  /**
+   * Returns the paints for `context-fill` and `context-stroke`: those of the element that uses a marker or
+   * reference.
+   */
   shown?: () => { fill: Paint | null; stroke: Paint | null };
 }
 
-/** What elements need of the walk that has led to them, to show others in their turn. */
+/** Functions for elements that convert others. Passed in to avoid circular imports. */
 export interface Walk {
   convertElement(source: SvgSource, element: Element, context: WalkContext): Steps<string[]>;
-  /** Converts what stands below an element. */
+  /** Converts the children of an element. */
   convertChildren(source: SvgSource, parent: Element, context: WalkContext): Steps<string[]>;
 }
 
-/** One SVG document with its styles and references, and the artwork that is made of it. */
+/** An SVG document with its styles and references, and the artwork created from it. */
 export class SvgSource {
   readonly svg: Element;
   readonly art: ImportedArtwork;
   readonly walk: Walk;
-  /** Symbols that something has shown. */
+  /** Symbols that are used in the drawing. */
   readonly shownSymbols = new Set<Element>();
-  /** The boxes of elements that are transformed by their own, in the space around them. */
+  /** Bounding boxes of elements whose transform depends on their own box, in the space of their parent. */
   readonly ownBoxes = new Map<Element, Rect | null>();
-  /** How many elements the file has. */
+  /** The number of elements in the file. */
   readonly count: number;
   /** The size of the outermost viewport. */
   width = 100;
   height = 100;
-  /** All rules of its style sheets. */
+  /** All rules of the file's style sheets. */
   readonly rules: readonly StyleRule[];
   private readonly matcher: StyleMatcher;
-  /** Styles by those of the parents: most of thousands of elements look like one of a few. */
+  /** Styles by that of the parent. Thousands of elements usually share a few styles. */
   private readonly styles = new WeakMap<ComputedStyle, Map<string, ComputedStyle>>();
 
   constructor(svg: Element, art: ImportedArtwork, walk: Walk) {
@@ -97,7 +105,7 @@ export class SvgSource {
     this.matcher = new StyleMatcher(this.rules);
   }
 
-  /** The rules that apply to an element, the strongest last. */
+  /** Returns the rules that match an element, the strongest last. */
   rulesOf(element: Element): readonly StyleRule[] {
     return this.matcher.rulesOf(element);
   }
@@ -112,21 +120,22 @@ export class SvgSource {
     return style;
   }
 
-  /** The element that a value like `url(#id)` refers to, if it has one of the given names. */
+  /** Returns the element that a value such as `url(#id)` refers to, if it has one of the given names. */
   referenced(value: string, ...names: string[]): Element | null {
     const id = urlReference(value);
     const element = id === null ? null : this.byId(id);
     return element && names.includes(element.localName) ? element : null;
   }
 
-  /** The element of this file that another one refers to by its `href`. */
+  /** Returns the element of this file that the `href` of another one refers to. */
   target(element: Element): Element | null {
     const id = hrefId(hrefOf(element));
     return id ? this.byId(id) : null;
   }
 
   /**
-   * An element, then those that it refers to one after the other, as gradients and patterns do to share what they say.
+   * Returns an element, followed by those that it refers to in turn. Gradients and patterns inherit
+   * attributes this way.
    */
   chain(element: Element, limit: number, ...names: string[]): Element[] {
     const found: Element[] = [];
@@ -142,12 +151,12 @@ export class SvgSource {
   }
 }
 
-/** The first of several elements that has an attribute decides on it. */
+/** Returns an attribute of the first element that has it. */
 export function chainAttribute(chain: readonly Element[], name: string): string | null {
   return chain.find(element => element.hasAttribute(name))?.getAttribute(name) ?? null;
 }
 
-/** Reads lengths of an element; percentages refer to the viewport around it. */
+/** Parses lengths of an element. Percentages refer to the surrounding viewport. */
 export class Lengths {
   private readonly viewport: Viewport;
   private readonly fontSize: number;
@@ -165,7 +174,7 @@ export class Lengths {
     return svgLength(value, { ref: this.viewport.height, fontSize: this.fontSize, fallback });
   }
 
-  /** For what runs in no direction, such as radii and stroke widths. */
+  /** For lengths without a direction, such as radii and stroke widths. */
   diagonal(value: string | null, fallback = 0): number {
     const ref = diagonalOf(this.viewport);
     return svgLength(value, { ref, fontSize: this.fontSize, fallback });
@@ -176,13 +185,15 @@ export function diagonalOf({ width, height }: Viewport): number {
   return Math.hypot(width, height) / Math.SQRT2;
 }
 
-/** The view box of an element; null without a sound one. */
+/** Parses a view box; null if it is invalid. */
 export function viewBoxOf(text: string | null): [number, number, number, number] | null {
   const [x, y, w, h, ...others] = parseNumberList(text);
   return w > 0 && h > 0 && !others.length ? [x, y, w, h] : null;
 }
 
-/** The matrix of an element's own transform, from its style or else its attribute; null without any. */
+/**
+ * Returns the matrix of an element's transform, from its style or else its attribute; null if it has none.
+ */
 export function elementTransform(
   element: Element,
   style: ComputedStyle,
@@ -199,7 +210,7 @@ export function elementTransform(
   return multiplyMatrix(multiplyMatrix(translateMatrix(x, y), matrix), translateMatrix(-x, -y));
 }
 
-/** Styles may also move, turn and scale an element by properties of their own, which come before its transform. */
+/** Adds the CSS properties `translate`, `rotate` and `scale`, which are applied before `transform`. */
 function withOwnTransforms(
   { translate, rotate, scale }: ComputedStyle,
   transform: string | null,

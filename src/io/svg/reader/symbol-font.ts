@@ -3,7 +3,7 @@ import type { ComputedStyle } from './computed-style';
 const LATIN = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz';
 const GREEK = 'ΑΒΧΔΕΦΓΗΙϑΚΛΜΝΟΠΘΡΣΤΥςΩΞΨΖαβχδεφγηιϕκλμνοπθρστυϖωξψζ';
 
-/** What TeX's font of signs has in the places from 0 to 127; its script capitals stay letters. */
+/** The characters 0 to 127 of the TeX symbol font. Its script capitals remain letters. */
 const TEX_SIGNS = [
   ...'−·×∗÷⋄±∓⊕⊖⊗⊘⊙◯∘∙≍≡⊆⊇≤≥≼≽∼≈⊂⊃≪≫≺≻',
   ...'←→↑↓↔↗↘≃⇐⇒⇑⇓⇔↖↙∝′∞∈∋△▽/↦∀∃¬∅ℜℑ⊤⊥',
@@ -11,21 +11,24 @@ const TEX_SIGNS = [
   ...'⊢⊣⌊⌋⌈⌉{}⟨⟩|∥↕⇕\\≀√∐∇∫⊔⊓⊑⊒§†‡¶♣♢♡♠',
 ];
 
-/** Some programs put the signs of the old Symbol font into a range of their own. */
+/** Converts a letter of the old Symbol font. Some programs write these in a private Unicode range. */
 function greekLetter(letter: string): string {
   if (!/[a-z\uf041-\uf07a]/i.test(letter)) return letter;
   const latin = String.fromCharCode(letter.charCodeAt(0) & 0xff);
   return GREEK[LATIN.indexOf(latin)] ?? latin;
 }
 
-/** The first places can't be written in files, so that plotting programs have those signs from 161 on. */
+/**
+ * Converts a character of the TeX symbol font. Files can't contain the first codes, so plotting programs
+ * start these at 161.
+ */
 function texSign(letter: string): string {
   const code = letter.charCodeAt(0);
   const place = code < 128 ? code : code < 171 ? code - 161 : code - 163;
   return (letter.trim() && TEX_SIGNS[place]) || letter;
 }
 
-/** Fonts that show other signs than their texts say, by the beginnings of lists of fonts. */
+/** Fonts that show other characters than their text contains, matched at the start of a font list. */
 const SIGN_FONTS: readonly { family: RegExp; shown: (letter: string) => string }[] = [
   { family: /^\s*["']?symbol["']?\s*(?:,|$)/i, shown: greekLetter },
   { family: /^\s*["']?cmsy\d*["']?\s*(?:,|$)/i, shown: texSign },
@@ -33,13 +36,13 @@ const SIGN_FONTS: readonly { family: RegExp; shown: (letter: string) => string }
 
 const signFont = (families: string) => SIGN_FONTS.find(({ family }) => family.test(families));
 
-/** The fonts of a list without an old one that has signs in the places of letters. */
+/** Removes a symbol font from the start of a font list. */
 export function withoutSymbolFont(families: string): string {
   const font = signFont(families);
   return font ? families.replace(font.family, '') || 'Open Sans' : families;
 }
 
-/** What a text in such a font shows; other texts stay as they are. */
+/** Returns the characters that a text in a symbol font shows. Other text is returned unchanged. */
 export function shownLetters(text: string, style: ComputedStyle): string {
   const font = signFont(style['font-family']);
   return font ? Array.from(text, font.shown).join('') : text;

@@ -13,7 +13,7 @@ export function fontMetrics(char: CharAttrs) {
   return scaledFontMetrics({ ...char, ...UNPAINTED });
 }
 
-/** How far below the alphabetic baseline, counted upwards from it, a style puts its characters on the line. */
+/** Returns the height of a style's baseline above the alphabetic baseline of its font. */
 export function baselineOffset(char: CharAttrs, style: ComputedStyle): number {
   const { ascent, descent, xHeight } = fontMetrics(char);
   const own = style['alignment-baseline'];
@@ -40,7 +40,7 @@ export function baselineOffset(char: CharAttrs, style: ComputedStyle): number {
   }
 }
 
-/** How far `baseline-shift` raises the characters of an element above those around it. */
+/** Returns the `baseline-shift` of an element relative to its parent. */
 export function baselineShift(style: ComputedStyle): number {
   const fontSize = style['font-size'];
   switch (style['baseline-shift']) {
@@ -54,8 +54,8 @@ export function baselineShift(style: ComputedStyle): number {
 }
 
 /**
- * SVG turns characters about the start of their baseline, the program about their middle: where a character has to
- * stand for both to look alike.
+ * Returns the offset of a rotated character. SVG rotates characters around the start of their baseline, the
+ * program around their center.
  */
 export function turnOffset(character: string, char: CharAttrs, degrees: number): { x: number; y: number } {
   if (!degrees) return { x: 0, y: 0 };

@@ -6,18 +6,18 @@ import { styleWhereDefined } from './defined-style';
 import { placeOutlines, SHAPE_NAMES, shapeOutline } from './shape-outlines';
 import { elementTransform, type Lengths, type SvgSource } from './svg-source';
 
-/** The line that a piece of text runs along, in the user space of its element. */
+/** The path that a piece of text follows, in the user space of its element. */
 export interface TextPath {
   anchors: Anchor[];
   closed: boolean;
   isFlipped: boolean;
   length: number;
-  /** Where along it the text is anchored. */
+  /** The position of the text's anchor along the path. */
   start: number;
   end: Point;
 }
 
-/** The line of a `textPath`; null for one without any. */
+/** Returns the path of a `textPath`; null if it has none. */
 export function textPathOf(source: SvgSource, element: Element, lengths: Lengths): TextPath | null {
   const data = element.getAttribute('path');
   const written = data ? parsePathData(data) : [];

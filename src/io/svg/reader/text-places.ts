@@ -1,29 +1,29 @@
 import { parseNumberList } from '../../../engines/svg/lengths';
 import type { Lengths } from './svg-source';
 
-/** Where a character goes; what is missing follows from the one before. */
+/** The position of a character. Missing coordinates follow from the previous one. */
 export interface Place {
   x?: number;
   y?: number;
   dx: number;
   dy: number;
-  /** Characters before it have places in the same list. */
+  /** The same list also positions previous characters. */
   isFurther: boolean;
 }
 
 type Axis = 'x' | 'y' | 'dx' | 'dy';
 
 /**
- * Where an element of a text wants its characters, one by one, those of its inner elements included. For what an inner
- * element doesn't say, the one around it counts.
+ * The positions that a text element gives to its characters, including those of nested elements. Missing
+ * values are taken from the parent element.
  */
 export class Places {
   private readonly outer: Places | undefined;
   private readonly lists: Record<Axis, number[]>;
   private readonly turns: number[];
-  /** How many characters were read. */
+  /** The number of characters read so far. */
   private passed = 0;
-  /** The last character whose place was taken. */
+  /** The index of the last character whose position was used. */
   private taken = -1;
 
   constructor(element: Element, lengths: Lengths, outer?: Places) {
@@ -37,7 +37,7 @@ export class Places {
     this.turns = parseNumberList(element.getAttribute('rotate'));
   }
 
-  /** Whether characters differ in how they stand. */
+  /** Returns whether characters are positioned or rotated individually. */
   get isDetailed(): boolean {
     return (
       this.turns.length > 0 ||
@@ -46,13 +46,13 @@ export class Places {
     );
   }
 
-  /** Goes on behind some characters. */
+  /** Skips characters. */
   pass(count: number): void {
     this.passed += count;
     this.outer?.pass(count);
   }
 
-  /** The place of a character, so far ahead of the next one; each says it only once. */
+  /** Returns the position of the character `ahead` of the next one. Each position is returned only once. */
   take(ahead = 0): Place {
     const around = this.outer?.take(ahead);
     const index = this.passed + ahead;
@@ -67,7 +67,7 @@ export class Places {
     };
   }
 
-  /** Whether a character stands apart from the one before it. */
+  /** Returns whether a character has a position of its own. */
   has(ahead: number): boolean {
     const { x, y, dx, dy } = this.lists;
     const index = this.passed + ahead;
@@ -75,7 +75,7 @@ export class Places {
     return isOwn || !!this.outer?.has(ahead);
   }
 
-  /** Whether the next characters are placed one by one from left to right. */
+  /** Returns whether the next characters are positioned one by one from left to right. */
   areInRow(count: number): boolean {
     const xs = Array.from({ length: count }, (_, i) => this.xOf(i)).filter(x => x !== undefined);
     return xs.length > count / 2 && xs.every((x, i) => !i || xs[i - 1] < x);
@@ -85,7 +85,9 @@ export class Places {
     return this.lists.x[this.passed + ahead] ?? this.outer?.xOf(ahead);
   }
 
-  /** By how many degrees a character is turned, clockwise; the last value holds for all that follow. */
+  /**
+   * Returns the clockwise rotation of a character in degrees. The last value applies to all following ones.
+   */
   turn(ahead: number): number {
     return this.turns[this.passed + ahead] ?? this.turns.at(-1) ?? this.outer?.turn(ahead) ?? 0;
   }

@@ -13,7 +13,7 @@ import { baselineOffset, baselineShift, turnOffset, widthOf } from './text-basel
 import { type TextPath, textPathOf } from './text-paths';
 import { type Place, Places } from './text-places';
 
-/** Characters of one look that follow each other in a line. */
+/** Consecutive characters with the same style. */
 export interface ChunkRun {
   text: string;
   style: ComputedStyle;
@@ -22,20 +22,20 @@ export interface ChunkRun {
   keepsSpaces: boolean;
 }
 
-/** A piece of text with a place of its own, in the user space of its element. */
+/** A piece of text with its own position, in the user space of its element. */
 export interface TextChunk {
   x: number;
   y: number;
   runs: ChunkRun[];
-  /** The line that it runs along. */
+  /** The path that the text follows. */
   path?: TextPath;
 }
 
-/** What the elements of a text hand on to those in them. */
+/** Values that nested elements of a text inherit. */
 interface Inherited {
   style: ComputedStyle;
   keepsSpaces: boolean;
-  /** How far the characters stand above the line. */
+  /** The height of the characters above the line. */
   raised: number;
   places?: Places;
 }
@@ -43,34 +43,39 @@ interface Inherited {
 const INSIDE_TEXT = ['tspan', 'a', 'textPath', 'tref'];
 const SVG = 'http://www.w3.org/2000/svg';
 
-/** What belongs to the character before it: accents, and the second half of those that take two units. */
+/**
+ * Matches characters that belong to the previous one: accents, joiners, and second halves of surrogate pairs.
+ */
 const JOINS = /^(?:\p{M}|\u200d|[\udc00-\udfff])/u;
 
-/** What tells runs of equal characters apart. */
+/** Properties that separate runs with equal character attributes. */
 const PAINTS = ['fill', 'fill-opacity', 'stroke', 'stroke-width', 'stroke-opacity', 'color'] as const;
 
 const AT_START = { along: 0, x: 0, y: 0 };
 
-/** Reads a `text` element as the pieces that stand at places of their own. */
+/** Splits a `text` element into pieces with their own positions. */
 export class TextReader {
   private readonly source: SvgSource;
   private readonly context: WalkContext;
-  /** Lines run downwards. */
+  /** The text is vertical. */
   private readonly isVertical: boolean;
   private readonly chunks: TextChunk[] = [];
   private chunk: TextChunk | null = null;
-  /** Where the next character goes. */
+  /** The position of the next character. */
   private x = 0;
   private y = 0;
-  /** How far the last character stands beside its place. */
+  /** The offset of the last character from its regular position. */
   private lean = 0;
-  /** How far characters on a path were moved along it and away from it. */
+  /** The offset of characters on a path, along it and away from it. */
   private moved = { x: 0, y: 0 };
-  /** The place of the next piece of text, and how far it was moved from there; on a path, both are measured along it. */
+  /**
+   * The position and offset of the next piece of text. If it lies on a path, both are measured along the
+   * path.
+   */
   private ahead = AT_START;
-  /** What was read last was a space, behind which others don't count. */
+  /** The last character was a space, so that further ones are collapsed. */
   private isAfterSpace = true;
-  /** The path that is being read. */
+  /** The path of the current text. */
   private path: TextPath | null = null;
 
   constructor(source: SvgSource, context: WalkContext) {
@@ -105,7 +110,7 @@ export class TextReader {
       }
       const shown = shownLetters(withoutMarks(part), style);
       const text = keepsSpaces ? shown.replace(/[\r\n\t]/g, ' ') : collapsed(shown, this.isAfterSpace);
-      // The file's own line break before a piece with a place of its own is no space.
+      // A line break in the markup before a positioned piece is no space.
       const next = content[i + 1];
       const isLayout = !part.trim() && /[\r\n]/.test(part);
       if (isLayout && next instanceof Element && next.hasAttribute('x')) places.pass(text.length);
@@ -116,7 +121,7 @@ export class TextReader {
       fitRuns(from.runs.slice(count), new Lengths(this.context, style).x(length), element);
   }
 
-  /** The words and elements in an element of a text. */
+  /** Returns the texts and elements inside an element. */
   private contentOf(element: Element): (string | Element)[] {
     if (element.localName === 'tref') return [this.source.target(element)?.textContent ?? ''];
     return Array.from(element.childNodes).flatMap(node =>
@@ -137,7 +142,7 @@ export class TextReader {
 
   private *readAlongPath(element: Element, here: Inherited): Steps<void> {
     const path = textPathOf(this.source, element, new Lengths(this.context, here.style));
-    // A line can't run along another one.
+    // Paths can't be nested.
     if (!path || this.path) return;
     const { along, x: dx, y: dy } = this.chunk?.runs.length ? AT_START : this.ahead;
     this.path = path;
@@ -182,14 +187,16 @@ export class TextReader {
     this.isAfterSpace = text.endsWith(' ');
   }
 
-  /** Characters that are set one by one still stand closer where they fit into each other. */
+  /**
+   * Applies the kerning between two characters, which also holds for those that are positioned one by one.
+   */
   private kern(pair: string, style: ComputedStyle): void {
     const char = characterOf(style);
     if (char.kernMode !== 'none')
       this.x += widthOf(pair, char) - widthOf(pair[0], char) - widthOf(pair[1], char);
   }
 
-  /** Takes the pen to the place of the next character. */
+  /** Moves to the position of the next character. */
   private move({ x, y, dx, dy, isFurther }: Place, style: ComputedStyle): void {
     if (x === undefined && y === undefined && !dx && !dy) return;
     const { chunk, x: endX, y: endY } = this;
@@ -210,8 +217,8 @@ export class TextReader {
   }
 
   /**
-   * Whether what comes `gap` behind a piece of text still belongs to it. Letters and words that stand at places of their
-   * own, as in justified lines, then keep these by their kerning.
+   * Returns whether the next characters continue a piece of text after a `gap`. Letters and words with their
+   * own positions, as in justified lines, are then placed by kerning.
    */
   private goesOn(
     { runs, x, y }: TextChunk,
@@ -226,18 +233,18 @@ export class TextReader {
     );
     if (isPlaced && (!isAtStart || hasLettersFromRight(last.text))) return false;
     const size = Math.max(style['font-size'], first['font-size']);
-    // The program spaces the marks of a column by itself.
+    // The program spaces vertical characters itself.
     if (this.isVertical) return Math.abs(this.x - x) < 0.02 * size && Math.abs(gap) < 0.6 * size;
     const isNextWord = last.text.endsWith(' ');
     if (gap < -0.3 * size || gap > (isNextWord ? 1.5 : 0.3) * size) return false;
     if (isPlaced && Math.abs(this.y - y) > 0.75 * size) return false;
-    // In a font that nobody has here, gaps within a word only tell how much wider its letters are.
+    // If the font is missing, gaps within words only show that its letters have other widths.
     const isWanted = isNextWord || isDrawnFamily(characterOf(style).fontFamily);
     if (isFurther || (isWanted && Math.abs(gap) > 0.02 * size)) this.lean -= gap;
     return true;
   }
 
-  /** Begins a piece of text, on a path so far along it. */
+  /** Starts a new piece of text. `along` is its position on a path. */
   private begin(y: number, along = 0): void {
     const { path } = this;
     this.chunk = { x: this.x, y, runs: [], ...(path && { path: { ...path, start: path.start + along } }) };
@@ -278,7 +285,7 @@ export class TextReader {
     }
   }
 
-  /** Moves the first character of a text by `lean` from where it would stand, and only that one. */
+  /** Moves the first character of a text by `lean` from its regular position, without moving the others. */
   private leaned(text: string, char: CharAttrs, lean: number): Piece[] {
     const chunk = this.chunk!;
     const change = lean - this.lean;
@@ -289,7 +296,7 @@ export class TextReader {
     }
     if (!chunk.runs.length || !change) return [{ text, char }];
     const moved = { ...char, kerning: round((change / char.fontSize) * 1000, 2) };
-    // A syllable that is torn apart has another width.
+    // Splits after a whole grapheme, since its parts would have another width.
     const [{ segment: first }] = new Intl.Segmenter().segment(text);
     return [
       { text: first, char: moved },
@@ -300,7 +307,7 @@ export class TextReader {
 
 type Piece = Pick<ChunkRun, 'text' | 'char'>;
 
-/** Wider or narrower spaces between words are those with letter spacing of their own. */
+/** Expresses word spacing as letter spacing of the spaces. */
 function spacedPieces(pieces: Piece[], style: ComputedStyle): Piece[] {
   const fontSize = style['font-size'];
   const given = style['word-spacing'];
@@ -313,7 +320,7 @@ function spacedPieces(pieces: Piece[], style: ComputedStyle): Piece[] {
   });
 }
 
-/** Makes runs as long as `textLength` wants them. What differs little comes from another font, and stays. */
+/** Stretches runs to their `textLength`. Small differences are due to a substituted font and ignored. */
 function fitRuns(runs: readonly ChunkRun[], length: number, element: Element): void {
   const width = runs.reduce((sum, run) => sum + run.width, 0);
   const count = runs.reduce((sum, run) => sum + run.text.length, 0);
@@ -337,7 +344,7 @@ function collapsed(text: string, isAfterSpace: boolean): string {
   return isAfterSpace ? spaced.trimStart() : spaced;
 }
 
-/** Spaces at the end of a line don't count, unless they were meant to stay. */
+/** Removes spaces at the end of a line, unless they must be preserved. */
 function trimEnd(runs: ChunkRun[]): void {
   for (let last = runs.at(-1); last && !last.keepsSpaces && last.text.endsWith(' '); last = runs.at(-1)) {
     last.text = last.text.replace(/ +$/, '');

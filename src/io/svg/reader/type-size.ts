@@ -6,9 +6,8 @@ import { matrixScaleFactor, multiplyMatrix, scaleMatrix } from '../../../core/ge
 const LENGTHS = ['fontSize', 'leading', 'baselineShift'] as const;
 
 /**
- * A text whose characters are as large as people see them: files in millimetres, and those that are drawn much larger than
- * they show, leave the scale to the matrix, and the panels would tell sizes that nobody has chosen. Strokes are as wide as
- * they look already.
+ * Moves the scale of a text's transform into its font sizes, so that the panels show the visible size.
+ * Drawings in millimeters, for example, scale all text. Stroke widths are already scaled.
  */
 export function withShownSizes(text: TextNode): TextNode {
   const scale = matrixScaleFactor(text.transform);

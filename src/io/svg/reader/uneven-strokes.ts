@@ -12,15 +12,19 @@ import { strokeEngineParams } from '../../../engines/geometry/stroke-params';
 import { ellipseAxes } from '../../../engines/paint/placed-gradients';
 import type { Steps, SvgSource, WalkContext } from './svg-source';
 
-/** From how many points on people see that a line is wider in one direction than in another. */
+/** Differences in stroke width that are visible, in points. */
 const NOTICED = 0.5;
-/** Longer lines, and those of drawings with more elements, stay strokes: their areas would be a load for good. */
+/**
+ * Longer lines, and those of drawings with more elements, remain strokes, since their areas would slow down
+ * editing.
+ */
 const MOST_ANCHORS = 600;
 const MOST_ELEMENTS = 5000;
 
 /**
- * The area of a stroke that a transformation stretches or slants visibly: strokes of the program are as wide in all
- * directions. Null for one that can stay a stroke. `look` has its width and dashes in points, `outline` is in user space.
+ * Returns the area of a stroke that a transformation visibly stretches or slants, since strokes of the
+ * program have the same width in all directions. Returns null if it can remain a stroke. `look` has the width
+ * and dashes in points, `outline` is in user space.
  */
 export function* unevenStroke(
   { count }: SvgSource,

@@ -11,8 +11,8 @@ import type { Markup } from '../../export-hooks';
 import type { SvgFileWriter } from './svg-writer';
 
 /**
- * SVG knows no stack of fills and strokes: it becomes a group with an element for each. These attributes let the
- * importer make one object with its stack of that group again.
+ * Returns the attributes that let the importer restore an appearance stack. SVG has no such stacks, so each
+ * is written as a group with one element for each fill and stroke.
  */
 export function appearanceAttributes(writer: SvgFileWriter, node: Node): Markup {
   if (!node.appearanceItem && node.type !== 'group') return '';
@@ -21,12 +21,12 @@ export function appearanceAttributes(writer: SvgFileWriter, node: Node): Markup 
   if (!hasAppearance(source)) return '';
   const stack = ' data-appearance="stack"';
   const effects = pathEffectsOf(source);
-  // Where a whole group has its strokes turned into areas, these are no strokes any more.
+  // If effects of a surrounding group turn its strokes into areas, the stack no longer applies.
   if (effects.some(({ frame, type }) => frame && type === 'outlineStroke')) return '';
-  // What bends a whole group goes by its frame: the object by itself can only have the outline that this has led to.
+  // Effects that bend a whole group depend on its frame, so the object can only keep the resulting outline.
   const isBentByGroup = effects.some(({ frame }) => frame);
   const outlines = isBentByGroup ? effectSubpaths(writer.doc, source) : rawSubpaths(writer.doc, source);
-  // Corners are written as they look, here as everywhere.
+  // Live corners are written as visible curves, like everywhere in SVG.
   const subpaths = outlines.map(({ anchors, closed }) => ({
     anchors: applyLiveCorners(anchors, closed),
     closed,
@@ -34,29 +34,31 @@ export function appearanceAttributes(writer: SvgFileWriter, node: Node): Markup 
   const outline = writer.d(subpaths);
   if (!outline) return stack;
   const notes = effects.length && !isBentByGroup ? json('data-appearance-fx', effects) : '';
-  // Its effects turn with it.
+  // Effects need the rotation of the object's frame.
   const angle = isBentByGroup ? 0 : frameAngleOf(source);
   const turn = angle ? ` data-appearance-angle="${writer.n(angle)}"` : '';
   return `${stack} data-appearance-d="${outline}"${turn}${notes}`;
 }
 
-/** Has the importer make one object again of a group that shows its two paints by elements of their own. */
+/**
+ * Lets the importer merge a group of two elements, one for the fill and one for the stroke, into one object.
+ */
 export function objectAttributes(writer: SvgFileWriter, subpaths: readonly Subpath[]): Markup {
   return ` data-appearance="object" data-appearance-d="${writer.d(subpaths)}"`;
 }
 
-/** What such an element stands for. */
+/** Returns the attributes that mark such an element as the fill or the stroke. */
 export function paintAttributes(node: Node, type: 'fill' | 'stroke'): Markup {
   const name = ` data-appearance-item="${type} base"`;
   return type === 'fill' ? name : name + json('data-appearance-spec', strokeValuesOf(node));
 }
 
-/** What an element stands for, and what its outline and stroke attributes don't say. */
+/** Returns the attributes that identify an item of the stack and hold what SVG attributes can't express. */
 function itemAttributes(writer: SvgFileWriter, item: Node): Markup {
   const name = ` data-appearance-item="${escapeMarkup(item.appearanceItem!)}"`;
   const effects = pathEffectsOf(item);
   if (!isPathOrCompound(item) || !(effects.length || hasSpecialStroke(item))) return name;
-  // An item is drawn with its own effects, followed by those of the whole object.
+  // An item has its own effects, followed by those of the whole object.
   const objects = writer.writing.map(({ node }) => unbaked(node));
   const shared = pathEffectsOf(objects.findLast(hasAppearance) ?? item).length;
   const own = effects.slice(0, Math.max(0, effects.length - shared));

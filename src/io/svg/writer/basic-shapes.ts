@@ -6,11 +6,14 @@ import { hasPathEffects } from '../../../core/live/path-effects';
 import type { Markup } from '../../export-hooks';
 import type { SvgFileWriter } from './svg-writer';
 
-/** Name and geometry of the basic shape that draws a path exactly, or null when only path data does. */
+/**
+ * Returns the element name and attributes of the basic shape that matches a path exactly; null if there is
+ * none.
+ */
 export function basicShape(writer: SvgFileWriter, node: Node): Markup | null {
   if (node.type !== 'path' || hasPathEffects(node) || !isAsDrawn(node)) return null;
   const shape = uprightShape(node);
-  // Renderers begin the dashes of round and of turned shapes at another place than the path does.
+  // Other programs start the dashes of round and rotated shapes at a different point than the path does.
   const isDashed = hasDashes(node);
   const n = (value: number) => writer.n(value);
   const { ox, oy } = writer;
@@ -34,19 +37,22 @@ export function basicShape(writer: SvgFileWriter, node: Node): Markup | null {
 
 const isCircle = ({ w, h }: EllipseShape): boolean => Math.abs(w - h) < 1e-9;
 
-/** Files keep four decimals of every place: reopened paths lie a little beside their shapes. */
+/**
+ * Maximum distance between a path and its shape, in points. Reopened paths differ slightly, since files have
+ * four decimals.
+ */
 const ROUNDING = 5e-4;
-/** The same as a share of the size, for those that were enlarged since. */
+/** The same as a share of the size, for paths that were enlarged after reopening. */
 const ENLARGED_ROUNDING = 5e-5;
 
-/** Whether nobody has edited the path away from the shape that it remembers. */
+/** Returns whether a path still matches its live shape and hasn't been edited. */
 function isAsDrawn(node: PathNode): boolean {
   const { anchors, closed, shape } = node;
   const outline = shape && closed === (shape.kind !== 'line') ? liveShapeOutline(shape) : null;
   if (!outline) return false;
   const size = 'w' in shape! ? Math.max(shape.w, shape.h) : 0;
   const tolerance = Math.max(ROUNDING, ENLARGED_ROUNDING * size);
-  // A mirrored outline runs the other way round, which only dashes show.
+  // A mirrored outline runs in the opposite direction, which only matters for dashes.
   const areSame = closed && !hasDashes(node) ? areSameLoops : areSameAnchors;
   return areSame(outline, anchors, tolerance);
 }
@@ -55,10 +61,11 @@ function hasDashes({ stroke, dash }: PathNode): boolean {
   return !!stroke && dash.some(length => length > 0);
 }
 
-/** The shape of a path with its sides along the axes; null where they run aslant. */
+/** Returns a path's live shape if its sides are horizontal and vertical, else null. */
 function uprightShape({ shape, fill, stroke, strokeAlign = 'center' }: PathNode): LiveShape | null {
   if (shape?.kind !== 'rect' && shape?.kind !== 'ellipse') return shape ?? null;
-  // Where fill and stroke are elements of their own, both are known again as one object by the places of their anchors.
+  // If fill and stroke are separate elements, the importer merges them by comparing their anchors, so these
+  // must stay the same.
   const isOneElement = !fill || !stroke || strokeAlign === 'center';
   if (shape.kind === 'ellipse' && isCircle(shape) && isOneElement) return shape;
   const quarters = (shape.angle ?? 0) / 90;
@@ -67,7 +74,7 @@ function uprightShape({ shape, fill, stroke, strokeAlign = 'center' }: PathNode)
   return whole % 2 ? { ...shape, w: shape.h, h: shape.w } : shape;
 }
 
-/** The radius of all corners; null when they differ or aren't simply round. */
+/** Returns the radius of all corners; null if they differ or aren't plain round corners. */
 function commonRadius({ radii = 0, cornerTypes }: RectShape): number | null {
   const [first, ...others] = typeof radii === 'number' ? [radii] : radii;
   if (others.some(radius => Math.abs(radius - first) > 1e-9)) return null;

@@ -9,7 +9,7 @@ import type { SvgFileWriter } from './svg-writer';
 import { ruleAttr } from './write-paths';
 import { textShapes } from './write-text';
 
-/** The id of a clip path that shows what lies inside a node; null for a node without any area. */
+/** Writes a clip path with the area of a node and returns its id; null if the node has no area. */
 export function clipPathOf(writer: SvgFileWriter, node: Node): string | null {
   const shapes = clipShapes(writer, node).map(shape => writer.nl(3) + shape);
   if (!shapes.length) return null;
@@ -19,7 +19,10 @@ export function clipPathOf(writer: SvgFileWriter, node: Node): string | null {
   );
 }
 
-/** As on the canvas, a path clips with the outline that its effects give it, and not with what it is painted with. */
+/**
+ * Returns the shapes by which a node clips. As on the canvas, a path clips with the outline after its path
+ * effects, not with its painted appearance.
+ */
 function clipShapes(writer: SvgFileWriter, baked: Node): Markup[] {
   const source = unbaked(baked);
   const node = clipsAsShown(source) || hasPathEffects(source) ? baked : source;

@@ -13,7 +13,7 @@ import { bakeForSvg, svgDocumentInSlices } from './svg-document';
 import type { SvgExportOptions } from './svg-export-options';
 import { SVG_MARGIN } from './svg-writer';
 
-/** A part of a document as SVG text, or its active artboard where nothing else is asked for. */
+/** Exports a region of a document as SVG text; by default, the active artboard. */
 export async function exportSvg(
   app: App,
   editor: Editor,
@@ -55,7 +55,7 @@ export async function exportSvg(
   });
 }
 
-/** A file's name as far as ids and classes can begin with it: they take the letters of all scripts. */
+/** Turns a file name into a prefix for ids and classes. Letters of all scripts are valid there. */
 function prefixOf(name: string): string {
   const plain = name.trim().replace(/[^\p{L}\p{M}\p{N}_-]+/gu, '_');
   return plain && `${/^[\p{L}_]/u.test(plain) ? plain : `_${plain}`}-`;

@@ -10,14 +10,15 @@ import type { SvgFileWriter } from './svg-writer';
 
 const GENERIC_FAMILIES = new Set(['serif', 'sans-serif', 'monospace', 'cursive', 'fantasy', 'system-ui']);
 
-/** The attributes that choose a font, its size and its OpenType features, for a style of a whole text. */
+/** Returns the attributes for a text style's font, size and OpenType features. */
 export function fontAttributes(writer: SvgFileWriter, style: ResolvedStyle, size: number): Markup {
   const { fontFamily, fontWeight = 400 } = style;
   const weight = fontWeight === 400 || lacksBold(style) ? '' : ` font-weight="${fontWeight}"`;
   const slant = styleInFont(style) === 'italic' ? ' font-style="italic"' : '';
   const font = style.altGlyph == null ? null : parsedFontFor(style);
   const alternate = font && alternateFeatures(font, style.altGlyph!);
-  // Fractions are written with a slash that makes them by itself; some fonts take any digit for a part of one.
+  // Fractions are written with the fraction slash, which needs no feature. With the feature, some fonts would
+  // also change other digits.
   const settings = [fontFeatureSettings({ ...style, fractions: false }), alternate]
     .filter(Boolean)
     .join(', ');
@@ -25,13 +26,15 @@ export function fontAttributes(writer: SvgFileWriter, style: ResolvedStyle, size
   return ` font-family="${escapeMarkup(fontFamilyValue(fontFamily))}" font-size="${writer.n(size)}"${weight}${slant}${features}`;
 }
 
-/** Whether bold type is asked of a family without a bold face, whose letters other programs would thicken. */
+/**
+ * Returns whether bold text is set in a family without a bold face. Other programs would thicken its letters.
+ */
 export function lacksBold(style: ResolvedStyle): boolean {
   const serving = style.fontWeight >= 600 ? servingFace(style) : null;
   return !!serving && serving.face.weight < 600;
 }
 
-/** A family with a generic one to stand in for it where it is missing. */
+/** Returns a font family with a generic fallback. */
 export function fontFamilyValue(family: string | null | undefined): string {
   if (!family) return 'sans-serif';
   if (GENERIC_FAMILIES.has(family)) return family;
@@ -39,7 +42,10 @@ export function fontFamilyValue(family: string | null | undefined): string {
   return `${name}, ${genericFamily(family)}`;
 }
 
-/** What has no attribute, such as OpenType features, stands in a rule of a style sheet, once for all texts. */
+/**
+ * Returns a `class` attribute for properties without an SVG attribute, such as OpenType features. Equal rules
+ * share a class.
+ */
 function ruleClass(writer: SvgFileWriter, rules: string): Markup {
   if (!rules) return '';
   let name = writer.featureClasses.get(rules);

@@ -8,10 +8,10 @@ import { blendAttr, clipped } from './write-compositing';
 import { hasBlendedShadows } from './write-filters';
 import { writeKnockout } from './write-knockout';
 
-/** Stands for what a group holds until that is written, too; no markup can hold it. */
+/** Placeholder for a group's contents until they are written. Markup never contains this character. */
 export const CONTENTS = '\u0001';
 
-/** Writes members of a group as the group shows them. */
+/** Writes members of a group, taking its knockout and clipping into account. */
 export function groupContents(
   writer: SvgFileWriter,
   group: Node,
@@ -28,14 +28,14 @@ export function groupContents(
 }
 
 /**
- * Whether members of a group blend with what lies beneath the group. SVG lets nothing through a clipped element, which
- * then can't be the group.
+ * Returns whether members of a group blend with the artwork below the group. Nothing blends through a clipped
+ * SVG element, so the members must be clipped instead of the group.
  */
 export function blendsThrough(doc: DocumentView, group: Node): boolean {
   const { opacity = 1, children = [] } = group;
   const clip = group.type === 'group' && group.clip ? doc.get(children[children.length - 1]) : undefined;
   const isApart =
-    // Texts and groups clip with a picture of themselves, which nothing blends through on the canvas either.
+    // Clipping by a text or group uses a mask, which also isolates blending on the canvas.
     clip?.type === 'text' ||
     clip?.type === 'group' ||
     opacity < 1 ||
@@ -46,7 +46,7 @@ export function blendsThrough(doc: DocumentView, group: Node): boolean {
   return !isApart && holdsBlending(doc, children, clip);
 }
 
-/** Whether something among them, but for the clipping path, blends with what lies beneath. */
+/** Returns whether a member other than the clipping path blends with the artwork below. */
 export function holdsBlending(doc: DocumentView, ids: readonly string[], clip?: Node): boolean {
   return ids.some(id => {
     const node = doc.get(id);
@@ -59,7 +59,9 @@ export function holdsBlending(doc: DocumentView, ids: readonly string[], clip?: 
   });
 }
 
-/** Clips the members instead of their group, and the members of those through which something blends. */
+/**
+ * Clips each member instead of the group. If something blends through a member, clips that one's own members.
+ */
 function clippedOneByOne(
   writer: SvgFileWriter,
   clips: readonly string[],

@@ -4,7 +4,7 @@ const SVG = 'http://www.w3.org/2000/svg';
 const NOT_DRAWN = 'style, title, desc, metadata';
 const NAMED = 'path, rect, circle, ellipse, line, polyline, polygon, text, image, use, g';
 
-/** What may stand in a style instead of an attribute, in the order in which it is written there. */
+/** Attributes that can be written as CSS properties, in output order. */
 const PRESENTATION = [
   ...['fill', 'fill-opacity', 'fill-rule', 'stroke', 'stroke-width', 'stroke-opacity', 'stroke-linecap'],
   ...['stroke-linejoin', 'stroke-miterlimit', 'stroke-dasharray', 'stroke-dashoffset', 'opacity'],
@@ -19,15 +19,15 @@ const PRESENTATION = [
   ],
 ];
 
-/** Lengths that styles don't understand without a unit. */
+/** Properties that need a unit in CSS. */
 const NEEDS_UNIT = new Set(['font-size', 'letter-spacing']);
 
 type PostProcessOptions = Pick<SvgExportOptions, 'styling' | 'objectIds' | 'minify'> & {
-  /** Stands before every id and class. */
+  /** Added before every id and class. */
   idPrefix?: string;
 };
 
-/** Writes the looks of all elements as styles or classes, and changes their ids, as export options ask for. */
+/** Moves presentation attributes to styles or classes and changes ids, depending on the export options. */
 export function postProcessSvg(text: string, options: PostProcessOptions): string {
   const { styling = 'attributes', objectIds = 'names', minify = false, idPrefix = '' } = options;
   if ((styling === 'attributes' && objectIds === 'names') || typeof DOMParser === 'undefined') return text;
@@ -70,7 +70,7 @@ function styleInline(elements: readonly Element[]): void {
   }
 }
 
-/** Elements that look alike share a class. */
+/** Replaces the styles of elements by classes, which equal elements share. */
 function styleByClasses(
   root: Element,
   elements: readonly Element[],
@@ -97,7 +97,7 @@ function styleByClasses(
   defs.prepend(sheet);
 }
 
-/** Takes the looks away from an element and answers them as declarations. */
+/** Removes the presentation attributes of an element and returns them as CSS declarations. */
 function takeStyle(element: Element): string {
   const declarations = PRESENTATION.flatMap(name => {
     const value = element.getAttribute(name);

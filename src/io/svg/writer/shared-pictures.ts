@@ -2,21 +2,21 @@ import type { ImageNode } from '../../../core/document/node';
 import type { Markup } from '../../export-hooks';
 import type { SvgFileWriter } from './svg-writer';
 
-/** Marks where a picture's data belongs; no text of a document can hold it. */
+/** Placeholder around the index of an image. Markup never contains this character. */
 const MARK = '\u0001';
-/** The start of an image element, or all of one that holds its title. */
+/** Matches the start of an image element, or the whole element if it contains a title. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: markup holds them nowhere else
 const MARKED = /<image([^>\u0001]*)\u0001(\d+)\u0001(?:([^>]*(?<!\/)>[^\u0001]*?)<\/image>)?/g;
 
 /**
- * Keeps the data of each picture out of the markup until all is written. A photo that is seen once then stands where it
- * is seen; one that repeats fill a page with stands among the definitions, once.
+ * Keeps image data out of the markup until everything is written. An image that is used once is then inserted
+ * in place; one that is used several times is written once, among the definitions.
  */
 export class SharedPictures {
   private readonly indices = new Map<Markup, number>();
   private readonly uses: number[] = [];
 
-  /** The start of an image element. */
+  /** Returns the start of an image element. */
   begin(writer: SvgFileWriter, { width, height }: Pick<ImageNode, 'width' | 'height'>, data: string): Markup {
     const size = ` width="${writer.n(width)}" height="${writer.n(height)}" preserveAspectRatio="none"`;
     const picture = size + writer.href(data);
@@ -30,7 +30,7 @@ export class SharedPictures {
     return `<image${MARK}${index}${MARK}`;
   }
 
-  /** Adds the definitions and answers what puts the pictures into markup. */
+  /** Adds the definitions and returns a function that inserts the images into markup. */
   define(writer: SvgFileWriter): (markup: Markup) => Markup {
     const pictures = [...this.indices.keys()];
     if (!pictures.length) return markup => markup;

@@ -13,37 +13,40 @@ import { hasOtherEffects } from './write-filters';
 import { isSymbolUse } from './write-instances';
 
 export interface SvgDocumentOptions extends SvgWriterOptions {
-  /** Nothing but these nodes, in this order. */
+  /** Exports only these nodes, in this order. */
   ids?: readonly string[];
-  /** Leaves out width and height, so that the picture fills whatever it is put into. */
+  /** Omits width and height, so that the image fills its container. */
   responsive?: boolean;
-  /** How many times as large as the artwork the picture says it is; absent means 1. */
+  /** The scale of the stated size; absent means 1. */
   zoom?: number;
-  /** The unit of the page's size, by which cutters and other programs know how large it is; absent means pixels. */
+  /**
+   * The unit of the width and height, from which cutters and other programs take the real size; absent means
+   * pixels.
+   */
   unit?: string;
-  /** Writes plain instances as references to their symbols. */
+  /** Writes unmodified instances as `use` elements. */
   symbols?: boolean;
-  /** Stands at the start of the file. */
+  /** A comment at the start of the file. */
   comment?: string;
-  /** The title of a document has precedence, unless it would stand in several files. */
+  /** The title if the document has none, or if the export has several files. */
   title?: string;
   hasSiblings?: boolean;
   background?: string;
-  /** A piece of artwork by itself, without what belongs to the whole document. */
+  /** Only a part of the artwork, without the metadata of the document. */
   isPart?: boolean;
 }
 
 const SVG = 'http://www.w3.org/2000/svg';
 const XLINK = 'http://www.w3.org/1999/xlink';
 
-/** A document, or some of its nodes, as a complete SVG file. */
+/** Returns a document, or some of its nodes, as a complete SVG file. */
 export function svgDocument(source: DocumentView, options: SvgDocumentOptions): string {
   const writer = writerFor(source, options);
-  // The body comes first, since it tells what has to be defined.
+  // Written first, since it determines which definitions are needed.
   return complete(writer, writer.children(options.ids ?? shownLayers(writer.doc), 1), options);
 }
 
-/** The same while the page goes on working, which `pause` lets it do between the nodes. */
+/** Like `svgDocument`, but calls `pause` between nodes, so that the page stays responsive. */
 export async function svgDocumentInSlices(
   source: DocumentView,
   options: SvgDocumentOptions,
@@ -54,7 +57,9 @@ export async function svgDocumentInSlices(
   return complete(writer, body, options);
 }
 
-/** Most drawings have one layer that holds nearly everything, so that groups are entered, too. */
+/**
+ * Writes nodes one by one. Also splits up groups, since most drawings have nearly everything in one layer.
+ */
 async function childrenInSlices(
   writer: SvgFileWriter,
   ids: readonly string[],
@@ -85,7 +90,7 @@ async function childrenInSlices(
   return markup;
 }
 
-/** Whether a group's element stands around what it holds, and does nothing else with it. */
+/** Returns whether a group's element only contains its children, without any effect on them. */
 function holdsPlainly(node: Node): boolean {
   const { type, opacity = 1, blendMode = 'normal', effects, opacityMask, knockout, isolate } = node;
   const isGroup = type === 'layer' || (type === 'group' && !node.clip);
@@ -105,7 +110,7 @@ function writerFor(source: DocumentView, options: SvgDocumentOptions): SvgFileWr
   return new SvgFileWriter(bake(source), options, bake);
 }
 
-/** Puts a head with all definitions before what was written. */
+/** Adds the file header and all definitions before the body. */
 function complete(writer: SvgFileWriter, body: Markup, options: SvgDocumentOptions): string {
   const { minify = false, rect, responsive, zoom = 1, unit, comment } = options;
   const withPictures = writer.pictures.define(writer);
@@ -133,7 +138,7 @@ function complete(writer: SvgFileWriter, body: Markup, options: SvgDocumentOptio
   ].join('');
 }
 
-/** Title, description and what features add for the whole document. */
+/** Returns the title, the description and the elements that features add to the head. */
 function documentHead(writer: SvgFileWriter, options: SvgDocumentOptions): Markup {
   if (options.isPart) return '';
   const { info } = writer.doc.root;
@@ -149,12 +154,15 @@ function documentHead(writer: SvgFileWriter, options: SvgDocumentOptions): Marku
 }
 
 function paper(writer: SvgFileWriter, { background }: SvgDocumentOptions): Markup {
-  // Many programs don't know this color and would fill with black.
+  // Many programs don't know `transparent` and would fill with black.
   if (!background || background === 'transparent') return '';
   return `${writer.nl(1)}<rect width="100%" height="100%" fill="${writer.color(background)}"/>`;
 }
 
-/** The document as the SVG writer reads it: it writes some paints and, if asked to, symbols by itself. */
+/**
+ * Returns the document as the SVG writer reads it. The writer handles some paints, and optionally symbols,
+ * itself.
+ */
 export function bakeForSvg(
   doc: DocumentView,
   { symbols, areas }: { symbols?: boolean } & Pick<BakeOptions, 'areas'> = {},
@@ -163,7 +171,7 @@ export function bakeForSvg(
   return bakeDocument(doc, { keep, areas, native: Object.keys(svgPaintWriters) });
 }
 
-/** Whether an instance shows its symbol as it is, which a reference can say. */
+/** Returns whether an instance shows its symbol unmodified, so that a `use` element is enough. */
 function isPlainInstance(doc: DocumentView, node: Node): boolean {
   if (!isSymbolUse(node)) return false;
   const { overrides, tint, style } = node as { overrides?: unknown; tint?: unknown; style?: unknown };
@@ -172,7 +180,7 @@ function isPlainInstance(doc: DocumentView, node: Node): boolean {
   return !!definition?.symbolDef && !definition.symbolDef.slice9;
 }
 
-/** Two hyphens in a row, or one at the end, would end the comment. */
+/** Removes double hyphens and a hyphen at the end, which aren't allowed in XML comments. */
 function commentText(text: string): string {
   return text.replace(/-+/g, '-').replace(/-$/, '- ');
 }

@@ -1,25 +1,33 @@
-/** What people choose when they export SVG, as it is remembered. */
+/** The options of the SVG export dialog, as they are remembered. */
 export interface SvgExportOptions {
   signal?: AbortSignal;
   /** Decimals of coordinates; absent means 3. */
   precision?: number;
   minify?: boolean;
   responsive?: boolean;
-  /** How many times as large as the artwork the picture says it is; absent means 1. */
+  /** The scale of the stated size; absent means 1. */
   zoom?: number;
   textMode?: 'text' | 'outlines';
-  /** Writes plain instances as references to their symbols. */
+  /** Writes unmodified instances as `use` elements. */
   symbols?: boolean;
-  /** Where looks are written: as attributes, as the style of each element, or as classes. */
+  /** How styles are written: as attributes, as the style of each element, or as classes. */
   styling?: 'attributes' | 'inline' | 'css';
-  /** Ids by the names of objects, only where something refers to them, or for every element, unlike those of other files. */
+  /**
+   * Which elements get ids: those with names, only those that are referred to, or all, with ids that are
+   * unique across files.
+   */
   objectIds?: 'names' | 'minimal' | 'unique';
   title?: string;
-  /** What the file will be called, which tells its ids from those of others on the same page. */
+  /**
+   * The name of the file. Used as a prefix for ids, which must be unique if several files are on one page.
+   */
   fileName?: string;
-  /** Other files are written with it: what the program names itself must differ on a page that holds them all. */
+  /**
+   * Several files are exported together. Their generated ids must differ, since one page may include them
+   * all.
+   */
   hasSiblings?: boolean;
-  /** The unit in which the file says its size; absent means pixels. */
+  /** The unit of the width and height; absent means pixels. */
   unit?: string;
   background?: string;
 }

@@ -3,7 +3,7 @@ import type { FileInfo } from '../../../files/info/file-info';
 import type { Markup } from '../../export-hooks';
 import { DUBLIN_CORE, RDF } from '../metadata-names';
 
-/** The description of a document and its catalogue record, each on its own line. */
+/** Returns a document's description and its `metadata` element, each on its own line. */
 export function svgMetadata(info: FileInfo, title: string | undefined, line: string): Markup {
   const items = [
     ...elements('title', title),

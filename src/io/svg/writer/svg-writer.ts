@@ -32,33 +32,36 @@ import { writePath } from './write-paths';
 import { writeText } from './write-text';
 
 export interface SvgWriterOptions {
-  /** What is exported: its corner becomes 0, 0. */
+  /** The exported area. Its top left corner becomes 0, 0. */
   rect: Rect;
   /** Decimals of coordinates. */
   precision?: number;
-  /** The smallest file instead of the most readable. */
+  /** Prefers a small file to a readable one. */
   minify?: boolean;
-  /** What is written becomes a file, in which scripts of the document may stand. */
+  /** The result is a file of its own, so it may contain the document's scripts. */
   isFile?: boolean;
-  /** Stands before every id, so that several files can share one page. */
+  /** Added before every id, so that several files can be used on one page. */
   idPrefix?: string;
-  /** Stands before ids and classes that no object has given its name; absent means `idPrefix`. */
+  /** Added before generated ids and classes; absent means `idPrefix`. */
   madeIdPrefix?: string;
-  /** Names of objects become ids; absent means true. */
+  /** Uses object names as ids; absent means true. */
   writeIds?: boolean;
-  /** Leaves out what lies outside of `rect`; absent means true. */
+  /** Leaves out objects outside of `rect`; absent means true. */
   cull?: boolean;
   textMode?: 'text' | 'outlines';
   /** Outlines of texts by their ids. */
   outlines?: TextOutlines | null;
-  /** Is told what people have to know about the file. */
+  /** Called with sentences that the user should know about the file. */
   onWarning?(sentence: string): void;
 }
 
-/** Stands for a definition's id until the definition turns out to be new; no markup can hold it. */
+/**
+ * Placeholder for a definition's id until it is clear that the definition is new. Markup never contains this
+ * character.
+ */
 const ID = '\u0000';
 
-/** Around the exported rectangle, in points: what lies in it is written, too. */
+/** Objects up to this distance from the exported area are written, too, in points. */
 export const SVG_MARGIN = 1;
 
 const WRITERS: { [T in Node['type']]?: (writer: SvgFileWriter, node: never, depth: number) => Markup } = {
@@ -70,7 +73,7 @@ const WRITERS: { [T in Node['type']]?: (writer: SvgFileWriter, node: never, dept
   layer: writeGroup,
 };
 
-/** Turns nodes into SVG elements and collects the definitions that they refer to. Each export makes its own. */
+/** Turns nodes into SVG elements and collects the definitions that they need. Use one writer per export. */
 export class SvgFileWriter implements SvgWriter {
   doc: DocumentView;
   ox: number;
@@ -78,20 +81,23 @@ export class SvgFileWriter implements SvgWriter {
   readonly options: SvgWriterOptions;
   readonly minify: boolean;
   readonly isFile: boolean;
-  /** Shared definitions in the order in which they were first needed. */
+  /** Shared definitions in the order of their first use. */
   readonly defs: Markup[] = [];
   needsXlink = false;
   readonly pictures = new SharedPictures();
-  /** Clip paths, from the outermost on, of groups whose members are clipped one by one. */
+  /** The clip paths of groups whose members are clipped one by one, outermost first. */
   readonly memberClips = new Map<Node, readonly string[]>();
-  /** Clip paths of objects whose shadows blend with the drawing, until each shadow and the object are clipped by them. */
+  /**
+   * The clip paths of objects whose shadows blend with the drawing. The shadows and the object are then
+   * clipped separately.
+   */
   readonly partClips = new Map<Node, readonly string[]>();
-  /** The group of which only the element is wanted, and how deep what it holds will stand. */
+  /** The group of which only the element is written, and the depth of its contents. */
   openGroup: { node: Node; depth: number } | null = null;
   readonly writing: { readonly node: Node }[] = [];
-  /** What was written of symbols, by their definitions. */
+  /** Written symbols by their nodes. */
   readonly symbols = new Map<Node, WrittenSymbol>();
-  /** Names of classes by the font features that they set. */
+  /** Class names by their font feature rules. */
   readonly featureClasses = new Map<string, string>();
   private readonly format: NumberFormat;
   private readonly pathData: PathDataWriter;
@@ -99,14 +105,14 @@ export class SvgFileWriter implements SvgWriter {
   private readonly colors = new Map<string, Markup>();
   private readonly lines: Markup[] = [];
   private readonly usedIds = new Set<string>();
-  /** How often names were used that can't become an id twice. */
+  /** How often each name was used, to make ids unique. */
   private readonly repeats = new Map<string, number>();
   private readonly bake: (doc: DocumentView) => DocumentView;
   private cullRect: Rect | null;
   private names: boolean;
   private counter = 0;
 
-  /** `bake` prepares documents within the document, such as the art of patterns. */
+  /** `bake` prepares nested documents, such as the artwork of patterns. */
   constructor(doc: DocumentView, options: SvgWriterOptions, bake = (inner: DocumentView) => inner) {
     this.doc = doc;
     this.options = options;
@@ -121,12 +127,15 @@ export class SvgFileWriter implements SvgWriter {
     this.names = options.writeIds ?? true;
   }
 
-  /** Begins what the writer names by itself. */
+  /** The prefix of generated ids and classes. */
   get madeIdPrefix(): string {
     return this.options.madeIdPrefix ?? this.options.idPrefix ?? '';
   }
 
-  /** Whether this program is told what the objects were, so that they can be edited again; what is only printed isn't opened. */
+  /**
+   * Whether to write notes that let this program restore editable objects. Minified markup that isn't a file
+   * is never reopened.
+   */
   get hasNotes(): boolean {
     return this.isFile || !this.minify;
   }
@@ -135,7 +144,7 @@ export class SvgFileWriter implements SvgWriter {
     return this.format.format(value);
   }
 
-  /** An opacity or another share, which needs its decimals whatever those of places are. */
+  /** Formats an opacity or another ratio, whose decimals don't depend on the precision of coordinates. */
   share(value: number, decimals = 3): string {
     return SHARES[this.minify ? 1 : 0][decimals - 3].format(value);
   }
@@ -161,7 +170,7 @@ export class SvgFileWriter implements SvgWriter {
     return { x: x - this.ox, y: y - this.oy };
   }
 
-  /** Place and size of a rectangle of the document. */
+  /** Returns the position and size of a rectangle as attributes. */
   boxAttrs({ x, y, w, h }: Rect): Markup {
     const place = ` x="${this.n(x - this.ox)}" y="${this.n(y - this.oy)}"`;
     return `${place} width="${this.n(w)}" height="${this.n(h)}"`;
@@ -196,7 +205,7 @@ export class SvgFileWriter implements SvgWriter {
     return ` id="${escapeMarkup(this.freeId((this.options.idPrefix ?? '') + plain))}"`;
   }
 
-  /** The id of a definition by its name: others refer to it, so that it begins as those do that the writer makes. */
+  /** Returns an id for a named definition. It has the prefix of generated ids. */
   definitionId(name: string, prefix: string): string {
     const plain = this.names && name ? xmlId(name) : '';
     return plain ? this.freeId(this.madeIdPrefix + plain) : this.newId(prefix);
@@ -212,9 +221,9 @@ export class SvgFileWriter implements SvgWriter {
   }
 
   /**
-   * The id of an object by its name, and the name itself where the id doesn't tell it. Layers always say theirs, by which
-   * they are known as layers again; within others they also say what they are, since groups have names, too. Small files
-   * have nothing but ids.
+   * Returns the id of an object, and a `data-name` attribute if the id doesn't contain the exact name. Layers
+   * always have `data-name`, by which the importer recognizes them; sublayers also have `data-type`, since
+   * groups may have names, too. Minified files only have ids.
    */
   nameOf(node: Node): Markup {
     const isLayer = node.type === 'layer';
@@ -230,7 +239,7 @@ export class SvgFileWriter implements SvgWriter {
     return this.transformAttr(multiplyMatrix(translateMatrix(-this.ox, -this.oy), matrix));
   }
 
-  /** A matrix that needs no move to the origin. */
+  /** Returns the `transform` attribute for a matrix that already leads to the coordinates of the file. */
   transformAttr([a, b, c, d, e, f]: Readonly<Matrix>): Markup {
     const isNear = (value: number, wanted: number) => Math.abs(value - wanted) <= 1e-12;
     const [x, y] = [this.n(e), this.n(f)];
@@ -261,7 +270,7 @@ export class SvgFileWriter implements SvgWriter {
     return compositingAttrs(this, node) + this.hookAttrs(node);
   }
 
-  /** What the element of a node says beyond its looks. */
+  /** Returns attributes for an element that don't affect how it looks. */
   hookAttrs(node: Node): Markup {
     let attributes = appearanceAttributes(this, node);
     for (const hook of svgWriterHooks.attrs) attributes += hook(node, this) ?? '';
@@ -272,13 +281,14 @@ export class SvgFileWriter implements SvgWriter {
     if (!node || node.hidden) return false;
     if (!this.cullRect) return true;
     const bounds = sharedBounds(this.doc, node, 'painted');
-    // A picture that only touches the edge would make a slice beside it many times as large, and show nothing there.
+    // Images that only touch the edge are left out. They would be invisible and make a slice many times
+    // larger.
     const isHeavy = node.type === 'image' || (node.type === 'group' && node.clip);
     const reach = isHeavy ? inflateRect(this.cullRect, -SVG_MARGIN - 0.001) : this.cullRect;
     return !!bounds && rectsIntersect(bounds, reach);
   }
 
-  /** Whether any of an area is in the file. */
+  /** Returns whether any part of an area is exported. */
   reaches(area: Rect | null): boolean {
     return !this.cullRect || (!!area && rectsIntersect(area, this.cullRect));
   }
@@ -296,7 +306,10 @@ export class SvgFileWriter implements SvgWriter {
     return markup;
   }
 
-  /** What shows an object in parts has copies of its record: its title, notes and link stand once, around them all. */
+  /**
+   * Removes title, notes and link from a node if an outer element already has them. Objects that are written
+   * in parts consist of copies of one record.
+   */
   withoutRepeats(node: Node): Node {
     if (node.source === undefined && !isVirtualId(node.id)) return node;
     const around = this.writing.filter(outer => outer.node !== node);
@@ -313,7 +326,7 @@ export class SvgFileWriter implements SvgWriter {
     return further?.(this, node, depth) ?? writeInstance(this, node, depth);
   }
 
-  /** The children of a container, one after the other. */
+  /** Returns the markup of several nodes. */
   children(ids: readonly string[], depth: number): Markup {
     let markup = '';
     for (const id of ids) markup += this.node(this.doc.get(id), depth);
@@ -344,10 +357,13 @@ export class SvgFileWriter implements SvgWriter {
 
 const SHARES = [false, true].map(minify => [3, 4].map(decimals => new NumberFormat(decimals, minify)));
 
-/** Scales and turns need more decimals than places, since they reach across the whole object. */
+/**
+ * Scale and rotation need more decimals than coordinates, since they are multiplied by the size of the
+ * object.
+ */
 const LINEAR = new NumberFormat(6);
 
-/** A name as far as an id can hold it. */
+/** Removes the characters of a name that ids can't contain. */
 function xmlId(name: string): string {
   const id = name
     .trim()

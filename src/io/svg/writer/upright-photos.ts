@@ -3,18 +3,18 @@ import type { Asset, ImageNode } from '../../../core/document/node';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
 
-/** A photo without the tag by which browsers turn it, and how it has to be turned instead. */
+/** An image without its EXIF orientation, which is returned separately. */
 interface StoredPhoto {
   data: string;
-  /** From 1 to 8, as cameras count; 1 is upright. */
+  /** From 1 to 8, as in EXIF; 1 is upright. */
   orientation: number;
 }
 
 const known = new WeakMap<Asset, StoredPhoto>();
 
 /**
- * A picture as every program shows it alike: cameras that were held upright store their photos lying, and most readers of
- * SVG files leave them so.
+ * Writes a photo's rotation as a transform instead of relying on its EXIF orientation, which most SVG readers
+ * ignore.
  */
 export function uprightPhoto(
   node: ImageNode,

@@ -6,7 +6,7 @@ import type { SvgFileWriter } from './svg-writer';
 import { effectsAttr, filterOf, splitFilterOf, type WrittenFilter } from './write-filters';
 import { maskAttr } from './write-masks';
 
-/** How a node as a whole lies on what is beneath it: opacity, blend mode and the filter of its effects. */
+/** Returns the attributes for a node's opacity, blend mode and filter. */
 export function compositingAttrs(writer: SvgFileWriter, node: Node): Markup {
   return opacityAttr(writer, node) + blendAttr(node) + filterAttr(writer, node) + effectsAttr(writer, node);
 }
@@ -30,14 +30,14 @@ function filterAttr(writer: SvgFileWriter, node: Node): Markup {
   return id ? ` filter="url(#${id})"` : '';
 }
 
-/** Writes a node's element with some attributes at a depth. */
+/** Writes a node's element with the given attributes at a depth. */
 export type WriteElement = (id: Markup, attributes: Markup, depth: number) => Markup;
 
 /**
- * Writes an element with the id and the compositing of its node, within a group of their own where one element can't
- * have them all: a filter measures in the space of its element, which for texts and pictures isn't the document's
- * (`ownSpace`), an object shows the shadow behind it only if it is made transparent before the filter is applied, and
- * nothing blends through an element with a mask.
+ * Writes an element with the id and the compositing attributes of its node. Adds groups if one element can't
+ * have all of them: a filter uses the coordinate space of its element, which for texts and images isn't the
+ * document's (`ownSpace`); a shadow only shows through an object if opacity is applied before the filter; and
+ * nothing blends through a masked element.
  */
 export function composited(
   writer: SvgFileWriter,
@@ -50,11 +50,12 @@ export function composited(
   const hooks = writer.hookAttrs(node);
   const { filter, blended } = splitFilterOf(writer, node);
   const opacity = opacityAttr(writer, node);
-  // What an effect works on as a whole doesn't blend with the drawing, and so not with a shadow that is written apart.
+  // Effects apply to the isolated object, so its members must not blend with a shadow that is written
+  // separately.
   const isolate = blended.length > 0 && holdsBlending(writer.doc, node);
   const blend = blendAttr(isolate ? { ...node, isolate } : node) + effectsAttr(writer, node);
   const mask = maskAttr(writer, node);
-  // Shadows and glows are those of what the mask leaves.
+  // Shadows and glows apply to the masked object.
   const artwork: WriteElement = mask
     ? (own, attributes, at) => group(writer, own + mask + attributes, write('', '', at + 1), at)
     : write;
@@ -88,7 +89,7 @@ interface FilteredElement {
   /** All other attributes. */
   rest: Markup;
   filter: WrittenFilter | null;
-  /** The filter needs an element of its own. */
+  /** The filter needs its own element. */
   isApart?: boolean;
 }
 
@@ -105,14 +106,14 @@ function filtered(
   return group(writer, id + outer, write('', inner, depth + 1), depth);
 }
 
-/** A group element; nothing when nothing is in it. */
+/** Returns a group element; empty if it has no content. */
 export function group(writer: SvgFileWriter, attributes: Markup, content: Markup, depth: number): Markup {
   return content && `${writer.nl(depth)}<g${attributes}>${content}${writer.nl(depth)}</g>`;
 }
 
 /**
- * Writes an element within all of these clip paths, each on a group of its own: few programs know clip paths that are
- * clipped themselves. The outermost group has the further attributes.
+ * Writes an element inside several clip paths, each on its own group, since few programs support nested clip
+ * paths. The outermost group gets `attributes`.
  */
 export function clipped(
   writer: SvgFileWriter,

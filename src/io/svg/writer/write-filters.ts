@@ -13,18 +13,18 @@ import type { SvgFileWriter } from './svg-writer';
 
 export interface WrittenFilter {
   id: string;
-  /** Shadows or glows lie beneath the object, and nothing in the filter depends on how opaque the object is. */
+  /** Shadows or glows lie below the object, and no part of the filter depends on the object's opacity. */
   showsBeneath: boolean;
 }
 
-/** A shadow or glow that an element of its own has to show, since it blends with the drawing beneath the object. */
+/** A shadow or glow that blends with the drawing below, and so must be a separate element. */
 export interface BlendedShadow {
-  /** The id of the filter that turns the object into it. */
+  /** The id of the filter that turns the object into its shadow. */
   filter: string;
   mode: string;
 }
 
-/** A shadow, or one of the two lights of a glow. */
+/** A shadow, or one of the two layers of a glow. */
 interface Shadow {
   effect: Effect;
   deviation: number;
@@ -35,20 +35,23 @@ const BENEATH = new Set(['dropShadow', 'outerGlow']);
 const WRITTEN = new Set([...BENEATH, 'blur', 'innerGlow', 'feather']);
 const NOWHERE = { x: 0, y: 0, w: 0, h: 0 };
 
-/** Whether a node has effects that its filter draws, so that it is composited as a whole. */
+/** Returns whether a node has effects that are written as a filter, which applies to the node as a whole. */
 export function hasDrawnEffects({ effects }: Node): boolean {
   return !!effects?.some(isWritten);
 }
 
-/** Whether a node has effects that no filter draws: they change its artwork. */
+/** Returns whether a node has effects that change its artwork instead of being written as a filter. */
 export function hasOtherEffects({ effects }: Node): boolean {
   return !!effects?.some(effect => !effect.hidden && !WRITTEN.has(effect.type));
 }
 
-/** What a shadow is drawn with where it doesn't say so; new ones have other values. */
+/** Values that apply if a shadow doesn't state them. New shadows have other ones. */
 const PLAIN_SHADOW = { x: 0, y: 0, blur: 0, mode: 'normal' };
 
-/** The effects themselves, beside the filter that other programs go by: nothing could make them of its steps again. */
+/**
+ * Returns an attribute with the original effects. The importer can't derive them from the filter, which is
+ * for other programs.
+ */
 export function effectsAttr(writer: SvgFileWriter, { effects }: Node): Markup {
   const drawn = (effects?.filter(isWritten) ?? []).map(effect => {
     const said = effect.type === 'dropShadow' ? { ...PLAIN_SHADOW, ...effect } : effect;
@@ -57,20 +60,23 @@ export function effectsAttr(writer: SvgFileWriter, { effects }: Node): Markup {
   return drawn.length && writer.hasNotes ? ` data-effects="${escapeMarkup(JSON.stringify(drawn))}"` : '';
 }
 
-/** The filter that draws a node's shadows, glows and blurs; null without any. */
+/** Returns the filter for a node's shadows, glows and blurs; null if there are none. */
 export function filterOf(writer: SvgFileWriter, node: Node): WrittenFilter | null {
   const effects = node.effects?.filter(isWritten) ?? [];
   return objectFilter(writer, node, effects, effects.flatMap(shadowsOf));
 }
 
-/** Whether shadows or glows of a node blend with the drawing beneath it. */
+/** Returns whether a shadow or glow of a node blends with the drawing below. */
 export function hasBlendedShadows(node: Node): boolean {
   return !!node.effects?.some(
     effect => isWritten(effect) && shadowsOf(effect).some(each => modeApart(each, node)),
   );
 }
 
-/** The same without the shadows and glows that blend with the drawing: no filter can see that. */
+/**
+ * Like `filterOf`, but returns shadows and glows that blend with the drawing separately, since a filter can't
+ * read the drawing.
+ */
 export function splitFilterOf(
   writer: SvgFileWriter,
   node: Node,
@@ -78,7 +84,8 @@ export function splitFilterOf(
   const effects = node.effects?.filter(isWritten) ?? [];
   const shadows = effects.flatMap(shadowsOf);
   const modes = shadows.map(shadow => modeApart(shadow, node));
-  // What lies beneath a shadow that is written apart is so, too: a glow stays above the shadow it lights up.
+  // Everything below a separate shadow must be separate, too, so that a glow stays above the shadow that it
+  // lights up.
   const apart = modes.findLastIndex(mode => mode) + 1;
   const blended = shadows.slice(0, apart).map((shadow, i) => ({
     filter: defineFilter(writer, node, effects, [shadow], false)!,
@@ -98,7 +105,10 @@ function objectFilter(
   return id === null ? null : { id, showsBeneath: shadows.length > 0 && !readsOpacity };
 }
 
-/** Adds a filter that shows shadows of a node, with or without the node itself; null when it would do nothing. */
+/**
+ * Adds a filter that shows shadows of a node, with or without the node itself; null if it would have no
+ * effect.
+ */
 function defineFilter(
   writer: SvgFileWriter,
   node: Node,
@@ -135,14 +145,17 @@ function shadowsOf(effect: Effect): Shadow[] {
   return [{ effect, deviation: Math.max(0, numberOf(effect, 'blur', 0)) / 2, offset }];
 }
 
-/** How a shadow blends with the drawing; null where it may as well be laid beneath the object first. */
+/**
+ * Returns the blend mode of a shadow; null if it can be painted normally below the object within the same
+ * filter.
+ */
 function modeApart({ effect }: Shadow, node: Node): string | null {
   const modeOfNode = blendOperation(node.blendMode);
   const own = blendOperation(effect.mode as string);
   const mode = own === 'source-over' ? modeOfNode : own;
-  // What shines through the object shows the shadow, too.
+  // If the object itself blends, its shadow shows through and must blend, too.
   if (modeOfNode !== 'source-over') return mode;
-  // Black that is multiplied and white that is screened look like plain paint.
+  // Multiplied black and screened white look the same as normal paint.
   const color = effect.shadowFrom === 'darkness' ? null : colorOf(effect);
   const isPlain =
     mode === 'source-over' ||
@@ -156,9 +169,9 @@ function colorOf({ type, color }: Effect): string {
   return type === 'outerGlow' ? '#ffff00' : type === 'innerGlow' ? '#ffffff' : '#000000';
 }
 
-/** Builds the primitives of a filter: first what changes the object itself, then what lies beneath it. */
+/** Builds the primitives of a filter: first those that change the object, then those that lie below it. */
 class FilterChain {
-  /** How far the filter reaches beyond the object. */
+  /** How far the filter extends beyond the object. */
   margin = 0;
   private readonly writer: SvgFileWriter;
   private primitives: Markup = '';
@@ -187,7 +200,7 @@ class FilterChain {
     else this.shadow(effect, deviation, offset);
   }
 
-  /** All primitives; nothing when the object stays as it is. */
+  /** Returns all primitives; empty if the object doesn't change. */
   finish(showsObject: boolean): Markup {
     if (this.beneath.length && showsObject) {
       const { writer } = this;
@@ -216,7 +229,7 @@ class FilterChain {
     this.reach(3 * blur);
   }
 
-  /** The silhouette of the object in one colour. */
+  /** Adds the silhouette of the object in one color. */
   private shadow(effect: Effect, deviation: number, offset: Point): void {
     const silhouette = this.moved(this.blur(this.input, deviation), offset);
     const flood = this.flood(effect);
@@ -224,7 +237,7 @@ class FilterChain {
     this.reach(Math.hypot(offset.x, offset.y) + 3 * deviation);
   }
 
-  /** A shadow in the object's own colours. */
+  /** Adds a shadow in the object's own colors. */
   private darkShadow(effect: Effect, deviation: number, offset: Point): void {
     const light = this.writer.share(1 - clamp(numberOf(effect, 'darkness', 1), 0, 1));
     const channels = ['R', 'G', 'B'].map(name => `<feFunc${name} type="linear" slope="${light}"/>`);
@@ -263,7 +276,7 @@ class FilterChain {
     return this.add(`<feFlood flood-color="${color}" flood-opacity="${opacity}"`);
   }
 
-  /** Adds a primitive whose tag is still open, and names its result. */
+  /** Adds a primitive, given as an unclosed tag, and returns the name of its result. */
   private add(tag: Markup, content?: Markup): string {
     const name = `r${++this.results}`;
     this.primitives += `${this.writer.nl(3)}${tag} result="${name}"${content ? `>${content}` : '/>'}`;

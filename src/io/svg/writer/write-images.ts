@@ -4,7 +4,7 @@ import type { SvgFileWriter } from './svg-writer';
 import { uprightPhoto } from './upright-photos';
 import { composited } from './write-compositing';
 
-/** Writes a picture with its data; one whose data is missing writes nothing. */
+/** Writes an image with its data; empty if the data is missing. */
 export function writeImage(writer: SvgFileWriter, node: ImageNode, depth: number): Markup {
   const asset = writer.doc.assets.get(node.asset);
   if (!asset?.data) return '';

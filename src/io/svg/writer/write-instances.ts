@@ -7,14 +7,14 @@ import type { Markup } from '../../export-hooks';
 import type { SvgFileWriter } from './svg-writer';
 import { composited } from './write-compositing';
 
-/** What an instance of a symbol says; the features of symbols declare the rest. */
+/** The fields of a symbol instance that the writer needs. The symbols feature declares the full type. */
 export interface SymbolUse {
   /** Id of the group that holds the symbol's artwork. */
   symbol: string;
   transform: Matrix;
 }
 
-/** Writes an instance as a reference to its symbol, which is written once. */
+/** Writes an instance as a `use` element. The symbol itself is written once. */
 export function writeInstance(writer: SvgFileWriter, node: Node, depth: number): Markup {
   if (!isSymbolUse(node)) return '';
   const { symbol, transform } = node;
@@ -31,7 +31,7 @@ export function isSymbolUse(node: Node): node is Node & SymbolUse {
   return 'symbol' in node && typeof node.symbol === 'string' && 'transform' in node;
 }
 
-/** A symbol in the file, and where in its own space its artwork begins: the file has that as 0, 0. */
+/** A symbol in the file. `corner` is the point of its own space that becomes 0, 0 there. */
 export interface WrittenSymbol {
   id: string;
   corner: Point;

@@ -5,18 +5,18 @@ import type { Rect } from '../../../core/geometry/types';
 import type { Markup } from '../../export-hooks';
 import type { SvgFileWriter } from './svg-writer';
 
-/** A member of a knockout group on its way into markup. */
+/** A member of a knockout group while it is written. */
 interface Member {
   node: Node;
   box: Rect;
   markup: Markup;
-  /** Set once a member beneath it refers to it. */
+  /** Set once a member below refers to it. */
   id?: string;
 }
 
 /**
- * Writes the members of a group in which each hides what lies beneath it, however transparent it is: every member is
- * masked with the shapes of those above it.
+ * Writes the members of a knockout group, in which each member hides those below it, whatever its opacity.
+ * Every member is masked with the shapes of those above it.
  */
 export function writeKnockout(writer: SvgFileWriter, ids: readonly string[], depth: number): Markup {
   const members = ids.flatMap((id): Member[] => {
@@ -53,7 +53,7 @@ function maskWithout(writer: SvgFileWriter, box: Rect, above: readonly Member[])
   );
 }
 
-/** A filter that turns a member black, and as opaque as it is without its own opacity. */
+/** Returns a filter that turns a member black and removes its own opacity. */
 function blackening(writer: SvgFileWriter, { node, box }: Member): string {
   const { opacity = 1, knockoutShape } = node;
   const strength = knockoutShape || !(opacity > 0) ? 1 : 1 / opacity;

@@ -4,10 +4,10 @@ import { isMasked, type MaskArt, maskArtOf } from '../../../core/live/mask-art';
 import type { Markup } from '../../export-hooks';
 import type { SvgFileWriter } from './svg-writer';
 
-/** Larger than any drawing, be it a row of a thousand pages: whatever a mask doesn't reach would be hidden. */
+/** Larger than any drawing, since artwork outside of a mask's area would be hidden. */
 const EVERYWHERE = ' x="-1000000" y="-1000000" width="2000000" height="2000000"';
 
-/** The attribute that makes what is in an element transparent as a node's opacity mask says; empty without a mask. */
+/** Returns the `mask` attribute for a node's opacity mask; empty if it has none. */
 export function maskAttr(writer: SvgFileWriter, node: Node): Markup {
   const mask = isMasked(node) && node.opacityMask!;
   const art = mask && maskArtOf(writer.doc, mask);

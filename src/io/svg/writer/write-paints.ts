@@ -17,7 +17,10 @@ import { unbakedLine } from '../../baked-document';
 import { type Markup, type SvgPaintWriter, svgPaintWriters } from '../../export-hooks';
 import type { SvgFileWriter } from './svg-writer';
 
-/** True for shapes in the document's space moved to the origin, else the space of a text or of a part of it. */
+/**
+ * The space of a painted shape: true for document coordinates moved to the origin, else that of a text or a
+ * part of it.
+ */
 export type PaintSpace = boolean | Matrix;
 
 export interface PaintOptions {
@@ -111,7 +114,7 @@ function gradientDefinition(
   );
 }
 
-/** Where a gradient runs in the space that its shape is written in. */
+/** Returns the transform of a gradient in the space that its shape is written in. */
 function inSpace(
   { ox, oy }: SvgFileWriter,
   node: Node,
@@ -133,7 +136,7 @@ function circle(writer: SvgFileWriter, paint: RadialPaint, geometry: GradientGeo
   return `${coordinates(writer, { cx, cy, r: Math.max(geometry.r, 0.0001) })}${focus}${start}`;
 }
 
-/** A circle around the origin that is squeezed, turned and moved to its place. */
+/** Returns the transform of a radial gradient's ellipse from a circle around the origin. */
 function ellipse(
   writer: SvgFileWriter,
   paint: RadialPaint,

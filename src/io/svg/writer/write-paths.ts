@@ -17,13 +17,15 @@ interface Piece {
   /** Element name and geometry. */
   shape: Markup;
   paints: Markup;
-  /** Attributes of a group that the element needs around it. */
+  /** Attributes of a group around the element, if it needs one. */
   around?: Markup;
-  /** Which paint of the object it shows, if that one alone. */
+  /** The paint that the element shows, if it is only one of the two. */
   part?: 'fill' | 'stroke';
 }
 
-/** Writes a path or compound path, as one element where that can hold its fill and stroke, else as a group. */
+/**
+ * Writes a path or compound path, as a single element if that can hold its fill and stroke, else as a group.
+ */
 export function writePath(writer: SvgFileWriter, node: PathNode | CompoundNode, depth: number): Markup {
   const subpaths = rawSubpaths(writer.doc, node);
   if (!subpaths.some(({ anchors }) => anchors.length > 1)) return '';
@@ -78,7 +80,7 @@ function piecesOf(
   if (!stroke) return [fill];
   if (isOnOneSide(node)) {
     if (node.strokeAlign === 'outside' && isOpaquePaint(node.fill)) {
-      // The fill hides the inner half, exactly to the edge.
+      // The fill covers the inner half of the stroke exactly.
       const both = strokeAttributes(writer, node, { widthScale: 2 });
       return [{ part: 'stroke', shape, paints: ` fill="none"${both}` }, fill];
     }
@@ -101,12 +103,12 @@ function piecesOf(
   return pieces;
 }
 
-/** How overlapping parts of an outline fill, or clip, where that isn't the usual way. */
+/** Returns the fill or clip rule of a node; empty for the default. */
 export function ruleAttr(name: 'fill-rule' | 'clip-rule', node: Node): Markup {
   return node.type === 'compound' && node.fillRule === 'evenodd' ? ` ${name}="evenodd"` : '';
 }
 
-/** Whether a stroke lies inside or outside of the outline; open paths have no sides. */
+/** Returns whether a stroke lies inside or outside of the outline. Open paths have no inside. */
 function isOnOneSide(node: PathNode | CompoundNode): boolean {
   const isOpen = node.type === 'path' && !node.closed;
   return !isOpen && (node.strokeAlign === 'inside' || node.strokeAlign === 'outside');
@@ -122,12 +124,12 @@ function pathShape(writer: SvgFileWriter, subpaths: readonly Subpath[]): Markup 
   return `path d="${writer.d(subpaths)}"`;
 }
 
-/** The line that is left between arrowheads whose tips sit on the ends of the path. */
+/** Returns the path shortened by its arrowheads, whose tips lie on its ends. */
 function shortened(node: PathNode | CompoundNode): Subpath {
   return { anchors: strokeAnchorsOf(unbakedLine(node)) ?? [], closed: false };
 }
 
-/** A stroke on one side of the outline: one of double width, of which the other side is cut off. */
+/** Writes an inside or outside stroke as one of double width, of which one half is clipped off. */
 function alignedStroke(
   writer: SvgFileWriter,
   node: PathNode | CompoundNode,

@@ -17,7 +17,7 @@ import { composited } from './write-compositing';
 import { hasDrawnEffects } from './write-filters';
 import { fillAttributes, strokeAttributes } from './write-paints';
 
-/** Writes a text with its characters and fonts, or as the outlines that were made of it. */
+/** Writes a text as characters with their fonts, or as outlines. */
 export function writeText(writer: SvgFileWriter, node: TextNode, depth: number): Markup {
   const { textMode, outlines } = writer.options;
   const groups = textMode === 'outlines' ? outlines?.get(node.id) : undefined;
@@ -26,8 +26,9 @@ export function writeText(writer: SvgFileWriter, node: TextNode, depth: number):
 }
 
 /**
- * Letters may reach far out of their lines, so that a text counts as visible a good way beyond. Outlines tell how far
- * they really reach, and would make a slice beside them many times as large.
+ * Returns whether outlined text is outside of the exported area. Text is culled generously, since letters may
+ * extend far beyond their lines. With outlines the exact extent is known, and invisible ones would make a
+ * slice many times larger.
  */
 function isElsewhere(writer: SvgFileWriter, node: TextNode, groups: readonly TextOutlineGroup[]): boolean {
   if (node.appearance || hasDrawnEffects(node) || groups.some(({ stroke }) => stroke)) return false;
@@ -37,7 +38,7 @@ function isElsewhere(writer: SvgFileWriter, node: TextNode, groups: readonly Tex
   );
 }
 
-/** The bare shapes of a text's characters, for clip paths. */
+/** Returns the shapes of a text's characters without paint, for clip paths. */
 export function textShapes(writer: SvgFileWriter, node: TextNode): Markup[] {
   const groups = writer.options.outlines?.get(node.id);
   if (groups?.length) return [`<path d="${writer.d(groups.flatMap(({ subpaths }) => subpaths))}"/>`];
@@ -63,7 +64,7 @@ function writeOutlines(
       const paints = fillAttributes(writer, node, fill) + strokeAttributes(writer, styled);
       return [`path d="${writer.d(group.subpaths)}"`, paints];
     }
-    // Only a space that is stretched, too, has strokes of several widths.
+    // Strokes only have uneven widths if their space is stretched, too.
     const space = multiplyMatrix(translateMatrix(writer.ox, writer.oy), stretch);
     const back = invertMatrix(space);
     const even = group.subpaths.map(each => ({ ...each, anchors: transformAnchors(each.anchors, back) }));
@@ -82,25 +83,25 @@ function writeOutlines(
   });
 }
 
-/** Runs that one `text` element holds, at places in its own space. */
+/** Runs that share one `text` element, with positions in its own space. */
 interface Block {
   runs: readonly OutputTextRun[];
-  /** From there to the text's space, where that is another one. */
+  /** The transform to the text's space; null if both are the same. */
   space: Matrix | null;
 }
 
-/** A run on its way into markup. */
+/** A run while it is written. */
 interface WrittenRun {
   run: OutputTextRun;
   font: Markup;
   paints: Markup;
-  /** What only this run says. */
+  /** Attributes that only this run has. */
   own: Markup;
 }
 
 /**
- * Writes one text. Runs that only stand at a place share one `text` element; others need their own. Every program draws lines
- * under and through words in a place and a weight of its own, so that they are shapes.
+ * Writes one text. Runs that differ only in their position share one `text` element; others need their own.
+ * Underlines and strikethroughs are shapes, since every program draws them at another height and thickness.
  */
 class TextMarkup {
   private readonly writer: SvgFileWriter;
@@ -123,12 +124,13 @@ class TextMarkup {
     const isPlain = !drawn.length && blocks.length === 1 && !blocks[0].space;
     const anchor = isPlain ? anchorOf(node, runs) : '';
     const note = writer.hasNotes ? textNoteAttribute(node, isPlain, !!anchor) : '';
-    // A note tells where the letters are, which only a font that is here says, too.
+    // A note needs exact positions, so `text-anchor` is only used with one if the font is missing and nothing
+    // is exact.
     const isAnchored = !!anchor && (!note || runs.every(isInMissingFont));
     const write = (id: Markup, attributes: Markup, at: number): Markup => {
       const whole = `${id}${writer.matrixAttr(node.transform)}${attributes}${language}${note}`;
       if (isAnchored) {
-        // A blank between them would count as a part of the line before.
+        // A space between lines would count as part of the previous line.
         const anchored = (run: OutputTextRun): OutputTextRun => ({
           ...{ ...run, isApart: false },
           m: [1, 0, 0, 1, node.x, run.m[5]],
@@ -148,7 +150,7 @@ class TextMarkup {
     return composited(writer, node, depth, write, { ownSpace: true });
   }
 
-  /** One `text` element; what all its runs have in common stands there. */
+  /** Writes one `text` element with the attributes that all its runs share. */
   private lines({ runs, space }: Block, attributes: Markup, depth: number): Markup {
     const { writer } = this;
     const known = new Map<ResolvedStyle, Markup>();
@@ -161,14 +163,15 @@ class TextMarkup {
     const flows = (i: number) => !!runs[i - 1] && !!runs[i] && flowsOn(runs[i - 1], runs[i]);
     const pieces = written.map((each, i) => {
       const { m, shift, rtl } = each.run;
-      // Some programs move only the first letter of what runs from right to left, or nothing in a text without pieces.
+      // Some programs apply a shift only to the first letter of right-to-left runs, and not at all in a text
+      // without `tspan` elements.
       const raise = rtl || runs.length === 1 ? 0 : shift;
       const isAtOrigin = space && runs.length === 1;
       const isPlaced = !isAtOrigin && !flows(i);
       const line = isPlaced ? ` x="${writer.n(m[4])}" y="${writer.n(m[5] + raise)}"` : '';
       const raised = Math.abs(raise) > 1e-9 ? ` dy="${writer.n(-raise)}"` : '';
       const look = (sharesFont ? '' : each.font) + (sharesPaints ? '' : each.paints) + each.own;
-      // Some programs leave out the space at either end of a piece, and set all words behind it too far to the left.
+      // Some programs drop spaces at the ends of a `tspan` and move all later words to the left.
       const spaced = flows(i + 1) ? each.run.text : each.run.text.trimEnd();
       const own = look + (runs.length > 1 && !preserved ? preserving(spaced) : '');
       return { at: line + raised, own, text: words(each.run), isApart: each.run.isApart };
@@ -178,8 +181,8 @@ class TextMarkup {
       const [{ at, own, text }] = pieces;
       return `${open}${at}${shared}${own}${preserved}>${text}</text>`;
     }
-    // Without blanks, words would grow together for those who have it read to them, or copy it. In another font than the
-    // words before, a blank makes some programs leave these out.
+    // Spaces between words are needed for screen readers and copying. If the font changes, some programs drop
+    // the previous words unless the space has their font.
     const blank = (i: number) => (sharesFont ? ' ' : `<tspan${written[i - 1].font}> </tspan>`);
     const spans = pieces.map(
       ({ at, own, text, isApart }, i) => `${i && isApart ? blank(i) : ''}<tspan${at}${own}>${text}</tspan>`,
@@ -217,7 +220,7 @@ class TextMarkup {
   }
 }
 
-/** Puts together what is turned, scaled and slanted alike. */
+/** Groups runs that have the same rotation, scale and slant. */
 function blocksOf(runs: readonly OutputTextRun[]): Block[] {
   const alike = new Map<string, OutputTextRun[]>();
   let last: OutputTextRun[] | undefined;
@@ -225,7 +228,7 @@ function blocksOf(runs: readonly OutputTextRun[]): Block[] {
     const key = `${run.m.slice(0, 4)} ${run.isColumn}`;
     let block = alike.get(key);
     if (!block) alike.set(key, (block = []));
-    // Nothing goes on behind a run that stands in another element.
+    // A run doesn't continue from one that is in another element.
     block.push(run.goesOn && block !== last ? { ...run, goesOn: false } : run);
     last = block;
   }
@@ -238,22 +241,22 @@ function blocksOf(runs: readonly OutputTextRun[]): Block[] {
 }
 
 /**
- * How lines stand at the place of their text, so that they do in other fonts, too; nothing for any other text. Several ones
- * are placed one by one in a font that is here.
+ * Returns the `text-anchor` value for a text, so that its alignment is kept in other fonts; empty if it can't
+ * have one. Several lines are only anchored if their font is missing, and are else placed one by one.
  */
 function anchorOf({ kind, vertical, para, paras }: TextNode, runs: readonly OutputTextRun[]): Markup {
   if (kind !== 'point' || vertical || paras) return '';
   if (runs.length > 1 && !runs.every((run, i) => isInMissingFont(run) && run.m[5] !== runs[i - 1]?.m[5]))
     return '';
-  // Space behind the last letter would count.
+  // Trailing space would count as part of the line.
   if (runs.some(({ rtl, tracking, text }) => rtl || tracking || text !== text.trim())) return '';
   return para.align === 'center' ? 'middle' : para.align === 'right' ? 'end' : '';
 }
 
-/** Whether nobody here knows how wide the letters are for those who have the font. */
+/** Returns whether the font of a run is missing, so that the real width of its letters is unknown. */
 const isInMissingFont = ({ style }: OutputTextRun): boolean => !isDrawnFamily(style.fontFamily);
 
-/** Whether a run finds its place by itself behind the one before it. */
+/** Returns whether a run needs no position, since it directly follows the previous one. */
 function flowsOn(before: OutputTextRun, run: OutputTextRun): boolean {
   return run.goesOn && isInMissingFont(before) && isInMissingFont(run) && !before.shift && !run.shift;
 }
@@ -266,8 +269,8 @@ const ENDS_SO = new RegExp(`[${FROM_RIGHT}\\p{N}]\\u200d?$`, 'u');
 const HAS_OTHERS = new RegExp(`[^\\P{L}${FROM_RIGHT}]`, 'u');
 
 /**
- * The words of a run, with marks where its letters don't tell that it runs from right to left. There is an attribute for
- * that, too, but many programs don't know it, and set the words beside their place.
+ * Returns the escaped text of a run, with direction marks if its letters don't imply that it runs from right
+ * to left. The `direction` attribute isn't used, since many programs ignore it and misplace the words.
  */
 function words({ text: given, rtl }: OutputTextRun): Markup {
   const text = escapeMarkup(given);
@@ -276,12 +279,12 @@ function words({ text: given, rtl }: OutputTextRun): Markup {
   return (BEGINS_SO.test(given) ? '' : '\u200f') + text + (ENDS_SO.test(given) ? '' : '\u200f');
 }
 
-/** Letters that are written in one stroke stay together, only their words move apart. */
+/** Returns whether tracking moves the letters apart. In joined scripts, it only moves words. */
 function isSpacedOut({ text, tracking }: OutputTextRun): boolean {
   return tracking !== 0 && !isJoinedScript(text);
 }
 
-/** Letter and word spacing, and the width to keep where another font has to stand in. */
+/** Returns letter and word spacing, and the text length to keep if another font is substituted. */
 function spacing(writer: SvgFileWriter, run: OutputTextRun): Markup {
   const { tracking, widening, span } = run;
   const isSpaced = isSpacedOut(run);
