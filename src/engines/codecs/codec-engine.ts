@@ -1,14 +1,14 @@
 import { compileWasm } from '../../base/compile-wasm';
 import { UserError } from '../../base/user-error';
 
-/** What the compiled module offers (`engine/codecs/module.as.ts`); addresses and lengths are in bytes. */
+/** The exports of the compiled module (`engine/codecs/module.as.ts`). Addresses and lengths are in bytes. */
 export interface CodecEngine {
   readonly memory: WebAssembly.Memory;
-  /** Memory that is all zero. */
+  /** Allocates memory filled with zeros. */
   take(bytes: number): number;
-  /** Where free memory begins. */
+  /** Returns where free memory starts. */
   mark(): number;
-  /** Gives back what was taken since a mark; 0 gives back everything. */
+  /** Frees everything that was allocated after a mark. 0 frees all memory. */
   release(mark: number): void;
   decodeFax(
     from: number,
@@ -22,15 +22,18 @@ export interface CodecEngine {
   ): number;
   faxConsumed(): number;
   faxRows(): number;
-  /** A white bitmap; its record holds width, height, bytes from row to row and the address of the first row. */
+  /**
+   * Creates a white bitmap. Its record contains the width, the height, the bytes per row, and the address of
+   * the first row.
+   */
   newBitmap(width: number, height: number): number;
   blacken(bitmap: number, firstRow: number): void;
   compose(target: number, source: number, x: number, y: number, operator: number): void;
-  /** Begins arithmetic decoding from one address to another. */
+  /** Starts arithmetic decoding of the data between two addresses. */
   startDecoding(from: number, end: number): void;
-  /** How many bytes were made up since the data had ended. */
+  /** Returns how many bytes were read beyond the end of the data. */
   missingBytes(): number;
-  /** NaN where a list ends. */
+  /** Returns NaN at the end of a list. */
   decodeInteger(contexts: number): number;
   decodeSymbolId(contexts: number, bits: number): number;
   setTemplate(template: number): void;
@@ -46,7 +49,10 @@ export interface CodecEngine {
     typicalRows: boolean,
     contexts: number,
   ): number;
-  /** Decodes a code block of JPEG 2000, whose pieces stand in a table: address, end and passes of each. */
+  /**
+   * Decodes a code block of JPEG 2000. `pieces` is a table with the address, end and number of passes of each
+   * piece.
+   */
   decodeBlock(
     pieces: number,
     count: number,
@@ -93,14 +99,14 @@ export interface CodecEngine {
 
 export const TOO_LARGE = 'This picture is too large to be read here. Save a smaller one and try again.';
 
-/** An instance that has grown beyond this many bytes is given up, since its memory never shrinks. */
+/** An instance with more memory than this (in bytes) is discarded, since its memory never shrinks. */
 const MOST_MEMORY = 2 ** 28;
 
 let compiling: Promise<void> | null = null;
 let module: WebAssembly.Module | null = null;
 let idle: CodecEngine | null = null;
 
-/** Has to be done before anything is decoded. A failed load is tried again by the next call. */
+/** Loads the codecs, which has to be done before decoding. If loading fails, the next call tries again. */
 export function loadCodecEngine(): Promise<void> {
   compiling ??= compileWasm(
     new URL('./codecs.wasm', import.meta.url),
@@ -117,7 +123,7 @@ export function loadCodecEngine(): Promise<void> {
   return compiling;
 }
 
-/** Does some work with an engine whose memory is free. One that has failed is never used again. */
+/** Runs `work` with an engine whose memory is free. An engine that has failed is never used again. */
 export function withCodecEngine<T>(work: (engine: CodecEngine) => T): T {
   if (!module) throw new Error('The codecs are not loaded yet.');
   const engine = idle ?? (new WebAssembly.Instance(module, {}).exports as unknown as CodecEngine);
@@ -133,7 +139,7 @@ export function withCodecEngine<T>(work: (engine: CodecEngine) => T): T {
   }
 }
 
-/** Puts data into the engine's memory, with some zeros behind it, and answers where they begin. */
+/** Copies data into the engine's memory, followed by some zeros, and returns their address. */
 export function putBytes(engine: CodecEngine, bytes: Uint8Array): number {
   const at = engine.take(bytes.length + 16);
   new Uint8Array(engine.memory.buffer, at, bytes.length).set(bytes);

@@ -5,7 +5,7 @@ import { decodeHere, type Scan, type ScanPicture } from './scans';
 
 let jobs: WorkerJobs<Scan, ScanPicture> | null = null;
 
-/** Decodes a picture while the page goes on. */
+/** Decodes a picture in a worker. */
 export async function decodeScan<S extends Scan>(
   scan: S,
   controls?: WorkControls,
@@ -24,11 +24,11 @@ export async function decodeScan<S extends Scan>(
   }
 }
 
-/** How long a worker without work is kept: large pictures have filled its memory. */
+/** How long an idle worker is kept, in milliseconds. Large pictures may have filled its memory. */
 const PATIENCE = 10_000;
 let underWay = 0;
 let dismissal: ReturnType<typeof setTimeout> | undefined;
 
-/** Bytes in memory of their own: of a part of a file, the worker would get the whole file. */
+/** Copies bytes that are part of a larger buffer, since the worker would otherwise get the whole buffer. */
 const apart = (bytes: Uint8Array): Uint8Array =>
   bytes.byteLength < bytes.buffer.byteLength ? bytes.slice() : bytes;

@@ -22,7 +22,7 @@ const GROUP_4 = '26a05e5f68bb64ef49b408effa4deda4da5b14c562306541505415054444445
 
 const bytesOf = (hex: string) => new Uint8Array(Buffer.from(hex, 'hex'));
 
-/** The picture as text, # for each bit that is set. */
+/** Returns the picture as text, with `#` for each bit that is set. */
 function draw(hex: string, options: FaxOptions): string {
   const { data, rows, columns } = decodeCCITT(bytesOf(hex), { columns: 24, ...options });
   const bytes = Math.ceil(columns / 8);

@@ -3,24 +3,26 @@ import { putBytes, TOO_LARGE, withCodecEngine } from './codec-engine';
 import { MOST_BYTES, MOST_SIDE } from './limits';
 
 export interface FaxOptions {
-  /** Below zero for group 4, zero for group 3, above zero for group 3 whose rows may look at the one above. */
+  /**
+   * Below 0 for group 4, 0 for group 3, and above 0 for group 3 with rows that may refer to the one above.
+   */
   K?: number;
   columns?: number;
-  /** Exactly so many rows; by default, as many as the data have. */
+  /** The exact number of rows. By default, all rows in the data. */
   rows?: number;
   blackIs1?: boolean;
-  /** Whether each row begins with a new byte. */
+  /** Whether each row starts with a new byte. */
   byteAlign?: boolean;
-  /** Whether codes may tell where the picture ends. */
+  /** Whether a code may mark the end of the picture. */
   endOfBlock?: boolean;
 }
 
 export interface FaxPicture {
-  /** A bit for each pixel, the highest of a byte first; each row begins with a new byte. */
+  /** One bit per pixel, most significant bit first. Each row starts with a new byte. */
   data: Uint8Array<ArrayBuffer>;
   rows: number;
   columns: number;
-  /** Bytes that were read. */
+  /** The number of bytes that were read. */
   consumed: number;
 }
 
@@ -28,8 +30,8 @@ const ALIGNED = 1;
 const ENDS_WITH_CODE = 2;
 
 /**
- * Decodes a picture in fax codes of group 3 or 4, once `loadCodecEngine` has ended. Damaged data give the rows that
- * could be read, all others are white.
+ * Decodes a picture in fax codes of group 3 or 4. `loadCodecEngine` has to be called first. Rows that can't
+ * be read are white.
  */
 export function decodeCCITT(bytes: Uint8Array, options: FaxOptions = {}): FaxPicture {
   const { K = 0, columns = 1728, blackIs1 = false, byteAlign = false, endOfBlock = true } = options;

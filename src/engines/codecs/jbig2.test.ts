@@ -20,7 +20,7 @@ const DRAWING = `
 const number = (value: number) => [value >>> 24, (value >> 16) & 255, (value >> 8) & 255, value & 255];
 const bytesOf = (hex: string) => [...Buffer.from(hex, 'hex')];
 
-/** Bits, of which the last byte is filled up. */
+/** Returns bits as bytes. The last byte is padded with zeros. */
 const bits = (text: string) =>
   (text.replaceAll(' ', '').match(/.{1,8}/g) ?? []).map(byte => Number.parseInt(byte.padEnd(8, '0'), 2));
 
@@ -37,7 +37,7 @@ const region = (width: number, height: number, x = 0, y = 0, operator = 0) => [
   operator,
 ];
 
-/** The page as text, # for black. */
+/** Returns the page as text, with `#` for black pixels. */
 function draw(segments: number[], globals?: number[]): string[] {
   const shared = globals && Uint8Array.from(globals);
   const { width, height, data } = decodeJBIG2(Uint8Array.from(segments), shared);
@@ -47,7 +47,7 @@ function draw(segments: number[], globals?: number[]): string[] {
   return Array.from({ length: height }, (_, y) => row(y));
 }
 
-/** The drawing in arithmetic code, with the usual pixels around each. */
+/** The drawing in arithmetic codes, with the default template pixels. */
 const CODED = bytesOf('9497fc1d7605ae9c304ecae48efe10916611a001ff78bcbfffac');
 const GENERIC = [0, 3, 255, 253, 255, 2, 254, 254, 254, ...CODED];
 
@@ -65,7 +65,7 @@ describe('JBIG2', () => {
   });
 
   test('text is set with the symbols of a dictionary that several pages share', () => {
-    // Two symbols, three rows high: a ring and a cross, side by side as they are.
+    // Two symbols with a height of three pixels, stored side by side: a ring and a cross.
     const heights = '110 1110000 0 111111 00000';
     const dictionary = [
       ...[0, 1, ...number(2), ...number(2), ...bits(heights), 0xe8, 0xbc, 0xe8],

@@ -13,13 +13,13 @@ import { MOST_SIDE } from './limits';
 export interface Jbig2Picture {
   width: number;
   height: number;
-  /** A bit for each pixel, 0 for black, the highest of a byte first; each row begins with a new byte. */
+  /** One bit per pixel, most significant bit first; 0 is black. Each row starts with a new byte. */
   data: Uint8Array<ArrayBuffer>;
 }
 
 /**
- * Decodes the first page of a JBIG2 stream as PDF files have it, with the segments that several pictures share, once
- * `loadCodecEngine` has ended. What is damaged is left out.
+ * Decodes the first page of a JBIG2 stream from a PDF file. `globals` has the segments that several pictures
+ * share. `loadCodecEngine` has to be called first. Leaves out damaged parts.
  */
 export function decodeJBIG2(bytes: Uint8Array, globals: Uint8Array | null = null): Jbig2Picture {
   return withCodecEngine(engine => {
@@ -38,7 +38,7 @@ export function decodeJBIG2(bytes: Uint8Array, globals: Uint8Array | null = null
 const END_OF_PAGE = 49;
 const UNKNOWN = 0xffffffff;
 
-/** What a segment says of its region before all else. */
+/** The properties at the start of each region segment. */
 interface Region {
   width: number;
   height: number;
@@ -47,12 +47,12 @@ interface Region {
   operator: number;
 }
 
-/** A page of which segments put one region after the other. */
+/** Draws the regions of all segments on a page. */
 class Jbig2Decoder {
   private readonly bitmaps: Bitmaps;
   private page: Bitmap | null = null;
   private isPageBlack = false;
-  /** Pages may grow with what is put on them, and then have room for more rows than they show. */
+  /** Whether the page grows with its regions. Its bitmap may then have more rows than it shows. */
   private isGrowing = false;
   private height = 0;
   private readonly dictionaries = new Map<number, SymbolDictionary>();
@@ -64,7 +64,7 @@ class Jbig2Decoder {
     this.bitmaps = new Bitmaps(engine);
   }
 
-  /** Does what a segment says. One that is damaged beyond use is left out. */
+  /** Decodes a segment. Ignores one that is too damaged. */
   take(segment: Segment): void {
     try {
       this.decode(segment, new Jbig2Reader(segment.stream.bytes, segment.start, segment.end));
@@ -119,7 +119,7 @@ class Jbig2Decoder {
     else this.regions.set(number, bitmap);
   }
 
-  /** What the segments that one refers to have left, where it is of this kind. */
+  /** Returns results of this kind from the segments to which a segment refers. */
   private referred<T>({ references }: Segment, results: ReadonlyMap<number, T>): T[] {
     return references.flatMap(number => results.get(number) ?? []);
   }
@@ -138,7 +138,8 @@ class Jbig2Decoder {
     const { page } = this;
     if (!page || height <= this.height) return;
     if (height > page.height) {
-      // Strip after strip, a page would otherwise be copied hundreds of times.
+      // Reserve more rows than needed. A page that grows in strips would otherwise be copied hundreds of
+      // times.
       const room = Math.max(height, Math.min(2 * page.height, MOST_SIDE));
       this.page = this.bitmaps.create(page.width, room, this.isPageBlack);
       this.bitmaps.put(this.page, page, 0, 0, REPLACE);
@@ -194,7 +195,10 @@ class Jbig2Decoder {
   }
 }
 
-/** The kinds of regions by their first type; the next two but one are put on the page at once. */
+/**
+ * The kinds of regions, by the segment type without its lowest two bits. These tell whether a region is drawn
+ * on the page or only stored.
+ */
 const REGIONS: Readonly<Record<number, 'text' | 'halftone' | 'generic' | 'refinement'>> = {
   4: 'text',
   20: 'halftone',

@@ -7,14 +7,14 @@ import { MOST_PIXELS } from './limits';
 export interface JpegSamples {
   width: number;
   height: number;
-  /** Bytes of a pixel. */
+  /** Bytes per pixel. */
   comps: number;
   data: Uint8Array<ArrayBuffer>;
 }
 
 /**
- * The samples of a JPEG file as it has them: other readers would turn inks round. `colorTransform` tells whether they are
- * light and two differences, 0 or 1; the file itself says it otherwise.
+ * Returns the samples of a JPEG file unchanged, since other decoders would invert inks. `colorTransform` is 1
+ * if they are brightness and two color differences, and 0 if they aren't. By default, the file itself tells.
  */
 export function decodeJpegSamples(bytes: Uint8Array, colorTransform = -1): JpegSamples {
   const info = jpegInfo(bytes);

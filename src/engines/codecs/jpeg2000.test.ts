@@ -5,7 +5,7 @@ import { decodeJPX } from './jpeg2000';
 import type { Codestream } from './jpeg2000/codestream';
 import { packedHeaders } from './jpeg2000/packed-headers';
 
-/** Another program's encoder. */
+/** The encoder of another program. */
 interface Encoder {
   getDecodedBuffer(info: Record<string, unknown>): Uint8Array;
   getEncodedBuffer(): Uint8Array;
@@ -27,7 +27,7 @@ beforeAll(async () => {
   newEncoder = () => new J2KEncoder();
 });
 
-/** Soft colors, a sharp edge and some noise. */
+/** Returns a picture with soft colors, a sharp edge and some noise. */
 function picture(components: number): Uint8Array {
   const value = (i: number) => {
     const [x, y, c] = [
@@ -73,7 +73,8 @@ describe('JPEG 2000', () => {
     const pixels = picture(3);
     const bytes = encode(pixels, true);
     const style = bytes.indexOf(0x52, 2) - 1;
-    // The headers claim another order, but for the lower resolutions and then the higher ones the one they are in.
+    // The headers state another order, but then change it back, first for the lower resolutions and then for
+    // the higher ones.
     const [order, after] = [style + 5, style + 14];
     const changes = [0xff, 0x5f, 0, 16, ...[0, 0, 0, 1, 2, 3, 0], ...[2, 0, 0, 1, 33, 3, 0]];
     const changed = Uint8Array.of(...bytes.subarray(0, after), ...changes, ...bytes.subarray(after));

@@ -11,7 +11,7 @@ import { MOST_PIXELS } from './limits';
 export interface JpxPicture {
   width: number;
   height: number;
-  /** Bytes of a pixel. */
+  /** Bytes per pixel. */
   comps: number;
   data: Uint8Array<ArrayBuffer>;
   colorSpace: 'rgb' | 'gray' | 'cmyk';
@@ -20,13 +20,13 @@ export interface JpxPicture {
 }
 
 export interface JpxOptions {
-  /** Whether samples are numbers of colors that somebody else knows, and stay as they are stored. */
+  /** Whether samples are indexes into a palette elsewhere, and must not be changed. */
   isIndexed?: boolean;
 }
 
 /**
- * Decodes a JPEG 2000 picture, in a file of its own or as a bare codestream, once `loadCodecEngine` has ended. Where data
- * are damaged or missing, the picture is as good as the rest allows.
+ * Decodes a JPEG 2000 file or a bare codestream. `loadCodecEngine` has to be called first. Uses as much as
+ * possible of damaged or incomplete data.
  */
 export function decodeJPX(bytes: Uint8Array, { isIndexed = false }: JpxOptions = {}): JpxPicture {
   const isBare = bytes[0] === 0xff && bytes[1] === 0x4f;
@@ -52,7 +52,7 @@ export function decodeJPX(bytes: Uint8Array, { isIndexed = false }: JpxOptions =
   return { width, height, ...colorsOf(samples, width * height, codestream, isIndexed ? null : jp2) };
 }
 
-/** Takes samples of few bits back from 0 to 255 to the numbers that they were. */
+/** Converts samples with less than 8 bits from 0 to 255 back to their original numbers. */
 function storedNumbers(samples: Uint8Array, components: Codestream['size']['components']): void {
   components.forEach(({ bits }, component) => {
     if (bits >= 8) return;
@@ -64,13 +64,13 @@ function storedNumbers(samples: Uint8Array, components: Codestream['size']['comp
 
 type Colors = Pick<JpxPicture, 'comps' | 'data' | 'colorSpace' | 'alpha'>;
 
-/** A channel of the result: a component, perhaps looked up in a table. */
+/** A channel of the result: a component, whose values may have to be looked up in a table. */
 interface Channel {
   component: number;
   table: Uint8Array | null;
 }
 
-/** Puts the channels into their order, and turns them into colors that others know. */
+/** Puts the channels into their order, and converts them to common color spaces. */
 function colorsOf(
   samples: Uint8Array<ArrayBuffer>,
   pixels: number,
@@ -101,7 +101,7 @@ function colorsOf(
     space = 'rgb';
   }
   const colors = comps - (alpha ? 1 : 0);
-  // Some files claim a space that they have too few components for.
+  // Some files state a color space for which they have too few components.
   const colorSpace =
     (space === 'rgb' && colors >= 3) || space === 'gray' || (space === 'cmyk' && colors >= 4)
       ? space
@@ -146,7 +146,7 @@ function gather(
   return data;
 }
 
-/** Turns light and two color differences into red, green and blue. */
+/** Converts brightness and two color differences to RGB. */
 function lightToColor(data: Uint8Array, step: number): void {
   const color = new Uint8ClampedArray(3);
   for (let i = 0; i + 2 < data.length; i += step) {
@@ -158,7 +158,7 @@ function lightToColor(data: Uint8Array, step: number): void {
   }
 }
 
-/** Turns L*a*b* into red, green and blue. Neighbors are often alike. */
+/** Converts L*a*b* to RGB. Reuses the last color, since neighbors are often equal. */
 function labToColor(data: Uint8Array, step: number): void {
   let last = -1;
   let color: readonly number[] = [];

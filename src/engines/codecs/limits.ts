@@ -1,8 +1,8 @@
-/** What a picture may take, whatever its file says. */
+/** The limits for pictures, whatever their files state. */
 
-/** No black and white picture may take more bytes, nor be wider or higher than this many pixels. */
+/** The maximum size of a black-and-white picture in bytes, and the maximum length of its sides in pixels. */
 export const MOST_BYTES = 2 ** 29;
 export const MOST_SIDE = 2 ** 20;
 
-/** No picture in color may have more pixels. */
+/** The maximum number of pixels in a color picture. */
 export const MOST_PIXELS = 2 ** 26;

@@ -4,7 +4,7 @@ import type { Jbig2Picture } from './jbig2';
 import type { JpegSamples } from './jpeg-samples';
 import type { JpxOptions, JpxPicture } from './jpeg2000';
 
-/** A picture as PDF files have it, under the name that they have for its code. */
+/** An encoded picture, with the name of its filter in PDF files. */
 export type Scan =
   | { filter: 'CCITTFaxDecode'; bytes: Uint8Array; options?: FaxOptions }
   | { filter: 'JBIG2Decode'; bytes: Uint8Array; globals?: Uint8Array | null }
@@ -20,7 +20,7 @@ interface Pictures {
 
 export type ScanPicture<F extends Scan['filter'] = Scan['filter']> = Pictures[F];
 
-/** Decodes a picture where it is called. Each decoder is loaded when the first picture needs it. */
+/** Decodes a picture in the current thread. Each decoder is loaded when it is first needed. */
 export async function decodeHere(scan: Scan): Promise<ScanPicture> {
   if (scan.filter === 'DCTDecode')
     return (await import('./jpeg-samples')).decodeJpegSamples(scan.bytes, scan.colorTransform);

@@ -1,4 +1,6 @@
-/** Reads numbers of binary files. What lies beyond the end reads as 0, so that a cut file still shows something. */
+/**
+ * Reads numbers from binary files. Returns 0 beyond the end, so that truncated files still show something.
+ */
 export class ByteReader {
   readonly bytes: Uint8Array;
   readonly littleEndian: boolean;

@@ -1,14 +1,17 @@
 import { UserError } from '../../base/user-error';
 
-/** How much a byte of a file can stand for: as it is, though files that were cut off are shown, or packed. */
+/**
+ * How many times as large as its file a picture may be. Uncompressed files may be truncated and are shown
+ * anyway.
+ */
 export const LARGEST_GROWTH = { plain: 100, packed: 1400 };
 
-/** Less is tried in any case, since it costs nothing. */
+/** Pictures with fewer bytes are always read, since they cost little. */
 const SMALL = 2 ** 22;
 
 /**
- * Refuses a picture whose header promises far more than its file can hold, before memory and time are spent on it.
- * `unpacked` and `stored` are bytes.
+ * Throws if a picture is far larger than its file can contain, before any memory and time are spent on it.
+ * `unpacked` and `stored` are in bytes.
  */
 export function refuseHollowFile(unpacked: number, stored: number, growth: number): void {
   if (unpacked > SMALL && unpacked > growth * stored)

@@ -1,4 +1,4 @@
-/** Unpacks run-length data into exactly `length` bytes; those that the data lacks are 0. */
+/** Decodes run-length data to exactly `length` bytes. Missing bytes are 0. */
 export function packBitsDecode(data: Uint8Array, length: number): Uint8Array<ArrayBuffer> {
   const output = new Uint8Array(length);
   let to = 0;

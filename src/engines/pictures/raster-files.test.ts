@@ -17,7 +17,7 @@ function picture(width: number, height: number, color: (x: number, y: number) =>
   return { width, height, data };
 }
 
-/** Bytes of numbers: a list gives the count of bytes of each, the lowest first unless `isBig`. */
+/** Returns the bytes of numbers with these sizes, little-endian unless `isBig`. */
 function numbers(isBig: boolean, ...values: [size: number, value: number][]): Uint8Array {
   return Uint8Array.from(
     values.flatMap(([size, value]) => {
@@ -27,7 +27,7 @@ function numbers(isBig: boolean, ...values: [size: number, value: number][]): Ui
   );
 }
 
-/** A TIFF file of one strip from tags of long numbers; lists stand behind the pixels. */
+/** Returns a TIFF file with one strip. All tags have long numbers; lists follow the pixels. */
 function tiff(pixels: number[], tags: Record<number, number | number[]>, isBig = false): Uint8Array {
   const all = { 273: 8, 279: pixels.length, ...tags };
   const lists: Uint8Array[] = [];
@@ -200,7 +200,7 @@ describe('layered bitmaps', () => {
     compression?: number;
     count?: number;
   }
-  /** One row of pixels. */
+  /** Returns a file with a single row of pixels. */
   const psd = ({ mode, channels, isLarge = false, layers = 0, compression = 0, count }: Psd): Uint8Array => {
     const long = isLarge ? 8 : 4;
     const resolution = [56, 66, 73, 77, 3, 237, 0, 0, 0, 0, 0, 16, 1, 44, 0, 0, ...new Array(12).fill(0)];

@@ -7,15 +7,15 @@ import { isBmp, MAX_PIXELS } from './signatures';
 
 const MAX_SIDE = 30_000;
 
-/** A Windows bitmap file. */
+/** Reads a Windows bitmap file. */
 export function readBmp(bytes: Uint8Array): RasterImage {
   if (!isBmp(bytes)) throw new Error('Not a BMP file');
   return decodeDib(bytes, 14, new ByteReader(bytes, true).u32(10));
 }
 
 /**
- * The picture whose header begins at `headerAt`. Without `pixelsAt` its pixels follow the header and the palette, as in
- * metafiles. What the data lacks is black, or transparent where packed data leaves pixels out.
+ * Decodes the picture whose header is at `headerAt`. Without `pixelsAt`, its pixels follow the header and the
+ * palette, as in metafiles. Missing pixels are black, or transparent if compressed data skip them.
  */
 export function decodeDib(bytes: Uint8Array, headerAt = 0, pixelsAt?: number): RasterImage {
   const reader = new ByteReader(bytes, true);
@@ -42,12 +42,15 @@ interface Header {
   bits: number;
   compression: number;
   ppi: number;
-  /** Blue, green and red of each colour, `paletteStep` bytes apart. */
+  /**
+   * The position of the palette. Each color has blue, green and red, and starts `paletteStep` bytes after the
+   * last.
+   */
   paletteAt: number;
   paletteStep: number;
-  /** Which bits of a pixel are red, green, blue and opacity; absent means the usual ones. */
+  /** The bits of a pixel for red, green, blue and opacity. Absent for the default ones. */
   masks?: readonly number[];
-  /** Where the pixels begin if nothing else says so. */
+  /** Where the pixels start if nothing else is stated. */
   end: number;
 }
 
@@ -80,7 +83,7 @@ function readHeader(reader: ByteReader, at: number): Header {
   };
 }
 
-/** Where the first byte of a stored row's pixels goes. */
+/** Returns where the first byte of a stored row goes. */
 const rowStart = ({ width, height, isTopDown }: Picture, row: number): number =>
   4 * width * (isTopDown ? row : height - 1 - row);
 
@@ -95,13 +98,18 @@ function paint(picture: Picture, to: number, index: number): void {
   data[to + 3] = 255;
 }
 
-/** Packed data: runs of one or two colours, and marks that move on without painting. */
+/**
+ * Draws compressed data, which consist of runs with one or two colors, and codes that move without drawing.
+ */
 function drawRuns(picture: Picture): void {
   const { reader, width, height, start, compression } = picture;
   const isWide = compression === 1;
   let x = 0;
   let row = 0;
-  /** Each byte at `at` holds one colour or two; the same byte again and again where `step` is 0. */
+  /**
+   * Draws pixels from the bytes at `at`, which have one or two colors each. If `step` is 0, the same byte is
+   * repeated.
+   */
   const run = (count: number, at: number, step: number) => {
     for (let i = 0; i < count; i++, x++) {
       if (x >= width) continue;
@@ -166,11 +174,11 @@ function drawColors(picture: Picture): void {
       }
     }
   }
-  // Most programs leave the fourth byte at 0 and mean an opaque picture.
+  // Most programs write 0 to the fourth byte of an opaque picture.
   if (!isSeen && bits === 32) for (let i = 3; i < data.length; i += 4) data[i] = 255;
 }
 
-/** Takes the bits of a mask out of a pixel, from 0 to 255. */
+/** Returns a function that extracts the bits of a mask from a pixel, as a value from 0 to 255. */
 function channelReader(mask: number): (pixel: number) => number {
   if (!mask) return () => 0;
   let shift = 0;

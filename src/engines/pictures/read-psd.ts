@@ -9,16 +9,16 @@ import { packBitsDecode } from './pack-bits';
 import { fullSample, newSamples, type SampleFormat, type Samples, unpackSamples } from './samples';
 import { isPsd, MAX_PIXELS, startsWith } from './signatures';
 
-/** Blocks of settings by their numbers. */
+/** The numbers of blocks with settings. */
 const SETTING = { resolution: 1005, profile: 1039 };
 
 const MODE = { bitmap: 0, indexed: 2, rgb: 3, cmyk: 4, multichannel: 7, lab: 9 } as const;
-/** Channels of colour by mode; all other modes have three. */
+/** The number of color channels in each mode. All other modes have three. */
 const COLOR_CHANNELS: Readonly<Record<number, number>> = { 0: 1, 1: 1, 2: 1, 4: 4, 8: 1 };
 
 /**
- * The picture that a layered bitmap shows as a whole, which is stored after its layers. What is cut off is black, or
- * transparent where the picture has an opacity.
+ * Decodes the composite picture of a layered file, which is stored after its layers. Missing parts are black,
+ * or transparent if the picture has an opacity.
  */
 export function decodePsd(bytes: Uint8Array): RasterImage {
   if (!isPsd(bytes)) throw new Error('Not a PSD file');
@@ -37,7 +37,7 @@ export function decodePsd(bytes: Uint8Array): RasterImage {
   const lengthAt = (at: number) => (isLarge ? reader.u32(at) * 2 ** 32 + reader.u32(at + 4) : reader.u32(at));
   const layersLength = lengthAt(layersAt);
   const layerInfoAt = layersAt + lengthBytes;
-  // A negative number of layers says that the whole picture has an opacity of its own.
+  // A negative number of layers means that the composite picture has an opacity.
   const isTransparent =
     layersLength >= 8 && lengthAt(layerInfoAt) >= 2 && reader.i16(layerInfoAt + lengthBytes) < 0;
 
@@ -82,17 +82,17 @@ function findSetting(
 
 interface StoredPlanes {
   reader: ByteReader;
-  /** Where the data of the whole picture begins. */
+  /** The position of the composite picture. */
   at: number;
   isLarge: boolean;
-  /** Channels in the file. */
+  /** The number of channels in the file. */
   count: number;
   width: number;
   height: number;
   format: SampleFormat;
 }
 
-/** The values of the first `used` channels. */
+/** Returns the values of the first `used` channels. */
 function readPlanes(
   { reader, at, isLarge, count, width, height, format }: StoredPlanes,
   used: number,
@@ -138,7 +138,7 @@ function pixelsOf(planes: Samples[], options: PixelOptions): Uint8ClampedArray<A
   for (let i = 0, to = 0; i < size; i++, to += 4) {
     const color = colorOf(i);
     const alpha = opacity ? opacity[i] / full : 1;
-    // Half transparent colours are stored as they look on white.
+    // Partly transparent colors are stored as they look on white.
     const isMixed = alpha > 0 && alpha < 1;
     const white = isMixed ? 255 * (1 - alpha) : 0;
     const share = isMixed ? alpha : 1;
@@ -148,7 +148,9 @@ function pixelsOf(planes: Samples[], options: PixelOptions): Uint8ClampedArray<A
   return data;
 }
 
-/** Answers the colour of a pixel, each channel up to 255; the same list each time. */
+/**
+ * Returns a function for the color of a pixel, with channels up to 255. It returns the same array each time.
+ */
 function colorReader(
   planes: Samples[],
   { mode, full, palette }: PixelOptions,

@@ -12,12 +12,13 @@ import { TAG, TiffDirectory } from './tiff-directory';
 import { type TiffColors, tiffPixels } from './tiff-pixels';
 import { turnUpright } from './turn-upright';
 
-/** The most bytes of values, as they are stored and as they are kept. */
+/** The maximum size of the values in bytes, both in the file and in memory. */
 const MAX_BYTES = 2 ** 30;
 
 /**
- * The first picture of a TIFF file, upright. Damaged parts stay dark; what can't be read at all is said. Where
- * `isFaxCoded`, the codecs have to be loaded before.
+ * Reads the first picture of a TIFF file, and rotates it upright. Damaged parts stay dark. Throws an error
+ * for the user if the picture can't be read. For a picture that `isFaxCoded`, the codecs have to be loaded
+ * first.
  */
 export function readTiff(bytes: Uint8Array): RasterImage {
   if (!isTiff(bytes)) throw new Error('Not a TIFF file');
@@ -39,17 +40,20 @@ export function readTiff(bytes: Uint8Array): RasterImage {
   );
 }
 
-/** A picture is stored in strips or tiles: chunks of the same size, one set for all channels or one for each. */
+/**
+ * How a picture is divided into strips or tiles, which are chunks of the same size. There is one set of
+ * chunks for all channels, or one for each.
+ */
 interface Layout extends SampleFormat {
   width: number;
   height: number;
-  /** Values of a pixel. */
+  /** The number of values per pixel. */
   samples: number;
   planes: number;
   isTiled: boolean;
   chunkWidth: number;
   chunkHeight: number;
-  /** Bytes of a chunk's row. */
+  /** The number of bytes in a row of a chunk. */
   rowBytes: number;
 }
 
@@ -85,13 +89,13 @@ function layoutOf(file: TiffDirectory): Layout {
   };
 }
 
-/** A row of fax codes takes at least a bit. */
+/** Returns how many times as large as its data a picture may be. In fax codes, a row has at least one bit. */
 function growthOf(compression: number, rowBytes: number): number {
   if (compression === 1) return LARGEST_GROWTH.plain;
   return compression >= 2 && compression <= 4 ? 8 * rowBytes : LARGEST_GROWTH.packed;
 }
 
-/** The values of all pixels, those of a pixel side by side. */
+/** Returns the values of all pixels, pixel by pixel. */
 function readSamples(file: TiffDirectory, layout: Layout): Samples {
   const { width, height, samples, planes, isTiled, chunkWidth, chunkHeight, rowBytes } = layout;
   const unpack = unpacker(file, chunkWidth);
@@ -123,7 +127,7 @@ function readSamples(file: TiffDirectory, layout: Layout): Samples {
   return all;
 }
 
-/** Unpacks a chunk to at most `length` bytes that may be changed. */
+/** Decodes a chunk to at most `length` bytes. The result may be changed. */
 type Unpack = (data: Uint8Array, length: number) => Uint8Array;
 
 function unpacker(file: TiffDirectory, columns: number): Unpack {
@@ -163,7 +167,10 @@ const UNPACKERS = new Map<number, Unpack>([
   [32773, packBitsDecode],
 ]);
 
-/** Rows of fax codes: each begins with a new byte, or with a code, or neither. */
+/**
+ * Returns the decoder for fax codes; null for other compressions. Rows may start with a new byte, with a
+ * code, or with neither.
+ */
 function faxUnpacker(compression: number, file: TiffDirectory, columns: number): Unpack | null {
   if (compression < 2 || compression > 4) return null;
   const looksAbove = compression === 3 && file.value(TAG.faxOptions, 0) & 1;
@@ -177,14 +184,16 @@ function faxUnpacker(compression: number, file: TiffDirectory, columns: number):
   return (data, length) => decodeCCITT(data, { ...options, rows: Math.ceil(length / rowBytes) }).data;
 }
 
-/** Each byte with its lowest bit first. */
+/** Each byte with its bits in reverse order. */
 const REVERSED = Uint8Array.from({ length: 256 }, (_, byte) => {
   let result = 0;
   for (let bit = 0; bit < 8; bit++) result |= ((byte >> bit) & 1) << (7 - bit);
   return result;
 });
 
-/** Turns the differences to the pixel before, as which some files store a row, back into values. */
+/**
+ * Returns a function that restores a row of values. Some files store the differences from the previous pixel.
+ */
 function undoPrediction(file: TiffDirectory, layout: Layout): (row: Uint8Array) => void {
   const predictor = file.value(TAG.predictor, 1);
   const { bits, isFloat, samples, planes, littleEndian } = layout;

@@ -1,28 +1,28 @@
 import { ByteReader } from './byte-reader';
 
-/** How files write the values of a channel. */
+/** How a file stores the values of a channel. */
 export interface SampleFormat {
-  /** 1 to 16, or 32. */
+  /** From 1 to 16, or 32. */
   bits: number;
-  /** 32 bits are a number from 0 to 1. */
+  /** Whether 32-bit values are floating-point numbers from 0 to 1. */
   isFloat?: boolean;
   littleEndian?: boolean;
 }
 
-/** Values of channels as they stand in the file, in no more memory than they need. */
+/** The values of channels as in the file, in the smallest type that can hold them. */
 export type Samples = Uint8Array | Uint16Array | Float32Array;
 
-/** Room for values, all 0. */
+/** Creates an array for values, all of which are 0. */
 export function newSamples(count: number, { bits }: SampleFormat): Samples {
   return bits <= 8 ? new Uint8Array(count) : bits <= 16 ? new Uint16Array(count) : new Float32Array(count);
 }
 
-/** The value of full light or ink. */
+/** Returns the value of full light or ink. */
 export const fullSample = ({ bits }: SampleFormat): number => (bits > 16 ? 1 : 2 ** bits - 1);
 
 /**
- * Writes `count` values of a row into `target` from `start` on, each `step` after the last. What the row lacks is left as
- * it is.
+ * Writes `count` values of a row to `target`, from `start` on and `step` apart. Values that the row lacks
+ * stay unchanged.
  */
 export function unpackSamples(
   row: Uint8Array,

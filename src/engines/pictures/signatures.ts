@@ -1,8 +1,8 @@
 import { TAG, TiffDirectory } from './tiff-directory';
 
-/** How the formats that browsers don't show begin. */
+/** Detects picture formats that browsers can't show. */
 
-/** No picture may have more: its pixels alone take 800 MB. */
+/** The maximum number of pixels in a picture, which take 800 MB. */
 export const MAX_PIXELS = 200_000_000;
 
 export function isTiff(bytes: Uint8Array): boolean {
@@ -17,7 +17,7 @@ export function isBmp(bytes: Uint8Array): boolean {
   return bytes.length > 26 && startsWith(bytes, 'BM');
 }
 
-/** Whether the colours of a picture are printing inks. */
+/** Whether the colors of a picture are printing inks. */
 export function holdsInks(bytes: Uint8Array): boolean {
   if (isPsd(bytes)) return bytes[25] === 4;
   return isTiff(bytes) && new TiffDirectory(bytes).value(TAG.colors, 0) === 5;
@@ -28,10 +28,10 @@ export function isFaxCoded(bytes: Uint8Array): boolean {
   return isTiff(bytes) && FAX_COMPRESSIONS.includes(new TiffDirectory(bytes).value(TAG.compression, 1));
 }
 
-/** Group 3 without and with codes between the rows, group 4. */
+/** Group 3 without and with codes between the rows, and group 4. */
 const FAX_COMPRESSIONS = [2, 3, 4];
 
-/** Whether the bytes from `at` on are the characters of a text. */
+/** Whether the bytes from `at` on are equal to a text. */
 export function startsWith(bytes: Uint8Array, text: string, at = 0): boolean {
   for (let i = 0; i < text.length; i++) if (bytes[at + i] !== text.charCodeAt(i)) return false;
   return true;

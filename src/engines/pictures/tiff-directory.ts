@@ -1,6 +1,6 @@
 import { ByteReader } from './byte-reader';
 
-/** The tags of the format that the program reads or writes. */
+/** The tags that the program reads or writes. */
 export const TAG = {
   subfileType: 254,
   width: 256,
@@ -31,18 +31,18 @@ export const TAG = {
   profile: 34675,
 } as const;
 
-/** Bytes of a value by the number of its type; all others have one. */
+/** The size of values in bytes, by their type. All other types have one byte. */
 const TYPE_SIZES: Readonly<Record<number, number>> = {
   ...{ 3: 2, 8: 2, 4: 4, 9: 4, 13: 4, 5: 8, 10: 8, 11: 4, 12: 8, 16: 8 },
 };
 
-/** Longer lists are cut. */
+/** The maximum number of values to read from a list. */
 const MAX_VALUES = 1_048_576;
 
-/** The first directory of a TIFF file: what describes its first picture. */
+/** The first directory of a TIFF file, which describes its first picture. */
 export class TiffDirectory {
   readonly reader: ByteReader;
-  /** Whether the file has further pictures. */
+  /** Whether the file has more pictures. */
   readonly hasOthers: boolean;
   private readonly entries = new Map<number, number>();
 
@@ -58,7 +58,7 @@ export class TiffDirectory {
     this.hasOthers = this.reader.u32(start + 2 + 12 * count) > 0;
   }
 
-  /** All values of a tag; empty for one that the file lacks. */
+  /** Returns all values of a tag; none if the file doesn't have it. */
   list(tag: number): number[] {
     const entry = this.entries.get(tag);
     if (entry === undefined) return [];
@@ -71,7 +71,7 @@ export class TiffDirectory {
     return Array.from({ length: count }, (_, i) => this.read(type, start + i * size));
   }
 
-  /** The bytes of a tag as they are stored; empty for one that the file lacks. */
+  /** Returns the stored bytes of a tag; none if the file doesn't have it. */
   bytes(tag: number): Uint8Array {
     const entry = this.entries.get(tag);
     const { reader } = this;
@@ -79,7 +79,7 @@ export class TiffDirectory {
     return reader.bytes.subarray(start, start + (entry === undefined ? 0 : reader.u32(entry + 4)));
   }
 
-  /** The first value of a tag. */
+  /** Returns the first value of a tag, or `usual` if the file doesn't have it. */
   value(tag: number, usual: number): number {
     return this.list(tag)[0] ?? usual;
   }

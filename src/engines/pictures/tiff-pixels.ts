@@ -3,17 +3,19 @@ import { pixelConverter } from '../paint/color';
 import type { Samples } from './samples';
 
 export interface TiffColors {
-  /** The number that the format gives to the meaning of the values. */
+  /** The number of the color model in the TIFF format. */
   model: number;
-  /** All reds, then all greens, then all blues, from 0 to 65,535. */
+  /** All red values, then all green ones, then all blue ones, from 0 to 65,535. */
   palette: readonly number[];
-  /** What each value beyond the colours means; 1 is an opacity by which the colours were multiplied. */
+  /** The meaning of each value after the colors. 1 is an opacity with which the colors were multiplied. */
   extra: readonly number[];
 }
 
 type Color = [r: number, g: number, b: number];
 
-/** RGBA bytes of pixels with `count` values each, of which `full` is full light or ink. */
+/**
+ * Converts values to RGBA pixels. Each pixel has `count` values; `full` is the value of full light or ink.
+ */
 export function tiffPixels(
   values: Samples,
   count: number,
@@ -36,7 +38,7 @@ export function tiffPixels(
   return pixels;
 }
 
-/** Writes the colour of the pixel whose values begin at `at`, from 0 to 1. */
+/** Returns a function that writes the color of the pixel whose values start at `at`, from 0 to 1. */
 function colorReader(
   values: Samples,
   count: number,
@@ -81,7 +83,8 @@ function colorReader(
       color[2] = light + 1.772 * blue;
     };
   if (model === 8 || model === 9) {
-    // Of 0 to 255, or of 16 bits 256 times as much: the first kind has signed numbers, the other is shifted by 128.
+    // With 16 bits, values are 256 times as large as with 8. Model 8 has signed numbers, model 9 adds 128 to
+    // them.
     const unit = (full + 1) / 256;
     const tone = (value: number) => (model === 9 ? value / unit - 128 : ((value / unit + 128) % 256) - 128);
     return (at, color) => {

@@ -1,8 +1,8 @@
 import type { RasterImage } from '../../base/raster-image';
 
 /**
- * Turns and mirrors a picture as its orientation tag asks: 1 is upright, cameras that were held upright write 6 or 8.
- * Other numbers than 2 to 8 change nothing.
+ * Rotates and mirrors a picture by its orientation tag. 1 is upright. Cameras that were held upright write 6
+ * or 8. Numbers outside 2 to 8 change nothing.
  */
 export function turnUpright(image: RasterImage, orientation: number): RasterImage {
   if (!(orientation >= 2 && orientation <= 8)) return image;

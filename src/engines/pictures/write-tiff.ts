@@ -7,29 +7,29 @@ import { pixelConverter } from '../paint/color';
 import { TAG } from './tiff-directory';
 
 export interface TiffOptions {
-  /** Absent means `rgb`. */
+  /** Default is `rgb`. */
   mode?: 'rgb' | 'cmyk' | 'gray';
-  /** Keeps opacity, except in `cmyk`; else the picture is laid on white. */
+  /** Keeps the opacity, except in `cmyk`. Otherwise, the picture is blended with white. */
   alpha?: boolean;
-  /** Absent means `lzw`. */
+  /** Default is `lzw`. */
   compression?: 'lzw' | 'deflate' | 'none';
-  /** `II` writes the lowest byte of a number first, and is usual; `MM` the highest. */
+  /** `II`, the default, writes the lowest byte of a number first; `MM` writes the highest. */
   byteOrder?: 'II' | 'MM';
-  /** Absent means 72. */
+  /** Default is 72. */
   ppi?: number;
-  /** In `cmyk`, what of each ink every pixel has; absent converts the colours of the picture. */
+  /** The inks of each pixel in `cmyk`. By default, the colors of the picture are converted. */
   inks?: Uint8Array;
-  /** What the values mean. */
+  /** The color profile of the values. */
   profile?: Uint8Array | null;
 }
 
-/** The most bytes of a strip before it is packed. */
+/** The maximum size of a strip before compression, in bytes. */
 const STRIP = 65_536;
 const COLOR_MODELS = { gray: 1, rgb: 2, cmyk: 5 };
 const COLOR_SAMPLES = { gray: 1, rgb: 3, cmyk: 4 };
 const COMPRESSIONS = { none: 1, lzw: 5, deflate: 8 };
 
-/** A picture as a TIFF file with 8 bits a channel; the page goes on meanwhile. */
+/** Encodes a picture as a TIFF file with 8 bits per channel, without blocking the page. */
 export async function writeTiff(
   image: RasterImage,
   options: TiffOptions = {},
@@ -41,7 +41,7 @@ export async function writeTiff(
   const rowsPerStrip = Math.max(1, Math.min(height, Math.floor(STRIP / (width * samples))));
   const parts: Uint8Array[] = [];
   let length = 8;
-  /** Answers where the bytes stand; everything begins at an even place. */
+  /** Adds bytes and returns their position, which is always even. */
   const append = (bytes: Uint8Array): number => {
     const at = length;
     parts.push(bytes);
@@ -126,7 +126,7 @@ function valueBytes(type: Entry[1], given: ArrayLike<number>, isLittle: boolean)
   return new Uint8Array(view.buffer);
 }
 
-/** The values of some rows' pixels, one after the other. */
+/** Returns the values of some rows, pixel by pixel. */
 function stripOf(
   pixels: Uint8ClampedArray,
   mode: keyof typeof COLOR_MODELS,

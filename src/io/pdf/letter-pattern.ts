@@ -1,32 +1,43 @@
 /**
- * The letters of a text stand in its file anyway. What is noted beside them says only where in the text each belongs, so that
- * nobody finds there what somebody has blackened, and corrections of other programs count.
+ * Notes where each letter of a text belongs, without the letters themselves: these are read from the file. So
+ * the note can't reveal redacted text, and corrections by other programs are kept.
  */
 export interface LetterPattern {
-  /** The text with a mark in the place of each letter. */
+  /**
+   * The text with each letter replaced by `x`, or by `l` for a lowercase letter that is shown as a capital.
+   */
   pattern: string;
-  /** Which letter of the text each is that the file shows; -1 for those that only the page has. Absent where that is their order. */
+  /**
+   * For each letter in the file, its index among the letters of the text; -1 for duplicates. Absent if both
+   * are in the same order.
+   */
   order?: number[];
 }
 
 /**
- * What somebody may correct, as a comma in a price. Brackets and the like don't count: files for old devices have them turned
- * around. Neither do emoji, which are pictures.
+ * Characters that other programs may correct, such as a comma in a price. Excludes brackets and other
+ * mirrored characters, which files for old devices store reversed, and emoji, which are pictures.
  */
 const LETTER = /(?!\p{Bidi_Mirrored})[\p{L}\p{M}\p{N}\p{P}\p{Sc}\p{Sm}]/gu;
 const [AS_SHOWN, SMALL] = ['x', 'l'];
-/** So many characters after the first may belong to one glyph. */
+/** The maximum number of characters that one glyph stands for. */
 const REACH = 12;
 
 export interface ShownString {
   text: string;
-  /** The offset of its first character in the text. */
+  /** The offset in the text of its first character. */
   index: number;
-  /** It only lies beside outlines. Where others show the same letters, these count: not all files have the unseen ones. */
+  /**
+   * True for invisible text behind outlines. Visible strings with the same letters take precedence, since not
+   * all files contain the invisible ones.
+   */
   isUnseen?: boolean;
 }
 
-/** Strings in the order in which they are shown; null where they aren't all of the text. */
+/**
+ * Creates the pattern of a text from the strings that show it, in drawing order. Returns null if a letter
+ * isn't shown.
+ */
 export function letterPattern(text: string, shown: readonly ShownString[]): LetterPattern | null {
   const letters = Array.from(text.matchAll(LETTER), ([letter]) => letter);
   const numbers = new Map(Array.from(text.matchAll(LETTER), ({ index }, k) => [index, k]));
@@ -53,12 +64,12 @@ export function letterPattern(text: string, shown: readonly ShownString[]): Lett
   return order.every((k, i) => k === i) ? { pattern } : { pattern, order };
 }
 
-/** The text of a pattern, with the letters that a file shows; null where these are others than it was made for. */
+/** Restores a text from its pattern and the letters in the file. Returns null if they don't match. */
 export function textOfPattern({ pattern, order }: LetterPattern, shown: readonly string[]): string | null {
   const drawn = shown.flatMap(lettersOf);
   const marks = pattern.match(/[xl]/g) ?? [];
   let places = order ?? marks.map((_, k) => k);
-  // EPS files lack the unseen letters beside outlines, as a stroke around the same text has them.
+  // EPS files omit the invisible letters behind outlines, such as those of a stroke around the same text.
   if (places.length !== drawn.length) places = places.filter(k => k >= 0);
   const known = new Map(places.map((k, i) => [k, drawn[i]]));
   if (places.length !== drawn.length || marks.some((_, k) => !known.get(k))) return null;

@@ -6,10 +6,16 @@ import { decodeTextString } from '../../engines/pdf/objects/text-strings';
 import type { PdfDict } from '../../engines/pdf/objects/values';
 import { isPaint } from '../../files/format/check-paints';
 
-/** Files have pictures of freeform gradients. This entry of their pattern lets the importer make gradients of them again. */
+/**
+ * PDF files contain freeform gradients as pictures. This entry in their pattern lets the importer restore the
+ * gradient.
+ */
 const ENTRY = 'TQfreeform';
 
-/** The entry for a gradient whose picture fills a square with sides of 1; `square` leads from there to the gradient's own. */
+/**
+ * Returns the pattern entry for a gradient. `square` maps the unit square, which the picture fills, to the
+ * gradient's space.
+ */
 export function freeformNote({ frame: _, swatchId: __, ...paint }: FreeformPaint, square: Matrix): string {
   const note = JSON.stringify({ ...paint, square }, (key, value) =>
     key === 'swatchId' || key === 'tint' ? undefined : value,
@@ -17,7 +23,9 @@ export function freeformNote({ frame: _, swatchId: __, ...paint }: FreeformPaint
   return `/${ENTRY} ${pdfTextString(note)}`;
 }
 
-/** The gradient that a pattern stands for, if it says so; the matrix leads from the pattern to the document. */
+/**
+ * Returns the gradient that a pattern contains as a note, or null. `matrix` maps the pattern to the document.
+ */
 export function notedFreeform(pattern: PdfDict, matrix: Matrix): FreeformPaint | null {
   if (!pattern.has(ENTRY)) return null;
   try {

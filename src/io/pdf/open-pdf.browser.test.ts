@@ -67,7 +67,7 @@ test('a page is placed as it is cut, which the preview shows on turned pages, to
   await vi.waitFor(() => expect(topDialog()?.querySelector('.pdf-sheet canvas')).toBeTruthy());
   enter('select', 'trim');
   expect(dialogText()).toContain('Placed area 100 pt x 100 pt.');
-  // The left half of a page that is turned clockwise is its upper half.
+  // On a page that is rotated clockwise, the left half becomes the upper half.
   const { left, top, width, height } = field('.pdf-crop').style;
   expect([left, top, width, height]).toEqual(['0%', '0%', '100%', '50%']);
   await pressInDialog('Place');

@@ -23,7 +23,7 @@ function refuseOthers(bytes: Uint8Array, subject: string): void {
   );
 }
 
-/** Opens the pages of a file as a document; null when the user cancels. */
+/** Opens pages of a PDF file as a document. Returns null when the user cancels. */
 export async function openPdf(
   app: App,
   bytes: Uint8Array,
@@ -34,7 +34,7 @@ export async function openPdf(
   if (!info) return null;
   const { textMode } = app.prefs.get('interop.pdfOpen');
   const name = stemOf(fileName) || 'Untitled';
-  // Whoever opens a letter wants to change its words, for which others may have to stand in for its fonts.
+  // Text in missing fonts can become outlines or use substitute fonts, so the user has to choose.
   const hasToAsk =
     info.pages.length > 1 || (textMode === 'auto' && hasMissingFonts(info.pages[0], familyNames()));
   const choices = hasToAsk
@@ -46,7 +46,7 @@ export async function openPdf(
   );
 }
 
-/** Places a page of a file and answers the id of its object; null when the user cancels. */
+/** Places a page of a PDF file and returns the id of the new object, or null when the user cancels. */
 export async function placePdf(
   app: App,
   editor: Editor,
@@ -65,7 +65,7 @@ export async function placePdf(
   if (!placed) return null;
   const stem = stemOf(file.name) || 'Untitled';
   const given = options.name || stem;
-  // Two pages of a file that are placed side by side are told apart by their names.
+  // The page number tells several placed pages of a file apart.
   const isPageNamed = given === stem && info.pages.length > 1;
   const name = isPageNamed ? `${stem} (page ${choices.page + 1})` : given;
   return placeImported(app, editor, placed, { ...options, name });

@@ -77,7 +77,7 @@ test('letters are put in order, and what only the page has is left out', () => {
   ])!;
   expect(pattern).toEqual({ pattern: 'xx (x) xx', order: [3, 4, 2, 1, 0, -1] });
   expect(textOfPattern(pattern, ['12', ')ג', 'ב', 'א', '3'])).toBe('אב (ג) 12');
-  // An outline around all letters comes first, and other runs stand in another order.
+  // The outline of all letters comes first, and other runs are in another order.
   const outlined = letterPattern('אב', [
     { text: 'ב', index: 1, isUnseen: true },
     { text: 'א', index: 0, isUnseen: true },

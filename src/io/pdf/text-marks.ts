@@ -1,33 +1,36 @@
 import type { TextNode } from '../../core/document/node';
 import type { Point } from '../../core/geometry/types';
 
-/** Marks content that is one text of this program. */
+/** Marks content that was written as one text object. */
 export const TEXT_TAG = 'TQtext';
 
-/** Marks the white on which artwork blends as on the canvas, and which is no part of it. */
+/** Marks the white backdrop that artwork blends with, as on the canvas. It isn't artwork itself. */
 export const PAPER_TAG = 'TQpaper';
 
 /**
- * Marks the copies in a tile that its neighbours have, too. They only show how far artwork reaches beyond its own tile, which
- * an entry of this name says there.
+ * Marks copies of artwork that overlaps from neighboring tiles of a pattern. The importer skips them. The
+ * pattern's dictionary has an entry with the same name.
  */
 export const REPEAT_TAG = 'TQrepeat';
 
-/** A colour of such a text: the file shows it, with its inks. */
+/** Refers to a color that the drawn text has in the file, including its inks. */
 export interface ShownColor {
-  /** Its place among the colours of the text, in the order in which they are drawn. */
+  /** The index among the colors of the text, in drawing order. */
   shown: number;
   opacity?: number;
 }
 
-/** What the file itself doesn't say of such a text. */
+/** The properties of a text that its drawn content can't express. */
 export interface PdfTextNote extends Partial<TextNode> {
-  /** A pattern for its letters, which the file has. */
+  /** The `pattern` of a `LetterPattern`, since the letters are in the file. */
   text: string;
   order?: number[];
-  /** How many colours it shows. */
+  /** The number of solid colors that the text has in the file. */
   colors: number;
-  /** In the middle of where the letters begin: who has moved some of them wants them there. */
+  /**
+   * The average position of the letters. If it has changed, another program has moved letters, and the note
+   * is ignored.
+   */
   middle: Point;
 }
 

@@ -2,7 +2,7 @@ import type { Matrix } from '../../core/geometry/types';
 import { CompositeFont } from '../../engines/pdf/fonts/composite-font';
 import { PdfDict, PdfName } from '../../engines/pdf/objects/values';
 
-/** Where each collection has the Latin letters, which are half as wide as all others. */
+/** The codes of half-width Latin letters in each collection, as pairs of first and last. */
 const HALF_WIDE: Readonly<Record<string, readonly number[]>> = {
   Japan1: [1, 632],
   GB1: [1, 95, 814, 939],
@@ -10,7 +10,7 @@ const HALF_WIDE: Readonly<Record<string, readonly number[]>> = {
   Korea1: [1, 100, 8094, 8190],
 };
 
-/** How the codes of text are ordered, by the collections of characters that they lead to. */
+/** The names of encodings, by the character collection that they belong to. */
 const ORDERS: readonly [collection: string, names: RegExp][] = [
   ['Japan1', /^(?:(?:78|83pv|90msp?|90pv|Add|Ext)-(?:(?:RKSJ|EUC)-)?|RKSJ-|EUC-|UniJIS[\w-]*-)?[HV]$/],
   ['GB1', /^(?:Uni)?GB[\w-]*-[HV]$/],
@@ -19,8 +19,8 @@ const ORDERS: readonly [collection: string, names: RegExp][] = [
 ];
 
 /**
- * A font of Chinese, Japanese or Korean that a program only names, together with the order of its codes, such as
- * "Ryumin-Light-90ms-RKSJ-H": as PDF files describe it. Null for all others.
+ * Returns the PDF description of a Chinese, Japanese or Korean font that a program refers to by its name and
+ * encoding, such as "Ryumin-Light-90ms-RKSJ-H". Null for all other names.
  */
 export function collectionFont(name: string): PdfDict | null {
   const parts = name.split(/-+/);
@@ -47,14 +47,14 @@ function description(font: string, order: string, collection: string): PdfDict {
   });
 }
 
-/** Such a font, once all is there that it needs. */
+/** A font from such a description. Its character maps have to be loaded first. */
 export class CollectionFont extends CompositeFont {
   readonly own: Matrix = [0.001, 0, 0, 0.001, 0, 0];
   readonly isDrawn = false;
   readonly isReplaceable = true;
   readonly drawnWidths: ReadonlyMap<number, readonly [x: number, y: number]> = new Map();
 
-  /** The bytes of each glyph. */
+  /** Splits a string into the bytes of each glyph. */
   letters(text: string): string[] {
     let at = 0;
     return this.cmap.codes(text).map(({ bytes }) => text.slice(at, (at += bytes)));

@@ -7,7 +7,7 @@ import { advanceOf, sfntBytes } from './ps-fonts';
 
 const nameOf = (object: PsObject | undefined) => (object instanceof PsName ? object.name : '');
 
-/** Puts a font whose glyphs have numbers together with an order of codes, as one font with a name. */
+/** Combines a font with numbered glyphs and a character map, and defines the result as a named font. */
 export function composeFont(ps: PostScriptInterpreter): void {
   const [members, order, key] = [ps.pop(), ps.pop(), ps.pop()];
   let source = members instanceof PsArray && members.len ? members.get(0) : null;
@@ -34,7 +34,7 @@ function dictOf(entries: Record<string, PdfValue>): PdfDict {
   return dict;
 }
 
-/** Such a font as PDF files have it. */
+/** Returns the PDF description of such a font. */
 function described(source: PsDict, name: string, order: string): PdfDict {
   const BaseFont = PdfName.get(nameOf(source.get('CIDFontName')) || name);
   const member = dictOf({ Subtype: PdfName.get('CIDFontType2'), BaseFont });
@@ -58,7 +58,7 @@ function described(source: PsDict, name: string, order: string): PdfDict {
   return dictOf({ Subtype: PdfName.get('Type0'), BaseFont, Encoding, DescendantFonts: [member] });
 }
 
-/** Two bytes for each character; null where their numbers are those of the glyphs. */
+/** Returns the glyph of each character in two bytes; null if characters and glyphs have the same numbers. */
 function glyphNumbers(map: PsObject | undefined): Uint8Array | null {
   const strings = (map instanceof PsArray ? map.list() : [map]).filter(each => each instanceof PsString);
   return strings.length ? joinBytes(strings.map(each => each.data().subarray(0, each.len & ~1))) : null;

@@ -2,7 +2,10 @@ import { encodingNamed } from '../../engines/pdf/fonts/encodings';
 import type { PostScriptInterpreter } from './interpreter';
 import { PsArray } from './objects';
 
-/** An encoding as programs know it. That of Latin 1 differs from what Windows uses only in codes without letters. */
+/**
+ * Returns a named encoding as an array of glyph names. Latin 1 differs from the Windows encoding only in
+ * codes without letters.
+ */
 export function encodingArray({ names }: PostScriptInterpreter, encoding: string): PsArray {
   const isLatin = encoding === 'ISOLatin1Encoding';
   const known = encodingNamed(isLatin ? 'WinAnsiEncoding' : encoding)!;
@@ -10,7 +13,7 @@ export function encodingArray({ names }: PostScriptInterpreter, encoding: string
   return new PsArray(Array.from({ length: 256 }, (_, code) => names.intern(nameOf(code))));
 }
 
-/** Marks that Latin 1 has in places of its own. */
+/** Marks that have other codes in Latin 1. */
 const LATIN_MARKS: Readonly<Record<number, string>> = Object.fromEntries([
   ...[
     ...['dotlessi', 'grave', 'acute', 'circumflex', 'tilde', 'macron', 'breve', 'dotaccent', 'dieresis'],

@@ -3,13 +3,16 @@ import type { Rect } from '../../core/geometry/types';
 import { byteText } from '../../engines/pdf/objects/lexer';
 import { startsWith } from '../../engines/pictures/signatures';
 
-/** What a DOS EPS file begins with. */
+/** The first bytes of a DOS EPS file. */
 const DOS_MAGIC = '\xc5\xd0\xd3\xc6';
-/** How much may stand before the first comment. */
+/** How many bytes may precede the first comment. */
 const MOST_LEADING = 64;
 const LEADING = new Set([4, 10, 13, 32]);
 
-/** Comments that describe a file stand at its begin or, if they were only known then, at its end. */
+/**
+ * How many bytes are searched for descriptive comments. Values that weren't known at the start of a file are
+ * at its end.
+ */
 const HEAD = 65_536;
 const TAIL = 16_384;
 
@@ -24,12 +27,12 @@ export function isPostScript(bytes: Uint8Array): boolean {
 
 export interface EpsSections {
   ps: Uint8Array;
-  /** Pictures of the artwork for programs that don't read PostScript. */
+  /** Preview pictures for programs that can't read PostScript. */
   wmf: Uint8Array | null;
   tiff: Uint8Array | null;
 }
 
-/** The program of a file, and the pictures that may come with it. */
+/** Splits a file into its program and previews. */
 export function dosEpsSections(bytes: Uint8Array): EpsSections {
   if (!isDosEps(bytes)) return { ps: bytes, wmf: null, tiff: null };
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
@@ -44,11 +47,11 @@ export function dosEpsSections(bytes: Uint8Array): EpsSections {
 
 export interface DscInfo {
   bbox: Rect | null;
-  /** 0 when the file doesn't say. */
+  /** 0 if the file doesn't state it. */
   pages: number;
 }
 
-/** What the comments of a program say of it. Files that are placed in it have comments of their own. */
+/** Reads the comments that describe a program. Ignores the comments of embedded files. */
 export function epsDscInfo(ps: Uint8Array): DscInfo {
   const parts = [
     byteText(ps, 0, Math.min(ps.length, HEAD)).split('%%BeginDocument')[0],

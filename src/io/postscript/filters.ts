@@ -9,10 +9,10 @@ import { PsArray, type PsDict, PsFile, PsLimitError, type PsObject, PsString } f
 import type { PsScanner } from './scanner';
 
 const MOST_REQUESTS = 100_000;
-/** So often is a procedure asked for the next part of a picture. */
+/** How often a procedure may be called for parts of a picture. */
 const MOST_PARTS = 1_000_000;
 
-/** Unpacks what a source holds, up to the end of the data. What follows is left for the program. */
+/** Decodes the data of a source, and moves the source to the end of the data. */
 export function unpack(
   ps: PostScriptInterpreter,
   filter: string,
@@ -45,7 +45,7 @@ export function unpack(
     ended(rest.length);
     return rest;
   };
-  // Run lengths and zeros of base 85 can't grow by more than this.
+  // Run-length data can expand up to 64 times.
   if (filter === 'RunLengthDecode' && rest.length * 64 > 2 ** 31) throw new PsLimitError('too much data');
   const data = unpacked();
   ps.allocate(data.length);
@@ -84,7 +84,7 @@ function runLengthEnd(bytes: Uint8Array): number {
   return Math.min(at, bytes.length);
 }
 
-/** Where the end of a JPEG picture is marked; pictures within its header are passed. */
+/** Returns where a JPEG picture ends. Skips pictures in its header. */
 function jpegEnd(bytes: Uint8Array): number {
   let at = 2;
   while (at + 4 <= bytes.length && bytes[at] === 0xff && bytes[at + 1] !== 0xda)
@@ -94,7 +94,7 @@ function jpegEnd(bytes: Uint8Array): number {
   return bytes.length;
 }
 
-/** What a program names as the source of data, as bytes that are read one after the other. */
+/** Opens a data source of a program, which may be a file, string or procedure. */
 export function sourceOf(ps: PostScriptInterpreter, object: PsObject): PsScanner {
   if (object instanceof PsFile) return object.source;
   if (object instanceof PsString) return ps.scan(object.data());
@@ -117,12 +117,15 @@ export function sourceOf(ps: PostScriptInterpreter, object: PsObject): PsScanner
   return ps.scan(bytes);
 }
 
-/** Reads so many bytes from what a picture takes its data from; what is missing is 0. */
+/** Reads bytes from the data source of a picture. Missing bytes are 0. */
 export function readData(ps: PostScriptInterpreter, source: PsObject, count: number): Uint8Array {
   return readInTurns(ps, [source], count)[0];
 }
 
-/** The same from several sources. Procedures are called in turns, since most read the same file, row by row. */
+/**
+ * Reads bytes from several sources. Calls procedures in turns, since most of them read the same file, row by
+ * row.
+ */
 export function readInTurns(
   ps: PostScriptInterpreter,
   sources: readonly PsObject[],

@@ -2,7 +2,7 @@ import type { PostScriptInterpreter } from './interpreter';
 import { PsName, type PsObject, PsOperator, PsToken, type Rest } from './objects';
 import type { PsScanner } from './scanner';
 
-/** Something that is being executed. The innermost one does the next step, and goes when it has nothing left to do. */
+/** An entry of the execution stack. The innermost one does the next step, and leaves when it has finished. */
 export interface Frame {
   step(ps: PostScriptInterpreter): Rest;
 }
@@ -26,7 +26,7 @@ export class ProcedureFrame implements Frame {
     const object = this.items[this.at++];
     if (object instanceof PsName && object.exec) return ps.execName(object.name);
     if (object instanceof PsOperator) {
-      // Placed here when the procedure was bound. Such steps aren't counted, but they take time.
+      // `bind` has put the operator here. Such steps aren't counted as operations, but they take time.
       ps.charge(1);
       return object.fn(ps);
     }
@@ -36,7 +36,7 @@ export class ProcedureFrame implements Frame {
   }
 }
 
-/** Runs what `next` answers, again and again until that is nothing. */
+/** Runs the object that `next` returns, until there is none. */
 export class LoopFrame implements Frame {
   private readonly next: () => PsObject | undefined;
 
@@ -52,9 +52,9 @@ export class LoopFrame implements Frame {
   }
 }
 
-/** Where failures of what lies above are caught. */
+/** Catches errors of the frames above it. */
 export class StoppedFrame implements Frame {
-  /** How many graphics states were saved by then. */
+  /** The number of saved graphics states at that time. */
   readonly saved: number;
 
   constructor(saved: number) {
@@ -67,10 +67,10 @@ export class StoppedFrame implements Frame {
   }
 }
 
-/** Runs the text of a file or string. */
+/** Executes the text of a file or string. */
 export class TextFrame implements Frame {
   readonly scanner: PsScanner;
-  /** Whether programs read data from it as from their own file. */
+  /** Whether programs can read data from it as the current file. */
   readonly isFile: boolean;
   private readonly ended?: () => void;
 
@@ -83,7 +83,7 @@ export class TextFrame implements Frame {
   step(ps: PostScriptInterpreter): Rest {
     const { pos } = this.scanner;
     const object = this.scanner.next();
-    // White space takes time, too, and the same text can be run again and again.
+    // White space takes time, too, and the same text may run repeatedly.
     ps.charge(this.scanner.pos - pos);
     if (object !== undefined) return ps.execToken(object);
     ps.leave();

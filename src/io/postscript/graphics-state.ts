@@ -6,28 +6,31 @@ import { CurrentPath } from '../pdf/read/current-path';
 import { PdfGraphicsState } from '../pdf/read/graphics-state';
 import type { PsDict, PsObject } from './objects';
 
-/** A text that was asked for as outlines. It is set when these are painted. */
+/** Text that was added to the path as outlines. It becomes editable text when the path is painted. */
 export interface PathText {
   text: string;
   font: PsDict;
-  /** Where it begins, in document points. */
+  /** Where it starts, in document points. */
   at: Point;
-  /** What stands for it in the path: the outlines of its letters, or a box where the font has none. */
+  /** Its subpaths: the outlines of its letters, or a box if the font has none. */
   parts: readonly Subpath[];
   hasOutlines: boolean;
 }
 
-/** Bytes that an anchor takes. */
+/** The estimated memory of an anchor, in bytes. */
 export const ANCHOR = 300;
 
 export const NO_OUTLINES =
   'Text converted to paths in the file (charpath) could not be imported as outlines; it was kept as type.';
 
-/** The current path of a program, which also says where its pen is. Copies share their points until one of them goes on. */
+/**
+ * The current path of a program, including the pen position. Clones share their points until one of them
+ * changes.
+ */
 export class PsPath extends CurrentPath {
   texts: PathText[] = [];
   private isShared = false;
-  /** Hears how many anchors are about to be copied. */
+  /** Called with the number of anchors before they are copied. */
   private readonly copying: (anchors: number) => void;
 
   constructor(copying: (anchors: number) => void = () => {}) {
@@ -35,7 +38,7 @@ export class PsPath extends CurrentPath {
     this.copying = copying;
   }
 
-  /** Where the pen is, in document points; null before anything was drawn. */
+  /** The pen position in document points; null for an empty path. */
   get point(): Point | null {
     const last = this.subpaths.at(-1);
     return last ? last.anchors[last.closed ? 0 : last.anchors.length - 1] : null;
@@ -63,7 +66,7 @@ export class PsPath extends CurrentPath {
     super.close();
   }
 
-  /** Moves the pen to a point of the document. */
+  /** Moves the pen to a point in the document. */
   jumpTo({ x, y }: Point): void {
     this.moveTo([1, 0, 0, 1, 0, 0], x, y);
   }
@@ -102,15 +105,15 @@ export class PsPath extends CurrentPath {
 export const copySubpaths = (subpaths: readonly Subpath[]): Subpath[] =>
   subpaths.map(({ anchors, closed }) => ({ anchors: anchors.map(anchor => ({ ...anchor })), closed }));
 
-/** All that a program saves and gets back with `gsave` and `grestore`. Lists in it are replaced, never changed. */
+/** The state that `gsave` saves and `grestore` restores. Its lists are replaced, never changed. */
 export class PsGraphicsState extends PdfGraphicsState {
   path = new PsPath();
   fontDict: PsDict | null = null;
   /** The outline of the latest clip. */
   clipPath: readonly Subpath[] | null = null;
-  /** What `clipsave` has put aside. */
+  /** The clips that `clipsave` has saved. */
   savedClips: readonly Pick<PsGraphicsState, 'wraps' | 'clipPath'>[] = [];
-  /** The colour space as pictures take it, and as the program has given it. */
+  /** The color space as a PDF value for pictures, and as the program's own object. */
   spaceValue: PdfValue = null;
   spaceObject: PsObject = null;
 
@@ -120,7 +123,7 @@ export class PsGraphicsState extends PdfGraphicsState {
     return copy;
   }
 
-  /** A copy to draw something else with, for which the path doesn't count. */
+  /** Returns a copy without the path, to draw something else with. */
   elsewhere(ctm: Matrix): PdfGraphicsState {
     return Object.assign(new PdfGraphicsState(ctm), this, { ctm });
   }
@@ -134,7 +137,7 @@ export class PsGraphicsState extends PdfGraphicsState {
   }
 }
 
-/** A closed rectangle by its corners. */
+/** Returns a closed subpath through these corners. */
 export const quadrangle = (corners: readonly Point[]): Subpath => ({
   anchors: corners.map(({ x, y }) => makeAnchor(x, y)),
   closed: true,

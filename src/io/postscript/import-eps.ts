@@ -23,21 +23,21 @@ import { PsError } from './objects';
 import { readPreview } from './previews';
 
 export interface EpsReadOptions {
-  /** The font families that the program has. */
+  /** The available font families. */
   families?: readonly string[];
   signal?: AbortSignal;
 }
 
 const LETTER: Rect = { x: 0, y: 0, w: 612, h: 792 };
-/** How far from the start profiles and the names of filters are looked for. */
+/** How many bytes are searched for color profiles and the names of filters. */
 const SEARCHED = 2 ** 22;
-/** How long the page waits for an answer while a program runs, in milliseconds. */
+/** How long a program may block the page at a time, in milliseconds. */
 const SLICE = 12;
 const MOST_NAMES = 6;
 
 /**
- * Runs the program of an EPS or PostScript file and answers the artwork of its first page, else the picture that comes
- * with it. Throws a sentence for the user where there is neither.
+ * Runs an EPS or PostScript file and returns the artwork of its first page, or its preview if that fails.
+ * Throws an error for the user if it has neither.
  */
 export async function importEps(bytes: Uint8Array, options: EpsReadOptions = {}): Promise<ImportTree> {
   const sections = dosEpsSections(bytes);
@@ -46,7 +46,7 @@ export async function importEps(bytes: Uint8Array, options: EpsReadOptions = {})
   const box = bbox ?? LETTER;
   const artboard = { x: 0, y: 0, w: box.w, h: box.h };
   if (findText(ps, 'CCITTFaxDecode', 0, Math.min(ps.length, SEARCHED)) >= 0) await loadCodecEngine();
-  // Without it, the line itself stands in for the area that it covers.
+  // If loading fails, the line itself replaces the area that it covers.
   if (findText(ps, 'strokepath', 0, ps.length) >= 0) await loadGeometryEngine().catch(() => {});
   const base: Matrix = [1, 0, 0, -1, -box.x, box.y + box.h];
   const program = new PostScriptInterpreter(ps, {
@@ -61,7 +61,7 @@ export async function importEps(bytes: Uint8Array, options: EpsReadOptions = {})
 
   const { it } = program;
   const { layers, nodes } = it.out.finish();
-  // What follows the first page doesn't matter.
+  // Errors after the first page don't matter.
   const error = program.pages ? null : program.error;
   const detail = error instanceof PsError ? ` (${error.message})` : '';
   const preview = !nodes.size || error ? await readPreview(sections) : null;
@@ -90,7 +90,10 @@ export async function importEps(bytes: Uint8Array, options: EpsReadOptions = {})
   };
 }
 
-/** What colours of devices mean, where the file carries a profile. */
+/**
+ * Returns a document with the color profile of a file, which defines its device colors; undefined if there is
+ * none.
+ */
 function profiledDocument(ps: Uint8Array): ColorDocument | undefined {
   const profile = iccFromEps(byteText(ps, 0, Math.min(ps.length, SEARCHED)));
   if (!profile) return undefined;
@@ -120,7 +123,7 @@ function warningsOf({ it, pages, blankPages, pageCount }: PostScriptInterpreter)
   ];
 }
 
-/** A picture as large as the page, in the place of its artwork. */
+/** Returns artwork that consists of a picture as large as the page. */
 async function previewImportTree(image: RasterImage, artboard: Rect): Promise<Omit<ImportTree, 'warnings'>> {
   const { width, height } = image;
   const id = newId('img');

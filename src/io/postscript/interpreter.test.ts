@@ -11,7 +11,7 @@ function run(program: string, options?: PostScriptOptions): PostScriptInterprete
   return ps;
 }
 
-/** Objects as one would write them. */
+/** Returns an object as it would be written in a program. */
 function written(object: PsObject): unknown {
   if (object instanceof PsName) return object.exec ? object.name : `/${object.name}`;
   if (object instanceof PsString) return `(${object.text()})`;
@@ -62,7 +62,7 @@ describe('the language', () => {
     expect(left('currentfile /ASCIIHexDecode filter 2 string readstring\n4142>9')).toEqual(['(AB)', true, 9]);
     expect(left('currentfile 0 (END) /SubFileDecode filter cvx exec 1 2 add END 4')).toEqual([3, 4]);
     expect(left('currentfile cvx exec 1 2')).toEqual([1, 2]);
-    // Secret text, here in hexadecimal form.
+    // Encrypted text in hexadecimal form.
     const secret = encrypted('0000/x 1 def mark currentfile closefile\n');
     expect(left(`currentfile eexec\n${secret}\n0000\ncleartomark x`)).toEqual([1]);
   });

@@ -34,26 +34,26 @@ import { systemDictionary } from './operators/system-dictionary';
 import { PsScanner } from './scanner';
 
 export interface PostScriptOptions {
-  /** The font families that the program has. */
+  /** The available font families. */
   families?: readonly string[];
-  /** From the default user space to document points. */
+  /** Maps default user space to document points. */
   base?: Matrix;
   /** The page in default user space. */
   bbox?: Rect;
-  /** What colours of devices are relative to. */
+  /** Contains the color profile for device colors. */
   doc?: ColorDocument;
-  /** How many pages the file says that it has; 0 when it doesn't say. */
+  /** The number of pages that the file states; 0 if it doesn't. */
   pageCount?: number;
   maxOps?: number;
 }
 
-/** What the glyph that is being drawn by a procedure tells of itself. */
+/** What the procedure of the current glyph has stated about it. */
 export interface DrawnGlyph {
-  /** In the space of glyphs. */
+  /** In glyph space. */
   width: readonly [x: number, y: number];
-  /** Its colours are then those of the text. */
+  /** Whether the glyph has the color of the text. */
   isUncolored: boolean;
-  /** By which its pictures are found again. */
+  /** The cache key for its pictures. */
   key?: string;
 }
 
@@ -61,21 +61,21 @@ const MOST_OPERANDS = 100_000;
 const MOST_PROCEDURES = 400;
 const MOST_CALLS = 30;
 /**
- * Steps that aren't counted one by one, and the bytes and elements that operators move: far more than real files need,
- * and done within seconds.
+ * The limit for work that isn't counted as operations, such as moving bytes and elements. Real files need far
+ * less, and it is reached within seconds.
  */
 const MOST_WORK = 200_000_000;
-/** Bytes of all strings, lists, unpacked data, pictures and artwork that a program makes. */
+/** The memory limit for all strings, arrays, decoded data, pictures and artwork of a program, in bytes. */
 const MOST_MEMORY = 2 ** 30;
-/** So often the page gets the chance to run, in steps. */
+/** How many steps run before the interpreter yields to the page. */
 const PAUSE_EVERY = 4096;
 
 const EMPTY = new PdfDict();
 const NO_PARSER = new PdfParser(new PdfLexer(new Uint8Array()));
 
 /**
- * Runs the program of an EPS or PostScript file once. What it paints is handed to the reader of PDF files, which knows
- * colours, gradients, pictures and text already.
+ * Runs the program of an EPS or PostScript file once. Paints with the PDF interpreter, which already supports
+ * colors, gradients, pictures and text.
  */
 export class PostScriptInterpreter {
   readonly os: PsObject[] = [];
@@ -91,23 +91,23 @@ export class PostScriptInterpreter {
   readonly pageCount: number;
   gs: PsGraphicsState;
   gstack: PsGraphicsState[] = [];
-  /** The fill that a stroke of the same path joins. */
+  /** The latest fill, to which a stroke of the same path is added. */
   lastFill: LastFill | null = null;
   glyph: DrawnGlyph | null = null;
-  /** The marked content around what is drawn; null where the mark says nothing of interest. */
+  /** The open sections of marked content; null for those that don't matter here. */
   readonly marks: (NotedText | typeof REPEAT_TAG | null)[] = [];
-  /** The pages that were shown. Only what the first one paints is kept. */
+  /** The number of finished pages. Only the artwork of the first one is kept. */
   pages = 0;
-  /** Those before it that show nothing. */
+  /** The number of empty pages before it. */
   blankPages = 0;
-  /** Above 0 while something is only measured. */
+  /** Above 0 while nothing may be painted, for example when text is measured. */
   measuring = 0;
-  /** What ended the program before its end. */
+  /** The error that ended the program early. */
   error: unknown = null;
   random = 1;
   depth = 0;
   private readonly frames: Frame[] = [];
-  /** Frames below this wait for an operator that runs something itself. */
+  /** Frames below this index wait for an operator that runs something itself. */
   private floor = 0;
   private calls = 0;
   private ops = 0;
@@ -129,7 +129,7 @@ export class PostScriptInterpreter {
     this.ds = [this.systemdict, this.systemdict.get('globaldict') as PsDict, this.userdict];
   }
 
-  /** Runs the program to its end, its failure or its limits, whichever comes first. It never throws. */
+  /** Runs the program until it ends, fails or reaches a limit. Never throws. */
   *run(): Work {
     this.frames.push(new TextFrame(this.program.source, { isFile: true }));
     try {
@@ -143,10 +143,11 @@ export class PostScriptInterpreter {
     yield* this.it.text.settle(this.it.out);
   }
 
-  /** A graphics state as pages begin with. */
+  /** Returns the graphics state at the start of a page. */
   newState(ctm = this.base): PsGraphicsState {
     const state = new PsGraphicsState(ctm);
-    // Programs hardly ever go on with a path that they have saved; those that do so all the time mean no good.
+    // Count more memory than needed: real programs rarely continue a saved path, but malicious ones may do it
+    // all the time.
     state.path = new PsPath(anchors => this.allocate(10 * ANCHOR * anchors));
     return state;
   }
@@ -173,7 +174,7 @@ export class PostScriptInterpreter {
     return file.source === this.program.source;
   }
 
-  /** How the reader of PDF files is asked to paint. */
+  /** Returns the settings with which the PDF interpreter paints. */
   painting(gs: PdfGraphicsState = this.gs): ContentRun {
     return {
       ...{ it: this.it, gs, resources: EMPTY, parser: NO_PARSER, context: { base: this.base } },
@@ -204,7 +205,7 @@ export class PostScriptInterpreter {
     return Math.trunc(this.num());
   }
 
-  /** Several numbers, from the lowest to the topmost. */
+  /** Pops several numbers. Returns them in the order in which they were pushed. */
   nums(count: number): number[] {
     const values = new Array<number>(count);
     for (let i = count - 1; i >= 0; i--) values[i] = this.num();
@@ -228,20 +229,20 @@ export class PostScriptInterpreter {
 
   // Limits
 
-  /** Counts work that no step stands for, such as elements that are moved. */
+  /** Counts work that isn't an operation, such as moving elements. */
   charge(amount: number): void {
     this.work += amount;
     if (this.work > MOST_WORK) throw new PsLimitError('too much work');
   }
 
-  /** Counts memory before it is taken. */
+  /** Counts memory before it is allocated. */
   allocate(bytes: number): void {
     this.memory += bytes;
     if (!(this.memory <= MOST_MEMORY)) throw new PsLimitError('too much data');
     this.charge(bytes / 16);
   }
 
-  /** How many bytes may still be made of packed data. */
+  /** How many bytes decompressed data may still have. */
   get room(): number {
     return clamp(MOST_MEMORY - this.memory, 0, MOST_MEMORY);
   }
@@ -283,12 +284,12 @@ export class PostScriptInterpreter {
     this.frames.push(frame);
   }
 
-  /** Ends the innermost frame. */
+  /** Removes the innermost frame. */
   leave(): void {
     if (this.frames.pop() instanceof ProcedureFrame) this.depth--;
   }
 
-  /** Runs an object to its end, in steps. */
+  /** Executes an object to its end, in steps. */
   *call(object: PsObject): Work {
     if (this.calls >= MOST_CALLS) throw new PsError('execstackoverflow');
     const floor = this.frames.length;
@@ -303,7 +304,7 @@ export class PostScriptInterpreter {
     }
   }
 
-  /** Runs a procedure that only computes something, and answers what it leaves; the stack is then as it was. */
+  /** Runs a procedure that only computes something. Removes its results from the stack and returns them. */
   compute(procedure: PsObject, ...operands: PsObject[]): PsObject[] {
     const { os } = this;
     const height = os.length;
@@ -337,7 +338,7 @@ export class PostScriptInterpreter {
     }
   }
 
-  /** Goes on until something has to be waited for, or the page should run. */
+  /** Continues until something has to be awaited, or the page should run. */
   private advance(floor: number): Rest {
     const { frames } = this;
     for (let left = PAUSE_EVERY; left > 0 && frames.length > floor; left--) {
@@ -347,7 +348,7 @@ export class PostScriptInterpreter {
     return undefined;
   }
 
-  /** Goes on behind the `stopped` or the loop that a failure or signal is meant for, or hands it on. */
+  /** Continues after the `stopped` or loop that handles an error or signal, or throws it again. */
   private catch(error: unknown): void {
     const { frames, floor } = this;
     if (error instanceof PsExitSignal) {

@@ -6,11 +6,11 @@ import { strokeEngineParams } from '../../engines/geometry/stroke-params';
 import { strokeStyle } from '../pdf/read/paint-styles';
 import type { PostScriptInterpreter } from './interpreter';
 
-/** The work of finding out where two parts of a line cross, and that of each point of the area. */
+/** The estimated work for finding out where two parts of a line cross, and for each point of the area. */
 const CROSSING = 1000;
 const POINT = 200;
 
-/** Puts the area that a line covers in the place of the path. Where that can't be known, the path stays. */
+/** Replaces the path with the area that its stroke covers. Keeps the path if that area can't be computed. */
 export function strokePath(ps: PostScriptInterpreter): void {
   const { gs } = ps;
   const { subpaths, texts } = gs.path;
@@ -24,7 +24,7 @@ export function strokePath(ps: PostScriptInterpreter): void {
   gs.path.subpaths = areas;
 }
 
-/** Counts beforehand how many parts of a line may cross, since scribbles take minutes. */
+/** Counts in advance how many parts of a line may cross, since scribbles could take minutes. */
 function chargeCrossings(ps: PostScriptInterpreter, subpaths: readonly Subpath[], width: number): void {
   const parts: Rect[] = [];
   for (const { anchors } of subpaths)

@@ -2,7 +2,7 @@ import type { Matrix } from '../../core/geometry/types';
 import type { PostScriptInterpreter } from './interpreter';
 import { PsArray, PsError, type PsObject } from './objects';
 
-/** The matrix that an array holds. */
+/** Reads a matrix from an array. */
 export function readMatrix(object: PsObject | undefined): Matrix {
   if (!(object instanceof PsArray && object.len >= 6)) throw new PsError('typecheck', 'matrix');
   return [0, 1, 2, 3, 4, 5].map(i => {
@@ -11,7 +11,7 @@ export function readMatrix(object: PsObject | undefined): Matrix {
   }) as Matrix;
 }
 
-/** Puts a matrix into an array, which is the answer. */
+/** Writes a matrix into an array, and pushes the array. */
 export function answerMatrix(ps: PostScriptInterpreter, object: PsObject, matrix: Readonly<Matrix>): void {
   readMatrix(object);
   for (const [i, value] of matrix.entries()) (object as PsArray).set(i, value);

@@ -3,7 +3,7 @@ import type { Work } from '../pdf/read/operators';
 import type { PostScriptInterpreter } from './interpreter';
 import type { PsScanner } from './scanner';
 
-/** What PostScript programs work with. Numbers, truth values and null stand for themselves. */
+/** The objects of PostScript programs. Numbers, booleans and null are plain values. */
 export type PsObject =
   | number
   | boolean
@@ -20,7 +20,7 @@ export type PsObject =
 
 export class PsName {
   readonly name: string;
-  /** Whether it stands for its value. */
+  /** Whether the name is replaced with its value when it is executed. */
   readonly exec: boolean;
 
   constructor(name: string, exec = false) {
@@ -29,7 +29,10 @@ export class PsName {
   }
 }
 
-/** The names of one program, each made once. They go with the program, so that hostile ones don't stay for ever. */
+/**
+ * The names of a program, each created only once. They are freed with the program, so that malicious ones
+ * can't fill the memory.
+ */
 export class PsNames {
   private readonly literal = new Map<string, PsName>();
   private readonly executable = new Map<string, PsName>();
@@ -42,7 +45,7 @@ export class PsNames {
   }
 }
 
-/** A part of some bytes. Others may have parts of the same, and see what is written here. */
+/** A range of bytes. Other strings may share these bytes, and then see changes. */
 export class PsString {
   readonly bytes: Uint8Array;
   readonly off: number;
@@ -76,13 +79,13 @@ export class PsString {
     return this.bytes.subarray(this.off, this.off + this.len);
   }
 
-  /** With a character for each byte. */
+  /** Returns the string with one character for each byte. */
   text(): string {
     return byteText(this.bytes, this.off, this.off + this.len);
   }
 }
 
-/** A part of a list. Procedures are executable ones. */
+/** A range of an array. Procedures are executable arrays. */
 export class PsArray {
   readonly items: PsObject[];
   readonly off: number;
@@ -108,17 +111,20 @@ export class PsArray {
     return new PsArray(this.items, this.exec, this.off + from, length);
   }
 
-  /** Not to be changed: it may be the list itself. */
+  /** Returns the elements. Don't change the result, which may be the array itself. */
   list(): readonly PsObject[] {
     const { items, off, len } = this;
     return len === items.length ? items : items.slice(off, off + len);
   }
 }
 
-/** Names and strings are the same key where they have the same text; objects are keys by identity. */
+/**
+ * The key of an entry. Names and strings with the same text are equal; other objects are compared by
+ * identity.
+ */
 export type PsKey = string | number | boolean | null | object;
 
-/** Characters of a key; real ones have far less. */
+/** The maximum length of a key. Real ones are much shorter. */
 const LONGEST_KEY = 65_535;
 
 export class PsDict {
@@ -144,16 +150,16 @@ export class PsDict {
   }
 }
 
-/** The object that a key was made of. */
+/** Returns the object for a key. */
 export function psKeyObject(key: PsKey): PsObject {
   return typeof key === 'string' ? new PsName(key) : (key as PsObject);
 }
 
-/** What is left to do after a step, if anything. */
+/** The work that remains after a step, if any. */
 // biome-ignore lint/suspicious/noConfusingVoidType: most steps end without an answer.
 export type Rest = Work | void;
 
-/** Does something to the stacks, at once or in steps. */
+/** Executes an operator, at once or in steps. */
 export type PsAction = (ps: PostScriptInterpreter) => Rest;
 export type PsOperators = Readonly<Record<string, PsAction>>;
 
@@ -167,11 +173,11 @@ export class PsOperator {
   }
 }
 
-/** Where a list or dictionary begins on the stack. */
+/** Marks the start of an array or dictionary on the stack. */
 export class PsMark {}
 export const MARK = new PsMark();
 
-/** A name whose value is to be used at once, which had none when it was read. */
+/** A name that should have been replaced with its value immediately, but had none yet. */
 export class PsToken {
   readonly name: string;
 
@@ -180,7 +186,7 @@ export class PsToken {
   }
 }
 
-/** What programs only keep and hand back: saved states, and the identities of fonts. */
+/** An object that programs can only keep and return: a saved state, or the identity of a font. */
 export class PsRecord<T = unknown> {
   readonly type: 'savetype' | 'gstatetype' | 'fonttype';
   value: T;
@@ -191,10 +197,10 @@ export class PsRecord<T = unknown> {
   }
 }
 
-/** Bytes that are read one after the other. What they are may take work, which is done when somebody reads. */
+/** Bytes that are read from start to end. They may be decoded only when the first one is read. */
 export class PsFile {
   readonly exec: boolean;
-  /** Whether these are the data of a JPEG picture. */
+  /** Whether this is the data of a JPEG picture. */
   readonly jpeg: boolean;
   private made: PsScanner | (() => PsScanner);
 
@@ -209,13 +215,13 @@ export class PsFile {
     return this.made;
   }
 
-  /** The next byte; -1 at the end. */
+  /** Returns the next byte; -1 at the end. */
   read(): number {
     const { source } = this;
     return source.pos < source.end ? source.bytes[source.pos++] : -1;
   }
 
-  /** All that is left, which is then read. */
+  /** Reads all remaining bytes. */
   rest(): Uint8Array {
     const { source } = this;
     const bytes = source.bytes.subarray(source.pos, source.end);
@@ -224,17 +230,17 @@ export class PsFile {
   }
 }
 
-/** The same object, executable or not. */
+/** Returns the object with its executable flag changed. */
 export function withExecFlag(object: PsObject, exec: boolean): PsObject {
   if (object instanceof PsName) return new PsName(object.name, exec);
   if (object instanceof PsArray) return new PsArray(object.items, exec, object.off, object.len);
   if (object instanceof PsString) return new PsString(object.bytes, object.off, object.len, exec);
-  // What is read now would be missing to whoever reads it later.
+  // Open the source later, since reading it now would take the data from other readers.
   if (object instanceof PsFile) return new PsFile(() => object.source, { exec, jpeg: object.jpeg });
   return object;
 }
 
-/** A failure that the language knows by its name. */
+/** An error that has a name in PostScript. */
 export class PsError extends Error {
   readonly psName: string;
 
@@ -244,7 +250,7 @@ export class PsError extends Error {
   }
 }
 
-/** More work or memory than any program may take. Programs can't go on after it. */
+/** The program has reached its limit of work or memory. It can't continue after this error. */
 export class PsLimitError extends PsError {
   constructor(detail: string) {
     super('limitcheck', detail);
@@ -253,7 +259,7 @@ export class PsLimitError extends PsError {
 
 /** Leaves the innermost loop. */
 export class PsExitSignal extends Error {}
-/** Goes back to where failures are caught. */
+/** Returns to the innermost `stopped`. */
 export class PsStopSignal extends Error {}
 /** Ends the program. */
 export class PsQuitSignal extends Error {}

@@ -10,7 +10,7 @@ import { placeImported } from '../place/place-imported';
 import { placeTargetLayer } from '../place/place-target';
 import { importEps } from './import-eps';
 
-/** Opens an EPS or PostScript file as a document; null when the user cancels. */
+/** Opens an EPS or PostScript file as a document. Returns null when the user cancels. */
 export async function openEps(
   app: App,
   bytes: Uint8Array,
@@ -22,7 +22,7 @@ export async function openEps(
   return tree && documentFromImport({ ...tree, name: stemOf(fileName) || 'Untitled' });
 }
 
-/** Places a file and answers the id of its object; null when the user cancels. */
+/** Places an EPS or PostScript file and returns the id of the new object, or null when the user cancels. */
 export async function placeEps(
   app: App,
   editor: Editor,

@@ -7,7 +7,7 @@ import { PsArray, PsDict, PsFile, PsName, type PsObject, PsString } from './obje
 
 const DEEPEST = 12;
 
-/** Objects of a program as those of PDF files, which describe shadings and functions alike. */
+/** Converts PostScript objects to PDF values. Both describe shadings and functions in the same way. */
 export function psToPdfObject(ps: PostScriptInterpreter, object: PsObject, depth = 0): PdfValue {
   if (depth > DEEPEST) return null;
   if (typeof object !== 'object' || object === null) return object;
@@ -33,7 +33,7 @@ export function psToPdfObject(ps: PostScriptInterpreter, object: PsObject, depth
   return new PdfStream(dict, source.bytes.slice(pos, end));
 }
 
-/** What the families that only PostScript has stand for. */
+/** Replacements for color spaces that only PostScript has. */
 const DEVICES: Readonly<Record<string, string>> = {
   CIEBasedA: 'DeviceGray',
   CIEBasedABC: 'DeviceRGB',
@@ -41,7 +41,7 @@ const DEVICES: Readonly<Record<string, string>> = {
   CIEBasedDEFG: 'DeviceCMYK',
 };
 
-/** A colour space of a program as PDF files describe it. Procedures become functions that run them. */
+/** Converts a color space to a PDF value. Procedures become functions that run them. */
 export function colorSpaceValue(ps: PostScriptInterpreter, object: PsObject, depth = 0): PdfValue {
   const items = object instanceof PsArray ? object.list() : [object];
   const family = items[0] instanceof PsName ? items[0].name : '';
@@ -79,7 +79,10 @@ function lookupTable(ps: PostScriptInterpreter, table: PsObject | undefined, las
     .join('');
 }
 
-/** A procedure that tells what other colour stands in for an ink. It may leave more below the components of that. */
+/**
+ * Converts the procedure that returns the alternate color of an ink. It may leave other values on the stack
+ * below the result.
+ */
 function tintFunction(
   ps: PostScriptInterpreter,
   procedure: PsObject | undefined,

@@ -7,11 +7,11 @@ import { readTiff } from '../../engines/pictures/read-tiff';
 import { isFaxCoded } from '../../engines/pictures/signatures';
 import type { EpsSections } from './eps-file';
 
-/** How far from the start a picture in comments may stand. */
+/** How many bytes are searched for a preview in comments. */
 const SEARCHED = 2 ** 22;
 const MOST_PIXELS = 50_000_000;
 
-/** The picture that comes with a file; null without one that can be read. */
+/** Returns the preview of a file; null if it has none that can be read. */
 export async function readPreview({ ps, wmf, tiff }: EpsSections): Promise<RasterImage | null> {
   const picture = tiff && (await tiffPreview(tiff).catch(() => null));
   return picture ?? wmfPreviewDib(wmf) ?? readEpsiPreview(ps);
@@ -30,7 +30,7 @@ function orNull<T>(read: () => T | null): T | null {
   }
 }
 
-/** The gray picture that comments of a program hold. */
+/** Reads the grayscale preview in the comments of a program. */
 export function readEpsiPreview(ps: Uint8Array): RasterImage | null {
   const text = byteText(ps, 0, Math.min(ps.length, SEARCHED));
   const begin = /%%BeginPreview:\s*(\d+)\s+(\d+)\s+(\d+)\s+\d+/.exec(text);
@@ -53,12 +53,12 @@ export function readEpsiPreview(ps: Uint8Array): RasterImage | null {
   return { width, height, data };
 }
 
-/** Records that hold a bitmap, and where in them it begins. */
+/** The metafile records that contain a bitmap, with the offset of the bitmap. */
 const BITMAP_RECORDS: Readonly<Record<number, number>> = { 3907: 22, 2881: 20, 2368: 16 };
 const MOST_RECORDS = 100_000;
 const PLACEABLE = 0x9ac6cdd7;
 
-/** The first bitmap of a Windows metafile. */
+/** Returns the first bitmap of a Windows metafile. */
 function wmfPreviewDib(wmf: Uint8Array | null): RasterImage | null {
   if (!wmf) return null;
   const view = new DataView(wmf.buffer, wmf.byteOffset, wmf.byteLength);

@@ -20,32 +20,32 @@ import { PsArray, PsDict, PsName, type PsObject, PsRecord, PsString } from './ob
 
 const USUAL: Matrix = [0.001, 0, 0, 0.001, 0, 0];
 
-/** A font whose glyphs have so many units is made like any other, be it drawn by procedures. */
+/** A font with this many units per em is treated like an ordinary one, even if procedures draw it. */
 const [FEWEST_UNITS, MOST_UNITS] = [500, 5000];
 
-/** What programs call fonts whose real names they leave out. */
+/** Names that programs give to fonts if they omit the real name. */
 const NUMBERED = /^[a-z]{1,2}[-_]?\d+([-_]\d+)*$/i;
 
-/** Fonts of formulas, in which a letter of another shape means something else. */
+/** Math fonts, in which a letter with another shape has another meaning. */
 const MATHEMATICAL = /^([A-Z]{6}\+)?(cm(mib?|b?sy|ex)|lm(math|mi|sy|ex)|ms[ab]m|eu[fs][mb]|rsfs)\w*\d/i;
 
 const textOf = (object: PsObject | undefined) =>
   object instanceof PsName ? object.name : object instanceof PsString ? object.text() : '';
 
-/** A font that a program defines or only names, as the reader of PDF files knows fonts. Its codes are single bytes. */
+/** A font that a program defines or refers to, adapted to the PDF interpreter. Its codes are single bytes. */
 export class PsFont extends PdfFont {
-  /** From the space of glyphs to that of a font of size 1, as it was when the font was defined. */
+  /** Maps glyph space to a font of size 1, as when the font was defined. */
   readonly own: Matrix;
-  /** Whether its glyphs are drawn by procedures. */
+  /** Whether procedures draw its glyphs. */
   readonly isDrawn: boolean;
-  /** How wide such glyphs are, once they have been drawn. */
+  /** The widths of drawn glyphs by code. They are known after the first drawing. */
   readonly drawnWidths = new Map<number, readonly [x: number, y: number]>();
   private static count = 0;
-  /** Tells it from all others. */
+  /** Identifies the font. */
   readonly number = ++PsFont.count;
   private readonly source: PsDict;
   private readonly encoding: PsArray | null;
-  /** Glyphs without a code that are asked for by their names. */
+  /** Glyphs without a code that were requested by name. */
   private readonly unencoded: string[] = [];
   private readonly known = new Map<number, PdfGlyph>();
   private made: FontProgram | null | undefined;
@@ -67,7 +67,7 @@ export class PsFont extends PdfFont {
     return (encoding && code < encoding.len && textOf(encoding.get(code))) || '.notdef';
   }
 
-  /** The code of a glyph. One that has none gets one that nothing else uses. */
+  /** Returns the code of a glyph. A glyph without one gets an unused code. */
   codeOf(name: string): number {
     const free = 256 + this.unencoded.length;
     for (let code = 0; code < free; code++) if (this.nameOf(code) === name) return code;
@@ -75,7 +75,7 @@ export class PsFont extends PdfFont {
     return free;
   }
 
-  /** Whether another font can take its place, though procedures draw it. */
+  /** Whether another font can replace it, even if procedures draw it. */
   get isReplaceable(): boolean {
     const units = 1 / Math.abs(this.own[0]);
     return !this.isOnlyKnownByShape && units >= FEWEST_UNITS && units <= MOST_UNITS;
@@ -99,7 +99,7 @@ export class PsFont extends PdfFont {
       const name = this.nameOf(code);
       // Codes without a glyph leave a gap.
       const text = name === '.notdef' ? ' ' : glyphNameToUnicode(name, /Dingbats/.test(this.baseFont));
-      // Nobody knows what font to set the text in then, but its shapes are here.
+      // Use the outlines if no other font can replace this one.
       const unicode = this.isOnlyKnownByShape && this.hasOutlines ? '' : text;
       glyph = { code, name, unicode, width: this.widthOf(code, name), space: code === 32 };
       this.known.set(code, glyph);
@@ -122,7 +122,7 @@ export class PsFont extends PdfFont {
       try {
         this.made = programOf(this.source, this.own);
       } catch {
-        // Its text is set in another font.
+        // The text uses another font.
       }
     }
     return this.made;
@@ -143,21 +143,21 @@ export class PsFont extends PdfFont {
   }
 }
 
-/** The name by which a font is known: programs give other names to fonts whose codes they change. */
+/** Returns the real name of a font. Programs rename fonts whose encoding they change. */
 function realNameOf(font: PsDict): string {
   const info = font.get('FontInfo');
   const full = info instanceof PsDict && font.get('CharStrings') === undefined && info.get('FullName');
   return (full && textOf(full)) || textOf(font.get('FontName')) || 'Helvetica';
 }
 
-/** A font file that a program holds in parts. */
+/** Joins the parts of a font file in a program. */
 export function sfntBytes(sfnts: PsArray): Uint8Array<ArrayBuffer> {
   const parts = sfnts.list().filter(part => part instanceof PsString);
-  // Strings of an odd length end with a byte that doesn't count.
+  // In strings of an odd length, the last byte is padding.
   return joinBytes(parts.map(part => part.data().subarray(0, part.len - (part.len % 2))));
 }
 
-/** The outlines that a program brings along. */
+/** Returns the outlines of an embedded font; null if it has none. */
 function programOf(font: PsDict, matrix: Matrix): FontProgram | null {
   const sfnts = font.get('sfnts');
   if (sfnts instanceof PsArray) {
@@ -183,7 +183,7 @@ function programOf(font: PsDict, matrix: Matrix): FontProgram | null {
   };
 }
 
-/** In shares of the type size. */
+/** Returns the width of a glyph, in shares of the type size. */
 export function advanceOf({ tables, dv, unitsPerEm }: SfntFont, gid: number): number {
   const header = tables.get('hhea');
   const metrics = tables.get('hmtx');
@@ -198,10 +198,10 @@ export function matrixOf(font: PsDict): Matrix {
   return matrix instanceof PsArray && matrix.len >= 6 ? readMatrix(matrix) : USUAL;
 }
 
-/** What text is shown in. */
+/** The fonts that text can be shown in. */
 export type ShownFont = PsFont | CollectionFont;
 
-/** Loads what a font needs before its text can be read. */
+/** Loads the character maps that a font needs to decode text. */
 export function* prepareFont(dict: PsDict): Work {
   const id = dict.get('FID');
   if (!(id instanceof PsRecord && id.value instanceof PdfDict)) return;
@@ -210,7 +210,7 @@ export function* prepareFont(dict: PsDict): Work {
   id.value = new CollectionFont(id.value);
 }
 
-/** The font that a dictionary describes. Scaled copies of it lead to the same one. */
+/** Returns the font for a dictionary. Scaled copies share the same font. */
 export function fontOf(ps: PostScriptInterpreter, dict: PsDict): ShownFont {
   const known = dict.get('FID');
   if (known instanceof PsRecord) {
@@ -222,7 +222,7 @@ export function fontOf(ps: PostScriptInterpreter, dict: PsDict): ShownFont {
   return font;
 }
 
-/** The font of a name; one that the program hasn't defined is made on the spot. */
+/** Returns a font by its name. Creates it if the program hasn't defined it. */
 export function findFont(ps: PostScriptInterpreter, key: PsObject): PsDict {
   const known = ps.fonts.get(key);
   if (known instanceof PsDict) return known;
@@ -248,18 +248,18 @@ export function findFont(ps: PostScriptInterpreter, key: PsObject): PsDict {
 function encodingOf(ps: PostScriptInterpreter, font: string): PsObject {
   if (/^Symbol/.test(font)) return encodingArray(ps, 'SymbolEncoding');
   if (/Dingbats/.test(font)) return encodingArray(ps, 'ZapfDingbatsEncoding');
-  // The very same one, as programs compare them.
+  // Return the same object, since programs compare encodings by identity.
   return ps.systemdict.get('StandardEncoding')!;
 }
 
-/** A copy of a font whose glyphs are mapped by another matrix. */
+/** Returns a copy of a font with an additional transform. */
 export function transformedFont(dict: PsDict, matrix: Matrix): PsDict {
   const copy = new PsDict(dict.map);
   copy.set('FontMatrix', new PsArray(multiplyMatrix(matrix, matrixOf(dict))));
   return copy;
 }
 
-/** A part of a shown string, and the font that it is in. */
+/** A part of a string, and the font that it is in. */
 export interface FontPart {
   dict: PsDict;
   text: string;
@@ -267,7 +267,7 @@ export interface FontPart {
 
 const MOST_LEVELS = 5;
 
-/** Divides a string among the fonts that a composite one consists of. */
+/** Splits a string among the members of a composite font. */
 export function fontParts(dict: PsDict, text: string, level = 0): FontPart[] {
   const members = dict.get('FDepVector');
   const encoding = dict.get('Encoding');
@@ -286,7 +286,7 @@ export function fontParts(dict: PsDict, text: string, level = 0): FontPart[] {
   });
 }
 
-/** For each glyph, the member font that its bytes name, and what is left of them for that one. */
+/** Yields the index of the member font for each glyph, and the bytes that remain for that font. */
 function* mappedParts(dict: PsDict, text: string): Generator<[member: number, text: string]> {
   const type = dict.get('FMapType');
   const code = (i: number) => text.charCodeAt(i) || 0;
@@ -306,6 +306,6 @@ function* mappedParts(dict: PsDict, text: string): Generator<[member: number, te
       else yield [code(i), text[i + 1] ?? ''];
 }
 
-/** From a font of size 1 to user space. */
+/** Returns the matrix from a font of size 1 to user space. */
 export const sizeMatrix = (dict: PsDict, font: ShownFont): Matrix =>
   multiplyMatrix(matrixOf(dict), invertMatrix(font.own));

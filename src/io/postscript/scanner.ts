@@ -13,18 +13,21 @@ const [LESS, GREATER, LEFT_BRACE, RIGHT_BRACE] = [0x3c, 0x3e, 0x7b, 0x7d];
 
 const ESCAPES: Readonly<Record<string, number>> = { n: 10, r: 13, t: 9, b: 8, f: 12 };
 
-/** Begin and end a procedure. */
+/** The tokens that start and end a procedure. */
 const BEGIN = Symbol('{');
 const END = Symbol('}');
 
-/** Where a scanner finds the names of its program, and their values. */
+/** Gives a scanner access to the names of its program, and to their values. */
 export interface ScannerContext {
   names: PsNames;
-  /** The value of a name that is to be used at once. */
+  /** Returns the value of a name that is replaced immediately. */
   valueOf?(name: string): PsObject | undefined;
 }
 
-/** Turns the text of a program into objects. It never fails. Whoever reads data out of the text moves `pos`. */
+/**
+ * Converts the text of a program to objects. Never throws. Operators that read data from the text have to
+ * move `pos`.
+ */
 export class PsScanner {
   readonly bytes: Uint8Array;
   pos: number;
@@ -43,7 +46,7 @@ export class PsScanner {
     this.context = context;
   }
 
-  /** The next object; nothing at the end. */
+  /** Returns the next object; undefined at the end. */
   next(): PsObject | undefined {
     const open: PsObject[][] = [];
     for (;;) {
@@ -89,7 +92,7 @@ export class PsScanner {
     return this.name(String.fromCharCode(byte), true);
   }
 
-  /** Passes white space and comments. */
+  /** Skips white space and comments. */
   private skip(): void {
     const { bytes, end } = this;
     let at = this.pos;
@@ -110,7 +113,7 @@ export class PsScanner {
     return this.name(text, true);
   }
 
-  /** Up to the next white space or delimiter; perhaps nothing. */
+  /** Reads up to the next white space or delimiter. The result may be empty. */
   private text(): string {
     const start = this.pos;
     while (this.pos < this.end && !CLASSES[this.bytes[this.pos]]) this.pos++;
@@ -132,14 +135,14 @@ export class PsScanner {
     const text = this.text();
     const other = parsePsNumber(text);
     if (other !== null) return other;
-    // Data begin behind the one white space that ends the name of the operator that reads them.
+    // Skip only one white space after the name of an operator, since its data may follow.
     const { bytes, pos, end } = this;
     if (pos < end && CLASSES[bytes[pos]] === SPACE)
       this.pos += bytes[pos] === CR && pos + 1 < end && bytes[pos + 1] === LF ? 2 : 1;
     return this.name(text, true);
   }
 
-  /** Most numbers have no exponent and few digits, and need no text. */
+  /** Parses a number without creating a string. Most numbers have no exponent and few digits. */
   private plainNumber(): number | null {
     const { bytes, end } = this;
     let at = this.pos;
@@ -201,7 +204,9 @@ export class PsScanner {
     return new PsString(ascii85Decode(this.upTo('~>')));
   }
 
-  /** The bytes before a text, which is passed; all that are left without it. */
+  /**
+   * Returns the bytes before a text and moves behind it. Returns all remaining bytes if the text is missing.
+   */
   upTo(text: string): Uint8Array {
     const { bytes, pos, end } = this;
     const found = findText(bytes, text, pos, end);
@@ -213,7 +218,7 @@ export class PsScanner {
 const DECIMAL = /^[+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:[eE][+-]?\d+)?$/;
 const RADIX = /^(\d+)#([\da-z]+)$/i;
 
-/** The number that a word stands for; null for one that is a name. */
+/** Parses a word as a number; null if it is a name. */
 export function parsePsNumber(text: string): number | null {
   if (DECIMAL.test(text)) return Number(text);
   const [, radix, digits] = RADIX.exec(text) ?? [];

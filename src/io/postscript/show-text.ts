@@ -25,37 +25,37 @@ import {
   transformedFont,
 } from './ps-fonts';
 
-/** What a program adds to the widths of letters, in user space. */
+/** Additional distances between letters, in user space. */
 export interface Spacing {
-  /** To each of them. */
+  /** Added to each letter. */
   each?: Point;
-  /** To those of one code. */
+  /** `extra` is added to letters with this code. */
   code?: number;
   extra?: Point;
-  /** How far each letter is from the next one, in place of its width. */
+  /** The distances between letters, in place of their widths. */
   steps?: readonly Point[];
 }
 
 const NOWHERE: Point = { x: 0, y: 0 };
 
-/** How the reader of PDF files paints text. */
+/** The text rendering modes of the PDF interpreter. */
 const MODES = { fill: 0, stroke: 1, clip: 7 } as const;
 
 interface Showing extends Spacing {
   mode?: keyof typeof MODES;
-  /** Letters before those of this part. */
+  /** The number of letters before this part. */
   before: number;
 }
 
 const USUAL_SIZE = 12;
-/** Bytes that a letter takes. */
+/** The estimated memory of a letter, in bytes. */
 const LETTER = 50;
 
 export const currentFont = (ps: PostScriptInterpreter): PsDict =>
   ps.gs.fontDict ??
   transformedFont(findFont(ps, ps.names.intern('Helvetica')), [USUAL_SIZE, 0, 0, USUAL_SIZE, 0, 0]);
 
-/** Shows a string where the pen is, which then stands behind it. */
+/** Shows a string at the pen position, and moves the pen to its end. */
 export function* showText(
   ps: PostScriptInterpreter,
   string: string,
@@ -76,7 +76,7 @@ export function* showText(
   }
 }
 
-/** How far a string would move the pen, in user space. */
+/** Returns how far a string would move the pen, in user space. */
 export function* textWidth(ps: PostScriptInterpreter, string: string): Work<Point> {
   const sum = { x: 0, y: 0 };
   ps.charge(string.length);
@@ -93,7 +93,7 @@ export function* textWidth(ps: PostScriptInterpreter, string: string): Work<Poin
   return sum;
 }
 
-/** From one letter to the next in user space. */
+/** Returns the distance from a letter to the next one, in user space. */
 function stepOf(dict: PsDict, font: ShownFont, { code, width, advance }: PdfGlyph): Point {
   const drawn = font.drawnWidths.get(code);
   if (drawn) return applyLinear(matrixOf(dict), drawn[0], drawn[1]);
@@ -125,7 +125,7 @@ function* showPart(
   const toText = invertMatrix([size[0], size[1], size[2], size[3], 0, 0]);
   const place = multiplyMatrix(translateMatrix(start.x, start.y), size);
   const state = gs.elsewhere(gs.ctm);
-  // The same space between all letters is a property of the text, not of each letter.
+  // Equal distances between all letters become the tracking of the text.
   const each = showing.each && !showing.steps ? applyLinear(toText, showing.each.x, showing.each.y) : NOWHERE;
   const tracking = Math.abs(each.y) < NEAR ? each.x : 0;
   Object.assign(state, {
@@ -166,10 +166,10 @@ function* showPart(
   gs.path.moveTo(gs.ctm, end.x, end.y);
 }
 
-/** Shares of the type size that nobody sees. */
+/** Smaller distances are invisible, in shares of the type size. */
 const NEAR = 1e-5;
 
-/** Draws letters that are procedures, as a group that is named after the text. */
+/** Draws letters that are procedures, as a group named after the text. */
 function* drawPart(
   ps: PostScriptInterpreter,
   dict: PsDict,
@@ -201,7 +201,7 @@ function* drawPart(
   gs.path.moveTo(gs.ctm, pen.x, pen.y);
 }
 
-/** Runs the procedure of a glyph, which tells its width. */
+/** Runs the procedure of a glyph and stores its width. */
 function* drawGlyph(
   ps: PostScriptInterpreter,
   dict: PsDict,
@@ -245,12 +245,12 @@ function* measureLetters(ps: PostScriptInterpreter, dict: PsDict, font: PsFont, 
 
 // Text as part of a path
 
-/** How far letters reach up and down, in shares of the type size. */
+/** How far letters extend up and down, in shares of the type size. */
 const HEIGHTS = { tall: 0.72, small: 0.53, deep: -0.21 };
 
 /**
- * Adds a text to the path: as outlines, or as a box where its font has none. It is set as type once somebody paints it;
- * until then it may only be measured.
+ * Adds a text to the path, as outlines or, if its font has none, as a box. It is only shown as type when the
+ * path is painted, since programs may just measure it.
  */
 export function* addTextToPath(ps: PostScriptInterpreter, text: string): Work {
   const { path, ctm } = ps.gs;
@@ -268,7 +268,7 @@ export function* addTextToPath(ps: PostScriptInterpreter, text: string): Work {
   path.moveTo(ctm, start.x + width.x, start.y + width.y);
 }
 
-/** The shapes of letters in document points; null where a font has none. */
+/** Returns the outlines of letters in document points; null if a font has none. */
 function outlinesOf(ps: PostScriptInterpreter, dict: PsDict, text: string, place: Matrix): Subpath[] | null {
   const subpaths: Subpath[] = [];
   let pen = NOWHERE;
@@ -286,7 +286,7 @@ function outlinesOf(ps: PostScriptInterpreter, dict: PsDict, text: string, place
   return subpaths;
 }
 
-/** What a text covers, as far as one can tell without its font. */
+/** Estimates the area that a text covers, without its font. */
 function boxOf(ps: PostScriptInterpreter, font: PsDict, text: string, start: Point, width: Point): Subpath {
   const size = font.get('FontType') === 0 ? matrixOf(font) : sizeMatrix(font, fontOf(ps, font));
   const low = /[gjpqy,;()[\]{}|]/.test(text) ? HEIGHTS.deep : 0;
@@ -314,7 +314,7 @@ function* eachText(ps: PostScriptInterpreter, texts: readonly PathText[], mode: 
   gs.fontDict = fontDict;
 }
 
-/** Clips by the letters of texts in the path. */
+/** Clips with the letters of texts in the path. */
 export function* clipByTexts(ps: PostScriptInterpreter): Work {
   const { gs, it } = ps;
   const { path } = gs;
@@ -328,7 +328,7 @@ export function* clipByTexts(ps: PostScriptInterpreter): Work {
   gs.path = outer;
 }
 
-/** Calls a procedure for each letter of a string, with its code and its way to the next one. */
+/** Calls a procedure for each letter of a string, with its code and the distance to the next letter. */
 export function* forEachLetter(ps: PostScriptInterpreter, procedure: PsObject, text: string): Work {
   for (const { dict, text: part } of fontParts(currentFont(ps), text)) {
     yield* prepareFont(dict);
@@ -345,7 +345,7 @@ export function* forEachLetter(ps: PostScriptInterpreter, procedure: PsObject, t
   }
 }
 
-/** Shows a string, and calls a procedure with the codes of both letters wherever two of them meet. */
+/** Shows a string. Between two letters, calls a procedure with the codes of both. */
 export function* showWithProcedure(ps: PostScriptInterpreter, procedure: PsObject, text: string): Work {
   for (const [i, letter] of Array.from(text).entries()) {
     if (i) {

@@ -1,10 +1,10 @@
 import type { Bitmap, Bitmaps, Stream } from './bitmaps';
 import { damaged } from './reader';
 
-/** Where movable pixels of a template are, from the pixel that is decoded. */
+/** The position of a template pixel, relative to the pixel that is decoded. */
 export type Offset = readonly [x: number, y: number];
 
-/** The templates' movable pixels: the bit of the context that each stands for, and its usual place. */
+/** The movable pixels of each template, with their bit in the context and their default position. */
 const MOVABLE: readonly (readonly (readonly [bit: number, x: number, y: number])[])[] = [
   [
     [4, 3, -1],
@@ -17,13 +17,13 @@ const MOVABLE: readonly (readonly (readonly [bit: number, x: number, y: number])
   [[4, 2, -1]],
 ];
 
-/** How many pixels of a template can be moved. */
+/** Returns how many pixels of a template can be moved. */
 export const movableCount = (template: number): number => MOVABLE[template].length;
 
 export interface GenericOptions {
   template: number;
   moved: readonly Offset[];
-  /** Whether rows may be like the one above. */
+  /** Whether rows may be equal to the one above. */
   typicalRows?: boolean;
   /** Pixels that are not in the data and stay white. */
   skip?: Bitmap;
@@ -35,12 +35,12 @@ export interface RefinementOptions {
   typicalRows?: boolean;
 }
 
-/** Once so many bytes were made up, the data have ended. */
+/** How many bytes may be read beyond the end of the data. */
 const MOST_MISSING = 16;
 
 /**
- * What the arithmetic decoder has learned, which all bitmaps and numbers of a segment share. A name stands for contexts
- * of its own.
+ * The state of the arithmetic decoder, which all bitmaps and numbers of a segment share. Each name has its
+ * own contexts.
  */
 export class Arithmetic {
   private readonly bitmaps: Bitmaps;
@@ -50,12 +50,12 @@ export class Arithmetic {
     this.bitmaps = bitmaps;
   }
 
-  /** Begins with other data, and keeps what was learned. */
+  /** Continues with other data, and keeps the contexts. */
   start(stream: Stream, from: number, end: number): void {
     this.bitmaps.engine.startDecoding(stream.at + from, stream.at + Math.max(from, end));
   }
 
-  /** Learns from another one what it knows of bitmaps. */
+  /** Copies the contexts for bitmaps from another decoder. */
   learnBitmaps(teacher: Arithmetic): void {
     for (const [name, size] of [GENERIC, REFINEMENT]) {
       const from = teacher.contextsOf(name, size);
@@ -64,7 +64,7 @@ export class Arithmetic {
     }
   }
 
-  /** The next whole number of a kind; null where a list ends. */
+  /** Decodes the next integer of a kind; null at the end of a list. */
   integer(kind: string): number | null {
     this.checkEnd();
     const value = this.bitmaps.engine.decodeInteger(this.contextsOf(kind, 512));
@@ -76,7 +76,7 @@ export class Arithmetic {
     return this.bitmaps.engine.decodeSymbolId(this.contextsOf('symbols', 2 ** (bits + 1)), bits);
   }
 
-  /** Decodes a bitmap; rows beyond the end of the data stay white. */
+  /** Decodes a bitmap. Rows beyond the end of the data stay white. */
   generic(width: number, height: number, options: GenericOptions): Bitmap {
     const { template, moved, typicalRows = false, skip } = options;
     const { engine } = this.bitmaps;
@@ -92,7 +92,7 @@ export class Arithmetic {
     return bitmap;
   }
 
-  /** Decodes a bitmap that resembles another one, which was moved by (dx, dy). */
+  /** Decodes a bitmap that is similar to another one, which is moved by (dx, dy). */
   refine(
     width: number,
     height: number,
@@ -123,7 +123,7 @@ export class Arithmetic {
   }
 }
 
-/** Refining a pixel takes as long as decoding so many. */
+/** How many times as long it takes to refine a pixel as to decode one. */
 const REFINEMENT_WORK = 32;
 
 const GENERIC = ['generic', 2 ** 16] as const;

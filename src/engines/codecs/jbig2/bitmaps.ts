@@ -2,30 +2,30 @@ import type { CodecEngine } from '../codec-engine';
 import { MOST_BYTES, MOST_SIDE } from '../limits';
 import { damaged, type Jbig2Reader } from './reader';
 
-/** A black and white picture in the engine's memory. */
+/** A black-and-white picture in the engine's memory. */
 export interface Bitmap {
   readonly at: number;
   readonly width: number;
   readonly height: number;
 }
 
-/** How a bitmap is put onto another; all higher numbers replace, too. */
+/** How a bitmap is drawn on another one. All higher numbers also replace. */
 export const OR = 0;
 export const REPLACE = 4;
 
-/** Part of a file, with its place in the engine's memory. */
+/** A part of a file, with its address in the engine's memory. */
 export interface Stream {
   readonly bytes: Uint8Array;
   readonly at: number;
 }
 
-/** All pixels that one picture may decode: seconds of work, and more than any scan has. */
+/** The maximum number of pixels to decode for a picture. This takes seconds, and no scan has as many. */
 const MOST_WORK = 2 ** 32;
 
-/** What all bitmaps of a picture may take together. */
+/** The maximum memory for all bitmaps of a picture, in bytes. */
 const MOST_MEMORY = 2 * MOST_BYTES;
 
-/** What becomes of bitmaps, each picture's in an engine of its own. */
+/** Creates and combines the bitmaps of a picture. */
 export class Bitmaps {
   readonly engine: CodecEngine;
   private work = 0;
@@ -45,25 +45,25 @@ export class Bitmaps {
     return { at, width, height };
   }
 
-  /** Puts one bitmap onto another, of which only what lies within changes. */
+  /** Draws a bitmap on another one. Parts outside are ignored. */
   put(target: Bitmap, source: Bitmap, x: number, y: number, operator: number): void {
     this.spend(64);
     const isOutside =
       x >= target.width || y >= target.height || x + source.width <= 0 || y + source.height <= 0;
     if (isOutside) return;
-    // Eight pixels at a time.
+    // The engine processes eight pixels at a time.
     this.spend((Math.min(source.width, target.width) * Math.min(source.height, target.height)) / 8);
     this.engine.compose(target.at, source.at, x, y, operator);
   }
 
-  /** A part as a bitmap of its own, white where it reaches beyond the borders. */
+  /** Returns a part of a bitmap. Areas outside the bitmap are white. */
   cut(source: Bitmap, x: number, y: number, width: number, height: number): Bitmap {
     const part = this.create(width, height);
     this.put(part, source, -x, -y, REPLACE);
     return part;
   }
 
-  /** Cuts a row of bitmaps apart. */
+  /** Splits a row of bitmaps. */
   cutApart(source: Bitmap, widths: readonly number[]): Bitmap[] {
     let x = 0;
     return widths.map(width => {
@@ -72,7 +72,7 @@ export class Bitmaps {
     });
   }
 
-  /** A bitmap in the fax codes of group 4, of which it takes as many bytes as it needs. */
+  /** Decodes a bitmap in fax codes of group 4, and moves the reader to its end. */
   fax(stream: Stream, reader: Jbig2Reader, width: number, height: number): Bitmap {
     const bitmap = this.create(width, height);
     const from = reader.align();
@@ -85,14 +85,14 @@ export class Bitmaps {
     return bitmap;
   }
 
-  /** The rows of a bitmap as bytes in the engine's memory, each row so many bytes after the last. */
+  /** Returns the rows of a bitmap in the engine's memory. `stride` is the number of bytes per row. */
   rows(bitmap: Bitmap): { bytes: Uint8Array; stride: number } {
     const { buffer } = this.engine.memory;
     const [, , stride, at] = new Int32Array(buffer, bitmap.at, 4);
     return { bytes: new Uint8Array(buffer, at, stride * bitmap.height), stride };
   }
 
-  /** Counts work; a file that asks for far too much is damaged. */
+  /** Counts work. Throws if a file needs far too much, which means that it is damaged. */
   spend(pixels: number): void {
     this.work += pixels;
     if (this.work > MOST_WORK) throw damaged('Too much work');

@@ -2,14 +2,14 @@ import { Arithmetic, type Offset } from './arithmetic';
 import type { Bitmap, Bitmaps, Stream } from './bitmaps';
 import { damaged, type Jbig2Reader } from './reader';
 
-/** The usual places of the pixels beyond the first one, which only the first template has. */
+/** The default positions of all movable pixels but the first. Only the first template has them. */
 const OTHERS: readonly Offset[] = [
   [-3, -1],
   [2, -2],
   [-2, -2],
 ];
 
-/** Decodes the patterns of a dictionary: one for each level of gray. */
+/** Decodes the patterns of a dictionary, one for each level of gray. */
 export function decodePatterns(bitmaps: Bitmaps, stream: Stream, reader: Jbig2Reader): Bitmap[] {
   const flags = reader.bits(8);
   const width = reader.bits(8);
@@ -33,10 +33,10 @@ function begin(bitmaps: Bitmaps, stream: Stream, reader: Jbig2Reader): Arithmeti
   return arithmetic;
 }
 
-/** Placing a pattern takes as long as decoding so many pixels. */
+/** How many times as long it takes to draw a pattern as to decode a pixel. */
 const CELL_WORK = 128;
 
-/** Where the patterns stand: in units of 1/256 pixel, the first one and the way to the next. */
+/** The positions of the patterns: the first one, and the step to the next, in 1/256 pixels. */
 interface Grid {
   width: number;
   height: number;
@@ -51,7 +51,7 @@ const placeOf = (grid: Grid, column: number, row: number): Offset => [
   Math.floor((grid.y + row * grid.stepX - column * grid.stepY) / 256),
 ];
 
-/** Decodes the halftone region that follows: a picture of gray values, each drawn as its pattern. */
+/** Decodes a halftone region, which is a picture of gray values. Each value is drawn as its pattern. */
 export function decodeHalftone(
   bitmaps: Bitmaps,
   stream: Stream,
@@ -78,7 +78,7 @@ export function decodeHalftone(
       const byte = column >> 3;
       const bit = 7 - (column & 7);
       if (skipped && (skipped.bytes[row * skipped.stride + byte] >> bit) & 1) continue;
-      // Each plane tells whether its bit differs from the one above.
+      // Each bit tells whether the value's bit differs from the next higher one.
       let gray = 0;
       for (const { bytes, stride } of views)
         gray = gray * 2 + (((bytes[row * stride + byte] >> bit) & 1) ^ (gray & 1));
@@ -88,7 +88,7 @@ export function decodeHalftone(
   return target;
 }
 
-/** The bits of all gray values, the highest first. */
+/** Decodes a bitmap for each bit of the gray values, highest bit first. */
 function readPlanes(
   bitmaps: Bitmaps,
   stream: Stream,
@@ -107,7 +107,7 @@ function readPlanes(
   return Array.from({ length }, () => arithmetic.generic(width, height, options));
 }
 
-/** Black where a pattern would lie wholly outside of the region. */
+/** Returns a bitmap that is black where a pattern would be entirely outside the region. */
 function outside(bitmaps: Bitmaps, grid: Grid, target: Bitmap, width: number, height: number): Bitmap {
   const skip = bitmaps.create(grid.width, grid.height);
   const { bytes, stride } = bitmaps.rows(skip);

@@ -1,22 +1,25 @@
 import { damaged, type Jbig2Reader } from './reader';
 
-/** What a line of a Huffman table stands for: the numbers from `low` on, or below it, or the end of a list. */
+/** A line of a Huffman table. It stands for the numbers from `low` up or down, or for the end of a list. */
 interface Line {
-  /** Bits of its code; 0 for a line without one. */
+  /** The length of its code in bits; 0 if it has none. */
   prefix: number;
-  /** How many bits tell the number within the range. */
+  /** The number of bits after the code, which select a number in the range. */
   range: number;
   low: number;
   kind: 'up' | 'down' | 'end';
 }
 
-/** A table as a tree: two entries a node, each the next node's place, or one's complement of a line, or 0. */
+/**
+ * A table as a tree. Each node has two entries, which are the index of the next node, `~index` of a line, or
+ * 0.
+ */
 export interface HuffmanTable {
   readonly tree: readonly number[];
   readonly lines: readonly Line[];
 }
 
-/** The next number; null where the list ends. */
+/** Reads a number; null at the end of a list. */
 export function readHuffman(reader: Jbig2Reader, { tree, lines }: HuffmanTable): number | null {
   let node = 0;
   do {
@@ -29,7 +32,10 @@ export function readHuffman(reader: Jbig2Reader, { tree, lines }: HuffmanTable):
   return kind === 'up' ? low + value : low - value;
 }
 
-/** Codes follow from their lengths: shorter ones first, lines of one length in their order. */
+/**
+ * Creates a table from the lengths of its codes. Shorter codes come first; codes of the same length are in
+ * the order of the lines.
+ */
 function huffmanTable(lines: readonly Line[]): HuffmanTable {
   const tree = [0, 0];
   let code = 0;
@@ -42,7 +48,7 @@ function huffmanTable(lines: readonly Line[]): HuffmanTable {
   return { tree, lines };
 }
 
-/** Tables whose codes don't fit together leave out what has no place. */
+/** Adds a code to the tree, unless it conflicts with another one. */
 function plant(tree: number[], code: number, length: number, leaf: number): void {
   let node = 0;
   for (let bit = length - 1; bit >= 0; bit--) {
@@ -57,7 +63,7 @@ function plant(tree: number[], code: number, length: number, leaf: number): void
   }
 }
 
-/** A table for the numbers from 0 on, which have codes of these lengths. */
+/** Creates a table for the numbers from 0 on, by the lengths of their codes. */
 export const tableOfLengths = (lengths: readonly number[]): HuffmanTable =>
   huffmanTable(lengths.map((prefix, low) => ({ prefix, range: 0, low, kind: 'up' })));
 
@@ -79,7 +85,7 @@ export function readTable(reader: Jbig2Reader): HuffmanTable {
 
 const standard = new Map<number, HuffmanTable>();
 
-/** One of the fifteen tables of the standard, by its number. */
+/** Returns one of the 15 tables in the standard. */
 export function standardTable(number: number): HuffmanTable {
   const known = standard.get(number);
   if (known) return known;
@@ -93,7 +99,10 @@ export function standardTable(number: number): HuffmanTable {
   return table;
 }
 
-/** Each line is the length of its code, then the bits of its range and the lowest number; "-" counts down, "!" ends. */
+/**
+ * Each line has the length of its code, the bits of its range, and the lowest number. `-` counts down, `!`
+ * ends a list.
+ */
 const TABLES = [
   '1+4:0 2+8:16 3+16:272 3+32:65808',
   '1+0:0 2+0:1 3+0:2 4+3:3 5+6:11 6+32:75 6!',

@@ -1,9 +1,9 @@
-/** What ends the reading of a segment; the next one may be whole. */
+/** Stops the reading of a segment. The next one may be undamaged. */
 export class Jbig2Error extends Error {}
 
 export const damaged = (message: string): Jbig2Error => new Jbig2Error(message);
 
-/** Reads bits, the highest of a byte first. */
+/** Reads bits, most significant bit first. */
 export class Jbig2Reader {
   readonly bytes: Uint8Array;
   readonly end: number;
@@ -26,7 +26,7 @@ export class Jbig2Reader {
     return bit;
   }
 
-  /** A number of up to 32 bits. */
+  /** Reads a number of up to 32 bits. */
   bits(count: number): number {
     let value = 0;
     for (let left = count; left > 0; ) {
@@ -42,14 +42,14 @@ export class Jbig2Reader {
     return value;
   }
 
-  /** The byte at which the next number begins, once the rest of a begun one is left out. */
+  /** Skips the rest of a partly read byte, and returns the position of the next one. */
   align(): number {
     if (this.used) this.at++;
     this.used = 0;
     return this.at;
   }
 
-  /** Leaves out so many bytes. It never goes back, where damaged data could be read forever. */
+  /** Skips bytes. Never goes back, since damaged data could then be read forever. */
   skip(count: number): void {
     if (count < 0) throw damaged('Negative length');
     this.at = Math.min(this.align() + count, this.end);

@@ -1,13 +1,13 @@
 import type { Stream } from './bitmaps';
 
-/** A part of a JBIG2 file, of which `type` tells what it holds. */
+/** A segment of a JBIG2 file. `type` tells what it contains. */
 export interface Segment {
   readonly stream: Stream;
   readonly number: number;
   readonly type: number;
-  /** The numbers of the segments that it goes by. */
+  /** The numbers of the segments to which it refers. */
   readonly references: readonly number[];
-  /** Where its data are. */
+  /** The position of its data. */
   readonly start: number;
   readonly end: number;
 }
@@ -15,7 +15,7 @@ export interface Segment {
 export const END_OF_FILE = 51;
 const UNKNOWN = 0xffffffff;
 
-/** The segments of a stream as it stands in a PDF file: each header is followed by its data. */
+/** Returns the segments of a stream from a PDF file, in which data follow each header. */
 export function readSegments(stream: Stream): Segment[] {
   const { bytes } = stream;
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
@@ -30,7 +30,7 @@ export function readSegments(stream: Stream): Segment[] {
   return segments;
 }
 
-/** null where the data end within the header. */
+/** Returns null if the data end within the header. */
 function readSegment(stream: Stream, view: DataView, at: number): Segment | null {
   const number = view.getUint32(at);
   const flags = view.getUint8(at + 4);
@@ -53,7 +53,10 @@ function readSegment(stream: Stream, view: DataView, at: number): Segment | null
   return { stream, number, type: flags & 63, references, start, end: Math.min(end, view.byteLength) };
 }
 
-/** A generic region may end with a mark in place of telling its length; the number of its rows follows. */
+/**
+ * Returns the end of a generic region with an unknown length. It is marked, and followed by the number of
+ * rows.
+ */
 function endOfUnknown(bytes: Uint8Array, start: number): number {
   const isFax = bytes[start + 17] & 1;
   const [first, second] = isFax ? [0, 0] : [0xff, 0xac];

@@ -14,14 +14,17 @@ import {
 
 export interface SymbolDictionary {
   symbols: readonly Bitmap[];
-  /** What decoding it has taught, for a later dictionary that goes on with it. */
+  /** The state of the decoder, for a later dictionary that continues with it. */
   learned: Arithmetic | null;
 }
 
 export const readOffsets = (reader: Jbig2Reader, count: number): Offset[] =>
   Array.from({ length: count }, () => [reader.signedByte(), reader.signedByte()]);
 
-/** Decodes a dictionary; `known` are the symbols of those that it refers to, `teacher` what the last of them learned. */
+/**
+ * Decodes a dictionary. `known` has the symbols of the dictionaries to which it refers, `teacher` the decoder
+ * of the last one.
+ */
 export function decodeSymbols(
   bitmaps: Bitmaps,
   stream: Stream,
@@ -102,7 +105,7 @@ export function decodeSymbols(
   return { symbols, learned: flags & 512 ? arithmetic : null };
 }
 
-/** All symbols of one height side by side, in fax codes or as they are. */
+/** Decodes all symbols of the same height, which are stored side by side, in fax codes or uncompressed. */
 function readRow(
   bitmaps: Bitmaps,
   stream: Stream,
@@ -129,7 +132,7 @@ function readRow(
   return row;
 }
 
-/** Reads symbols that are made of others: of one that is refined, or of several. */
+/** Returns a function that reads symbols made of others: either a single one that is refined, or several. */
 function aggregateReader(
   bitmaps: Bitmaps,
   stream: Stream,

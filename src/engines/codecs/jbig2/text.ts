@@ -3,14 +3,14 @@ import { type Bitmap, type Bitmaps, OR, type Stream } from './bitmaps';
 import { type HuffmanTable, readHuffman, standardTable, tableOfLengths } from './huffman';
 import { damaged, Jbig2Error, type Jbig2Reader } from './reader';
 
-/** How many bits the number of one among so many symbols takes. */
+/** Returns how many bits the number of a symbol has, by the count of symbols. */
 export const idBits = (count: number): number => (count > 1 ? Math.ceil(Math.log2(count)) : 0);
 
-/** The numbers of a text, whatever code they are in. */
+/** Reads the numbers of a text, in arithmetic or Huffman codes. */
 export interface TextSource {
-  /** null where a strip ends; the others never are. */
+  /** Returns null at the end of a strip, which only a `step` can be. */
   next(kind: TextNumber): number | null;
-  /** The place of an instance within its strip, which is so many bits high. */
+  /** Returns the position of a symbol across its strip, whose height is 2 ** `stripBits`. */
   within(stripBits: number): number;
   symbol(): number;
   isRefined(): boolean;
@@ -24,11 +24,11 @@ export type TextNumber =
 export interface TextLayout {
   instances: number;
   stripBits: number;
-  /** 0 lower left, 1 upper left, 2 lower right, 3 upper right. */
+  /** The corner that is positioned: 0 is lower left, 1 upper left, 2 lower right, 3 upper right. */
   corner: number;
   isTransposed: boolean;
   operator: number;
-  /** Added to the way between two symbols. */
+  /** Added to the distance between two symbols. */
   spacing: number;
   isRefined: boolean;
 }
@@ -37,7 +37,7 @@ export const AGGREGATE: Omit<TextLayout, 'instances'> = {
   ...{ stripBits: 0, corner: 1, isTransposed: false, operator: OR, spacing: 0, isRefined: true },
 };
 
-/** Sets symbols onto a bitmap. */
+/** Draws symbols on a bitmap. */
 export function setText(
   bitmaps: Bitmaps,
   target: Bitmap,
@@ -120,7 +120,7 @@ export function arithmeticText(
 
 export interface TextTables extends Record<TextNumber, HuffmanTable> {
   refinementSize: HuffmanTable;
-  /** Without it, the number of a symbol takes so many bits. */
+  /** A table, or the number of bits if symbol numbers have a fixed length. */
   symbols: HuffmanTable | number;
 }
 
@@ -148,7 +148,7 @@ export function huffmanText(
   };
 }
 
-/** Decodes the text region that follows, onto a bitmap. What was set before the damage stays. */
+/** Decodes a text region and draws it on a bitmap. If the data are damaged, keeps the symbols before that. */
 export function decodeText(
   bitmaps: Bitmaps,
   stream: Stream,
@@ -193,7 +193,10 @@ export function decodeText(
   return target;
 }
 
-/** The tables that flags tell, two bits for each but the last: 3 stands for the next one of the file's own. */
+/**
+ * Returns the tables that the flags select, with two bits for each but the last. 3 is the next table of the
+ * file itself.
+ */
 function chooseTables(flags: number, custom: readonly HuffmanTable[]): Omit<TextTables, 'symbols'> {
   const own = custom.values();
   const choose = (shift: number, ...numbers: number[]) => chooseTable((flags >> shift) & 3, numbers, own);
@@ -209,7 +212,7 @@ function chooseTables(flags: number, custom: readonly HuffmanTable[]): Omit<Text
   };
 }
 
-/** One of the standard's tables, or, for 3, the next one of the file's own. */
+/** Returns a table from the standard or, for 3, the next table of the file itself. */
 export function chooseTable(
   choice: number,
   numbers: readonly number[],
@@ -221,7 +224,7 @@ export function chooseTable(
   return table;
 }
 
-/** The codes of the symbols, whose lengths are themselves in a code. */
+/** Reads the codes of the symbols. The lengths of these codes are encoded as well. */
 function readSymbolTable(reader: Jbig2Reader, count: number): HuffmanTable {
   const runs = tableOfLengths(Array.from({ length: 35 }, () => reader.bits(4)));
   const lengths: number[] = [];

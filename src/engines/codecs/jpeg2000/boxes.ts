@@ -1,15 +1,15 @@
 import { JpxError } from './codestream';
 
-/** What the boxes around a codestream say of its components. */
+/** The properties of the components, from the boxes around a codestream. */
 export interface Jp2Header {
   colorSpace: 'rgb' | 'gray' | 'sycc' | 'cmyk' | 'lab' | 'icc' | null;
-  /** Columns of colors from 0 to 1, by their index. */
+  /** The colors by index. Each has a value from 0 to 1 for every column. */
   palette: readonly (readonly number[])[] | null;
-  /** For each channel the component, and the column of the palette that it is looked up in. */
+  /** The component of each channel, and the palette column in which it is looked up. */
   mapping: readonly { component: number; isLookedUp: boolean; column: number }[] | null;
-  /** What channels are: 0 a color, 1 or 2 opacity. */
+  /** The types of channels: 0 is a color, 1 and 2 are opacity. */
   definitions: readonly { channel: number; type: number; association: number }[];
-  /** Where the codestream is. */
+  /** The position of the codestream. */
   start: number;
   end: number;
 }

@@ -1,17 +1,17 @@
 import { UserError } from '../../../base/user-error';
 
-/** What makes a JPEG 2000 file impossible to decode. */
+/** The reason why a JPEG 2000 file can't be decoded. */
 export class JpxError extends UserError {}
 
 export interface Component {
   bits: number;
   isSigned: boolean;
-  /** One sample stands for so many places of the grid. */
+  /** How many positions on the grid a sample covers. */
   dx: number;
   dy: number;
 }
 
-/** The picture's place on the grid, and the tiles that divide it. */
+/** The position of the picture on the grid, and its tiles. */
 export interface Size {
   right: number;
   bottom: number;
@@ -51,7 +51,7 @@ export interface Quantization {
   steps: readonly { exponent: number; mantissa: number }[];
 }
 
-/** Packets of some resolutions and components, up to a layer, which follow each other in one order. */
+/** A sequence of packets in one order, for some resolutions and components, up to a layer. */
 export interface Progression {
   order: number;
   layers: number;
@@ -61,23 +61,23 @@ export interface Progression {
   endComponent: number;
 }
 
-/** What headers say, of the whole picture or of a tile. */
+/** The headers of the whole picture or of a tile. */
 export interface Header {
   cod?: CodingStyle;
   coc: Map<number, ComponentStyle>;
   qcd?: Quantization;
   qcc: Map<number, Quantization>;
-  /** By how many bits regions of interest were raised. */
+  /** By how many bits regions of interest were raised, for each component. */
   rgn: Map<number, number>;
-  /** Where the order of packets changes on the way. */
+  /** Changes in the order of packets. */
   progressions: Progression[];
-  /** Headers of packets that stand apart from these. */
+  /** Packet headers that are stored separately from the packets. */
   packed: { index: number; data: Uint8Array }[];
 }
 
 export interface Tile extends Header {
   index: number;
-  /** Where its data are. */
+  /** The positions of its data. */
   parts: { start: number; end: number }[];
 }
 
@@ -95,10 +95,10 @@ const newHeader = (): Header => ({
 const [SOC, SIZ, COD, COC, QCD, QCC, RGN] = [0xff4f, 0xff51, 0xff52, 0xff53, 0xff5c, 0xff5d, 0xff5e];
 const [POC, PPM, PPT, SOT, SOD, EOC] = [0xff5f, 0xff60, 0xff61, 0xff90, 0xff93, 0xffd9];
 
-/** Each takes a look at all packets. */
+/** The maximum number of changes in the order, since each one searches all packets. */
 const MOST_PROGRESSIONS = 64;
 
-/** Reads all headers from `start` on. What is cut off ends early. */
+/** Reads all headers from `start` on. Truncated data end early. */
 export function readCodestream(bytes: Uint8Array, start: number, end: number): Codestream {
   const view = new DataView(bytes.buffer, bytes.byteOffset, end);
   if (start + 2 > end || view.getUint16(start) !== SOC) throw new JpxError('Not a JPEG 2000 codestream');
@@ -137,7 +137,7 @@ export function readCodestream(bytes: Uint8Array, start: number, end: number): C
   return { size, header: { ...header, cod, qcd }, tiles };
 }
 
-/** Reads numbers of a marker segment; what lies beyond its end is 0. */
+/** Reads numbers of a marker segment. Returns 0 beyond its end. */
 class HeaderReader {
   private readonly bytes: Uint8Array;
   private at: number;
@@ -236,7 +236,7 @@ function readStyle(reader: HeaderReader, hasPrecincts: boolean): ComponentStyle 
   const ycb = (reader.u8() & 15) + 2;
   const blockStyle = reader.u8();
   const isReversible = reader.u8() === 1;
-  // The standard has no more, and the engine no room for them.
+  // The standard doesn't allow more, and the engine has no room for them.
   if (levels > 32 || xcb > 10 || ycb > 10 || xcb + ycb > 12) throw new JpxError('Impossible code blocks');
   const precincts = Array.from({ length: levels + 1 }, () => {
     const exponents = hasPrecincts && reader.left ? reader.u8() : 255;

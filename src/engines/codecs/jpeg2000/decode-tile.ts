@@ -3,13 +3,13 @@ import type { Codestream, Tile } from './codestream';
 import { type PacketSource, readPackets } from './packets';
 import { type Band, type CodeBlock, layOutTile, type TileComponent, type TileLayout } from './tile';
 
-/** Where the picture's bytes go: a byte for each component of each pixel. */
+/** Where the picture is written, with one byte for each component of a pixel. */
 export interface Target {
   at: number;
   width: number;
 }
 
-/** Decodes a tile of a file that lies in the engine's memory, and writes its part of the picture. */
+/** Decodes a tile of a file in the engine's memory, and writes its part of the picture. */
 export function decodeTile(
   engine: CodecEngine,
   bytes: Uint8Array,
@@ -22,7 +22,7 @@ export function decodeTile(
 ): void {
   const layout = layOutTile(codestream, tile, room);
   if (!layout) return;
-  // Packets may go from one part of the tile into the next.
+  // Join all parts of the tile, since packets may continue in the next one.
   const data = tile.parts.length === 1 ? tile.parts[0] : null;
   const joined = data ? bytes : joinParts(bytes, tile);
   const mark = engine.mark();
@@ -53,7 +53,10 @@ function joinParts(bytes: Uint8Array, { parts }: Tile): Uint8Array {
   return joined;
 }
 
-/** Decodes the samples of a component into a plane of its own: all blocks, then one resolution after the other. */
+/**
+ * Decodes the samples of a component into its own plane: first all blocks, then one resolution after the
+ * other.
+ */
 function decodeComponent(
   engine: CodecEngine,
   bytes: Uint8Array,
@@ -87,10 +90,10 @@ function decodeComponent(
   return plane;
 }
 
-/** Each pass may have a piece of its own, and there are three for each bit plane. */
+/** The maximum number of pieces. Each of the three passes for a bit plane may have its own. */
 const MOST_PIECES = 128;
 
-/** The engine keeps whole numbers of so many bits. */
+/** The maximum number of bit planes, since the engine uses integers with this many bits. */
 const MOST_PLANES = 30;
 
 function decodeBlock(
@@ -112,7 +115,7 @@ function decodeBlock(
     const [first] = chunks;
     if (!first) return [0, 0, passes];
     if (chunks.length === 1) return [address + first.start, address + first.end, passes];
-    // What several layers have added is read in one go.
+    // Join data from several layers, since they are decoded together.
     const length = chunks.reduce((sum, { start, end }) => sum + end - start, 0);
     const at = engine.take(length);
     const memory = new Uint8Array(engine.memory.buffer, at, length);

@@ -1,8 +1,9 @@
 import type { Codestream, Header } from './codestream';
 
 /**
- * The packets' headers of tiles that have them apart: in their own headers, or in the picture's, where each part of a
- * tile has a length and so many bytes, in the order in which the parts stand in the file.
+ * Returns packet headers that are stored separately, by tile. They are either in the headers of the tile, or
+ * in those of the picture. In the latter, each part of a tile has a length and that many bytes, in file
+ * order.
  */
 export function packedHeaders({ header, tiles }: Codestream): Map<number, Uint8Array> {
   const common = join(header);

@@ -1,29 +1,32 @@
 import type { CodeBlock, Piece, PrecinctBand, TileLayout } from './tile';
 
-/** Where packets belong: each layer of the picture adds one to a precinct of a resolution of a component. */
+/** A precinct in a resolution of a component. Each layer of the picture adds a packet to it. */
 interface Place {
   component: number;
   resolution: number;
   precinct: number;
   x: number;
   y: number;
-  /** How many layers have been read. */
+  /** The number of layers that have been read. */
   layers: number;
 }
 
-/** Bytes that packets or their headers are read from. */
+/** The data from which packets or their headers are read. */
 export interface PacketSource {
   bytes: Uint8Array;
   at: number;
   end: number;
 }
 
-/** Reads all packets of a tile, and leaves in its code blocks where their data are. Damage ends it. */
+/**
+ * Reads all packets of a tile, and stores the positions of their data in the code blocks. Stops at damaged
+ * data.
+ */
 export function readPackets(tile: TileLayout, data: PacketSource, packed: PacketSource | null): void {
   const { style, components } = tile;
   const headers = packed ?? data;
   for (const place of packetsInOrder(tile)) {
-    // Nothing else ends a file that claims to have thousands of layers.
+    // This also ends a file that claims to have thousands of layers.
     if (headers.at >= headers.end) return;
     const { resolutions, style: own } = components[place.component];
     const precinct = resolutions[place.resolution].precincts[place.precinct];
@@ -41,7 +44,10 @@ export function readPackets(tile: TileLayout, data: PacketSource, packed: Packet
 const isMark = ({ bytes, at, end }: PacketSource, mark: number): boolean =>
   at + 1 < end && bytes[at] === 0xff && bytes[at + 1] === mark;
 
-/** What the places are sorted by in each progression order; layers go round them all, a resolution, or one place. */
+/**
+ * The sort order of places in each progression order. A layer is completed for all places, for those of a
+ * resolution, or for a single place before the next one starts.
+ */
 const ORDERS: readonly (readonly [layersOf: 'all' | 'resolution' | 'place', ...keys: (keyof Place)[]])[] = [
   ['all', 'resolution', 'component', 'precinct'],
   ['resolution', 'resolution', 'component', 'precinct'],
@@ -50,7 +56,7 @@ const ORDERS: readonly (readonly [layersOf: 'all' | 'resolution' | 'place', ...k
   ['place', 'component', 'y', 'x', 'resolution'],
 ];
 
-/** The place of each packet, one after the other. */
+/** Yields the place of each packet, in order. */
 function* packetsInOrder(tile: TileLayout): Generator<Place> {
   const places = placesOf(tile);
   for (const { order, ...range } of tile.progressions) {
@@ -102,7 +108,7 @@ function placesOf(tile: TileLayout): Place[] {
 const TERMINATES = 4;
 const BYPASSES = 1;
 
-/** Reads which blocks a packet adds to, and how many bytes to each of their pieces. */
+/** Reads to which blocks a packet adds data, and how many bytes to each of their pieces. */
 function readHeader(
   source: PacketSource,
   precinct: readonly PrecinctBand[],
@@ -132,7 +138,7 @@ function readHeader(
   return added;
 }
 
-/** Divides new passes among pieces: some passes end the piece that they are in. */
+/** Distributes new passes among pieces. Some passes end their piece. */
 function addPasses(
   block: CodeBlock,
   passes: number,
@@ -168,7 +174,7 @@ function readPasses(bits: HeaderBits): number {
   return some < 31 ? 6 + some : 37 + bits.number(7);
 }
 
-/** The bits of a packet's header. After a byte FF comes one with seven. */
+/** Reads the bits of a packet header. A byte after 0xff has only seven bits. */
 class HeaderBits {
   private readonly source: PacketSource;
   private byte = 0;
@@ -182,7 +188,7 @@ class HeaderBits {
     const { source } = this;
     if (!this.left) {
       this.left = this.byte === 255 ? 7 : 8;
-      // Headers that go on beyond the data would never end.
+      // Stop headers that continue beyond the data, since they would never end.
       if (source.at > source.end + 64) throw new RangeError('Unexpected end of data');
       this.byte = source.at < source.end ? source.bytes[source.at] : 0;
       source.at++;

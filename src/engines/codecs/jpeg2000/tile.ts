@@ -7,7 +7,7 @@ import {
   type Tile,
 } from './codestream';
 
-/** A rectangle; right and bottom lie beyond it. */
+/** A rectangle. `right` and `bottom` are exclusive. */
 export interface Box {
   left: number;
   top: number;
@@ -15,7 +15,7 @@ export interface Box {
   bottom: number;
 }
 
-/** Data of a code block that the decoder reads in one go. */
+/** Data of a code block that are decoded together. */
 export interface Piece {
   chunks: { start: number; end: number }[];
   passes: number;
@@ -24,14 +24,14 @@ export interface Piece {
 
 export interface CodeBlock extends Box {
   isIncluded: boolean;
-  /** How many of the highest bit planes are empty. */
+  /** The number of empty bit planes, counted from the highest one. */
   emptyPlanes: number;
   lengthBits: number;
   passes: number;
   pieces: Piece[];
 }
 
-/** The blocks of a band that a packet has. */
+/** The code blocks of a band in a precinct. */
 export interface PrecinctBand {
   band: Band;
   blocks: CodeBlock[];
@@ -40,19 +40,19 @@ export interface PrecinctBand {
 }
 
 export interface Band extends Box {
-  /** 0 smooth or smooth across, 1 smooth down, 2 detailed both ways. */
+  /** 0 is smooth horizontally, 1 only vertically, and 2 in neither direction. */
   kind: 0 | 1 | 2;
-  /** Where it begins in the component's plane. */
+  /** Where it starts in the plane of the component. */
   x: number;
   y: number;
-  /** Bit planes of the largest coefficients. */
+  /** The number of bit planes of the largest coefficients. */
   planes: number;
-  /** What a coefficient is a multiple of; 0 where it is a whole number. */
+  /** The value by which coefficients are multiplied; 0 if they are integers. */
   step: number;
 }
 
 export interface Resolution extends Box {
-  /** Exponents of the size of precincts, and how many there are. */
+  /** The exponents of the size of precincts, and their number in each direction. */
   ppx: number;
   ppy: number;
   across: number;
@@ -71,14 +71,17 @@ export interface TileComponent extends Box {
 export interface TileLayout extends Box {
   style: CodingStyle;
   components: TileComponent[];
-  /** In which order the packets come. */
+  /** The order of the packets. */
   progressions: readonly Progression[];
 }
 
-/** No picture has more of these: files that ask for more are damaged. */
+/** The maximum number of code blocks in a picture. Files with more are damaged. */
 export const MOST_BLOCKS = 2 ** 21;
 
-/** Where everything in a tile is; null for a tile that the picture doesn't have. All tiles share the `room`. */
+/**
+ * Computes the position of everything in a tile. Returns null if the tile is outside the picture. All tiles
+ * share `room`, the number of code blocks that are still allowed.
+ */
 export function layOutTile(
   { size, header }: Codestream,
   tile: Tile,
@@ -156,7 +159,7 @@ function layOutResolutions(
     const down = isEmpty ? 0 : Math.ceil(box.bottom / 2 ** ppy) - py0;
     const bands = layOutBands(area, levels, r, stepOf);
     if ((room.blocks -= across * down) < 0) throw new JpxError('Too many code blocks');
-    // Bands above the lowest resolution are half as large as what they are for.
+    // Except in the lowest resolution, bands are half as large as their resolution.
     const [ex, ey] = r ? [ppx - 1, ppy - 1] : [ppx, ppy];
     const grid = { xcb: Math.min(xcb, ex), ycb: Math.min(ycb, ey) };
     if (!isEmpty && Math.min(ex, ey) < 0) throw new JpxError('Impossible precincts');
@@ -203,7 +206,7 @@ function layOutBands(area: Box, levels: number, r: number, stepOf: StepOf): Band
   return [band(1, 0, 1), band(0, 1, 0), band(1, 1, 2)];
 }
 
-/** The code blocks of a band within a precinct. */
+/** Returns the code blocks of a band in a precinct. */
 function divide(
   band: Band,
   part: Box,
@@ -230,7 +233,9 @@ function divide(
   return { band, blocks, inclusion: new TagTree(across, down), emptyPlanes: new TagTree(across, down) };
 }
 
-/** Numbers of a grid that are told bit by bit: first what holds for many of them, then for each. */
+/**
+ * A grid of numbers that are encoded bit by bit: first the minimum of large areas, then that of each place.
+ */
 class TagTree {
   private readonly levels: { across: number; least: Int32Array; isKnown: Uint8Array }[] = [];
 
@@ -241,7 +246,7 @@ class TagTree {
     }
   }
 
-  /** The number at a place if it is below the limit, else the limit. */
+  /** Returns the number at an index if it is below the limit, otherwise the limit. */
   read(index: number, limit: number, bit: () => number): number {
     const x = index % this.levels[0].across;
     const y = Math.floor(index / this.levels[0].across);

@@ -1,6 +1,6 @@
 /** The building blocks of CFF fonts: lists of data, and dictionaries of numbers. */
 
-/** A list of data from `start` on, and where it ends. */
+/** Reads a list of data, and returns where it ends. */
 export function readIndex(bytes: Uint8Array, start: number): { items: Uint8Array[]; end: number } {
   const count = readNumber(bytes, start, 2);
   if (!count) return { items: [], end: start + 2 };
@@ -12,7 +12,7 @@ export function readIndex(bytes: Uint8Array, start: number): { items: Uint8Array
   return { items, end: offset(count) };
 }
 
-/** A number of so many bytes. */
+/** Reads a number of `size` bytes. */
 export function readNumber(bytes: Uint8Array, at: number, size: number): number {
   if (at < 0 || at + size > bytes.length) throw new RangeError('Unexpected end of the font');
   let value = 0;
@@ -20,10 +20,10 @@ export function readNumber(bytes: Uint8Array, at: number, size: number): number 
   return value;
 }
 
-/** Numbers by the operators that stand behind them. */
+/** Operands by the operator that follows them. */
 export type CffDict = ReadonlyMap<number, readonly number[]>;
 
-/** Operators of two bytes count from here. */
+/** Added to the second byte of two-byte operators. */
 export const ESCAPE = 1200;
 
 export function readDict(bytes: Uint8Array): CffDict {

@@ -6,19 +6,19 @@ import numberedNames from './tables/numbered-names.txt?raw';
 import { once, readTable } from './tables/read-table';
 import { drawType2 } from './type2-charstring';
 
-/** A font program in the Compact Font Format. Its glyphs are known by their indices (GIDs). */
+/** A font program in the Compact Font Format. Its glyphs are identified by their indexes (GIDs). */
 export interface CffFont {
-  /** Whether glyphs have numbers (CIDs) in place of names. */
+  /** Whether glyphs have numbers (CIDs) instead of names. */
   isCID: boolean;
   nGlyphs: number;
-  /** From the glyphs' coordinates to those of a font of size 1. */
+  /** Maps glyph coordinates to a font of size 1. */
   matrix: readonly number[];
   nameToGid: ReadonlyMap<string, number>;
   cidToGid: ReadonlyMap<number, number>;
   encoding: ReadonlyMap<number, number>;
-  /** Empty where glyphs have numbers. */
+  /** Empty if glyphs have numbers. */
   glyphName(gid: number): string;
-  /** The outline of a glyph; nothing where it is damaged or missing. */
+  /** Returns the outline of a glyph; empty if it is damaged or missing. */
   glyphPath(gid: number): GlyphCommand[];
 }
 
@@ -27,16 +27,16 @@ const OP = {
   ...{ fontMatrix: ESCAPE + 7, ros: ESCAPE + 30, fdArray: ESCAPE + 36, fdSelect: ESCAPE + 37 },
 };
 
-/** What some or all glyphs of a font share. */
+/** The data that some or all glyphs of a font share. */
 interface Part {
   subrs: readonly Uint8Array[];
-  /** Maps their outlines to the font's coordinates. */
+  /** Maps outlines to the font's coordinates. */
   matrix: readonly number[] | null;
 }
 
 const USUAL_MATRIX = [0.001, 0, 0, 0.001, 0, 0];
 
-/** Reads the first font of a file. Throws where it makes no sense. */
+/** Reads the first font of a file. Throws if it is invalid. */
 export function readCff(bytes: Uint8Array): CffFont {
   const names = readIndex(bytes, readNumber(bytes, 2, 1));
   const dicts = readIndex(bytes, names.end);
@@ -90,7 +90,10 @@ export function readCff(bytes: Uint8Array): CffFont {
   };
 }
 
-/** An accented letter is made of two others, which in damaged fonts may be accented themselves. */
+/**
+ * The maximum nesting of accented letters. Each consists of two other letters, which may be accented as well
+ * in damaged fonts.
+ */
 const MOST_ACCENTS = 4;
 
 const tables = once(() => readTable(numberedNames));
@@ -102,14 +105,17 @@ function matrixOf(dict: CffDict): readonly number[] | null {
   return matrix?.length === 6 && matrix.some(each => each) ? matrix : null;
 }
 
-/** What belongs to a dictionary. `topMatrix` is what the font's own one says, which most have in only one place. */
+/**
+ * Reads the data that belong to a dictionary. `topMatrix` is the matrix of the whole font. Most fonts have a
+ * matrix in only one of both places.
+ */
 function readPart(bytes: Uint8Array, dict: CffDict, topMatrix: readonly number[] | null): Part {
   const [size = 0, offset = 0] = dict.get(OP.private) ?? [];
   const own = size ? readDict(bytes.subarray(offset, offset + size)) : new Map<number, number[]>();
   const [subrs = 0] = own.get(OP.subrs) ?? [];
   const matrix = matrixOf(dict);
   const scale = topMatrix?.[0] || USUAL_MATRIX[0];
-  // Where both places have it, the same one is meant once.
+  // If both places have the whole matrix, apply it only once.
   const isWhole = !topMatrix || Math.abs(scale * (matrix?.[0] ?? 1)) < 1e-5;
   return {
     subrs: subrs ? readIndex(bytes, offset + subrs).items : [],
@@ -117,7 +123,7 @@ function readPart(bytes: Uint8Array, dict: CffDict, topMatrix: readonly number[]
   };
 }
 
-/** The name or number of each glyph. */
+/** Returns the name or number of each glyph. */
 function readCharset(bytes: Uint8Array, offset: number, count: number, isCID: boolean): number[] {
   if (offset < CHARSETS.length) {
     if (isCID) return Array.from({ length: count }, (_, gid) => gid);
@@ -139,7 +145,7 @@ function readCharset(bytes: Uint8Array, offset: number, count: number, isCID: bo
   return charset;
 }
 
-/** The glyph of each code. */
+/** Returns the glyph for each code. */
 function readEncoding(
   bytes: Uint8Array,
   offset: number,
@@ -172,7 +178,7 @@ function readEncoding(
   return encoding;
 }
 
-/** Which part each glyph belongs to. */
+/** Returns a function that finds the part to which a glyph belongs. */
 function readSelection(bytes: Uint8Array, offset: number, count: number): (gid: number) => number {
   const format = offset ? readNumber(bytes, offset, 1) : -1;
   if (format === 0) {

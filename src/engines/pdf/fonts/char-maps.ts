@@ -1,7 +1,10 @@
-/** Finds the glyph of a character code; undefined where the map has none. */
+/** Returns the glyph for a character code; undefined if the map has none. */
 export type CharMap = (code: number) => number | undefined;
 
-/** Reads the character maps of a TrueType font, up to the first that can't be read. Nothing is unfolded. */
+/**
+ * Reads the character maps of a TrueType font, up to the first invalid one. Looks up codes in the data
+ * without expanding the maps.
+ */
 export function readCharMaps(view: DataView, table: number): Map<string, CharMap> {
   const maps = new Map<string, CharMap>();
   if (table < 0) return maps;
@@ -46,7 +49,10 @@ function readCharMap(view: DataView, at: number): CharMap | null {
 const numberAt = (view: DataView, at: number): number | undefined =>
   at + 2 <= view.byteLength ? view.getUint16(at) : undefined;
 
-/** Runs of codes, with the way to their glyphs: a number to add, or the place of a list. */
+/**
+ * Reads a map of code ranges. Each range has a number to add to its codes, or the position of a list of
+ * glyphs.
+ */
 function segments(view: DataView, at: number): CharMap {
   const size = view.getUint16(at + 6);
   const [ends, starts] = [at + 14, at + 16 + size];

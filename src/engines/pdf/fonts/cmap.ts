@@ -1,30 +1,32 @@
-/** A run of codes that are mapped alike. */
+/** A range of codes that are mapped together. */
 export interface CMapRange {
   lo: number;
   hi: number;
-  /** What the first one is mapped to; a text counts up by its last character, a list has a text for each. */
+  /**
+   * The target of the first code. In a text, the last character counts up. A list has a text for each code.
+   */
   start: number | string | readonly string[];
 }
 
-/** One length of codes, in bytes, and the codes that have it. */
+/** A range of codes, and their length in bytes. */
 export interface CodeSpace {
   bytes: number;
   lo: number;
   hi: number;
 }
 
-/** Divides a string into character codes, and maps these: to the numbers of glyphs, or to text. */
+/** Splits a string into character codes, and maps these to glyph numbers or text. */
 export class CMap {
   readonly codespace: CodeSpace[] = [];
   readonly map = new Map<number, number | string>();
   readonly ranges: CMapRange[] = [];
   vertical = false;
-  /** Whether codes that aren't mapped stand for themselves. */
+  /** Whether codes without a mapping map to themselves. */
   identity = false;
-  /** What was found in the ranges, of which there may be thousands. */
+  /** Caches results, since there may be thousands of ranges. */
   private readonly found = new Map<number, number | string | undefined>();
 
-  /** Two bytes a code, each its own number. */
+  /** Returns a map in which each two-byte code maps to itself. */
   static identity(vertical = false): CMap {
     const cmap = new CMap();
     cmap.codespace.push(TWO_BYTES);
@@ -33,7 +35,7 @@ export class CMap {
     return cmap;
   }
 
-  /** The codes of a string whose characters are bytes. */
+  /** Returns the codes of a string. Each character of the string is a byte. */
   codes(text: string): { code: number; bytes: number }[] {
     const codes: { code: number; bytes: number }[] = [];
     const shortest = Math.min(...this.codespace.map(space => space.bytes), 4) || 1;
@@ -56,7 +58,7 @@ export class CMap {
     return null;
   }
 
-  /** What a code is mapped to. */
+  /** Returns what a code maps to. */
   lookup(code: number): number | string | undefined {
     const single = this.map.get(code);
     if (single !== undefined) return single;
@@ -78,7 +80,7 @@ export class CMap {
     return start.slice(0, -1) + String.fromCharCode(start.charCodeAt(start.length - 1) + code - lo);
   }
 
-  /** Takes over what another one has and this one hasn't. */
+  /** Adds the mappings of another map. Existing mappings take precedence. */
   add(other: CMap): void {
     for (const space of other.codespace) this.codespace.push(space);
     for (const range of other.ranges) this.ranges.push(range);
@@ -89,7 +91,7 @@ export class CMap {
 
 const TWO_BYTES: CodeSpace = { bytes: 2, lo: 0, hi: 0xffff };
 
-/** Each byte of a code has to lie between those of the limits. */
+/** Whether a code is in a range. Each of its bytes has to be between those of the limits. */
 function isWithin(code: number, { bytes, lo, hi }: CodeSpace): boolean {
   if (code < lo || code > hi) return false;
   for (let shift = 0; shift < 8 * bytes; shift += 8) {

@@ -6,20 +6,20 @@ import { isCMapLoaded, namedCMap } from './named-cmaps';
 import { parseCMap } from './parse-cmap';
 import { PdfFont, type PdfGlyph } from './pdf-font';
 
-/** Numbers that a run of glyphs has in common, or one list for each. */
+/** Metrics of a range of glyphs: the same for all, or a list with those of each glyph. */
 interface Run {
   first: number;
   last: number;
   values: readonly number[];
-  /** Of how many numbers each glyph has its own; 0 where all have the same. */
+  /** How many numbers of the list each glyph has; 0 if all glyphs have the same ones. */
   step: number;
 }
 
-/** A font with codes of several bytes, which stand for the numbers of glyphs (CIDs). */
+/** A font with codes of several bytes, which stand for glyph numbers (CIDs). */
 export class CompositeFont extends PdfFont {
   override readonly vertical: boolean;
   protected readonly cmap: CMap;
-  /** From the numbers of glyphs to text, for fonts that use the characters of one of the great collections. */
+  /** Maps glyph numbers to text, for fonts that use a standard character collection. */
   private readonly collection: CMap | null;
   private readonly defaultWidth: number;
   private readonly widths: readonly Run[];
@@ -48,7 +48,7 @@ export class CompositeFont extends PdfFont {
   }
 
   private glyph(code: number, bytes: number): PdfGlyph {
-    // Codes of different lengths may be the same number.
+    // Codes of different lengths may have the same value.
     const key = code * 4 + bytes - 1;
     let glyph = this.glyphs.get(key);
     if (!glyph) {
@@ -76,7 +76,7 @@ export class CompositeFont extends PdfFont {
   }
 
   protected outlineOf({ cid = 0 }: PdfGlyph, program: FontProgram): GlyphCommand[] | null {
-    // Its glyphs have names only, which no code leads to.
+    // These font programs only have glyph names, which codes of several bytes don't provide.
     if (program.kind === 'type1') return null;
     if (program.kind === 'sfnt') {
       const scale = 1 / program.font.unitsPerEm;
@@ -98,7 +98,7 @@ function descendantOf(dict: PdfDict): PdfDict | null {
   return descendant instanceof PdfDict ? descendant : null;
 }
 
-/** The CMaps that have to be loaded before a font can be read. */
+/** Returns the names of the CMaps that have to be loaded before a font can be read. */
 export function cmapsNeeded(font: PdfValue | undefined): string[] {
   if (!(font instanceof PdfDict) || font.name('Subtype') !== 'Type0') return [];
   const encoding = font.get('Encoding');
@@ -107,14 +107,14 @@ export function cmapsNeeded(font: PdfValue | undefined): string[] {
   return [used, collection].filter(name => name !== null).filter(name => !isCMapLoaded(name));
 }
 
-/** The CMap from the characters of a collection to text. */
+/** Returns the name of the CMap from a character collection to text. */
 function collectionOf(descendant: PdfDict | null): string | null {
   const system = descendant?.dict('CIDSystemInfo');
   const name = `${system?.get('Registry')}-${system?.get('Ordering')}`;
   return /^Adobe-(GB1|CNS1|Japan1|Korea1)$/.test(name) ? `${name}-UCS2` : null;
 }
 
-/** How strings are divided into codes. What can't be read counts as two bytes a glyph. */
+/** Returns the CMap that splits strings into codes. If it can't be read, each glyph has two bytes. */
 function encodingCMap(encoding: PdfValue | undefined): CMap {
   if (encoding instanceof PdfName)
     return namedCMap(encoding.name) ?? CMap.identity(encoding.name.endsWith('-V'));
@@ -138,7 +138,10 @@ function readMap(stream: PdfStream): Uint8Array | null {
   }
 }
 
-/** Reads "first [numbers of each]" and "first last numbers", where each glyph has so many numbers. */
+/**
+ * Reads metrics in the forms "first [numbers of each]" and "first last numbers". Each glyph has `step`
+ * numbers.
+ */
 function readRuns(dict: PdfDict | null, key: string, step: number): Run[] {
   const runs: Run[] = [];
   const list = dict?.array(key) ?? [];
@@ -157,7 +160,7 @@ function readRuns(dict: PdfDict | null, key: string, step: number): Run[] {
   return runs;
 }
 
-/** The numbers of a glyph; none where it has the usual ones. */
+/** Returns the numbers of a glyph; none if it has the default ones. */
 function valuesAt(runs: readonly Run[], cid: number): readonly number[] {
   const run = runs.findLast(({ first, last }) => cid >= first && cid <= last);
   if (!run) return [];

@@ -1,7 +1,7 @@
 import encodingTables from './tables/encodings.txt?raw';
 import { once, readTable } from './tables/read-table';
 
-/** The names of glyphs by their codes. */
+/** Glyph names by code. */
 export type Encoding = ReadonlyMap<number, string>;
 
 const encodings = once(() => {
@@ -10,14 +10,14 @@ const encodings = once(() => {
 });
 
 /**
- * An encoding of the standard, such as `WinAnsiEncoding`; null for other names. `ExpertEncoding` is that of CFF fonts,
- * `MacExpertEncoding` that of PDF files.
+ * Returns a standard encoding, such as `WinAnsiEncoding`; null for other names. `ExpertEncoding` is for CFF
+ * fonts, `MacExpertEncoding` for PDF files.
  */
 export const encodingNamed = (name: string): Encoding | null => encodings().get(name) ?? null;
 
 export const standardEncoding = (): Encoding => encodingNamed('StandardEncoding')!;
 
-/** Reads numbers, each the code of the name after it; further names have the codes that follow. */
+/** Reads names by code. A number is the code of the name after it; further names have the next codes. */
 function namesByCode(words: readonly string[]): Encoding {
   const names = new Map<number, string>();
   let code = 0;

@@ -3,10 +3,13 @@ import { CompositeFont } from './composite-font';
 import type { PdfFont } from './pdf-font';
 import { SimpleFont } from './simple-font';
 
-/** The fonts that the pages of a document have used, by their objects; null for what is no font. */
+/** The fonts that a document has used, by their objects; null for invalid ones. */
 export type FontCache = Map<unknown, PdfFont | null>;
 
-/** Reads a font of a page's resources once. What `cmapsNeeded` names has to be loaded before. */
+/**
+ * Returns a font from the resources of a page, and caches it. The CMaps from `cmapsNeeded` have to be loaded
+ * first.
+ */
 export function pdfFontFor(xref: PdfResolver, value: PdfValue | undefined, cache: FontCache): PdfFont | null {
   const key = value instanceof PdfRef ? `r${value.num}` : value;
   let font = cache.get(key);

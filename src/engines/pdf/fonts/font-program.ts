@@ -3,14 +3,14 @@ import { type CffFont, readCff } from './cff';
 import { SfntFont } from './truetype';
 import { readType1, type Type1Font } from './type1';
 
-/** The outlines that a file brings along for a font. */
+/** An embedded font file, which contains the outlines. */
 export type FontProgram =
   | { kind: 'sfnt'; font: SfntFont }
-  /** `sfnt` is what it was wrapped in. */
+  /** `sfnt` is the file that contained it. */
   | { kind: 'cff'; font: CffFont; sfnt?: SfntFont }
   | { kind: 'type1'; font: Type1Font };
 
-/** Reads the program that a descriptor leads to; null without one, and for one that is damaged beyond use. */
+/** Reads the font file of a descriptor; null if there is none or it is unusable. */
 export function readFontProgram(descriptor: PdfDict | null): FontProgram | null {
   const [trueType, compact, type1] = ['FontFile2', 'FontFile3', 'FontFile'].map(key => {
     const value = descriptor?.get(key);
@@ -19,7 +19,7 @@ export function readFontProgram(descriptor: PdfDict | null): FontProgram | null 
   try {
     const data = (trueType ?? compact ?? type1)?.decoded;
     if (!data) return null;
-    // Some files say that a font is of another kind than it is.
+    // Detect the type from the data, since some files state a wrong one.
     const start = String.fromCharCode(...data.subarray(0, 4));
     if (SFNT_STARTS.has(start)) return fromSfnt(new SfntFont(data));
     if (start.startsWith('%!') || start.startsWith('\x80\x01'))

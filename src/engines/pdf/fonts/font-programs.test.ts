@@ -5,9 +5,9 @@ import { SfntFont } from './truetype';
 import { readType1 } from './type1';
 import { drawType2 } from './type2-charstring';
 
-/** An outline as it is written in SVG files. */
+/** Returns an outline as SVG path data. */
 const draw = (path: readonly GlyphCommand[]) => path.map(command => command.join(' ')).join(' ');
-/** Small numbers as charstrings have them; operators are written as texts. */
+/** Returns a charstring. Numbers have to be small; operators are strings. */
 const program = (...items: (number | string)[]) =>
   Uint8Array.from(
     items.flatMap(item => (typeof item === 'number' ? [item + 139] : item.split(' ').map(Number))),
@@ -107,7 +107,7 @@ describe('Type 1 fonts', () => {
   };
   const clear =
     '%!PS\n/FontMatrix [0.002 0 0 0.002 0 0] def\n/Encoding 256 array\ndup 7 /A put\ncurrentfile eexec\n';
-  /** A letter, an accent, both together, and two flat curves that may be a line. */
+  /** A letter, an accent, both combined, and two flat curves that may be a line. */
   const secret = [
     '/Subrs 2 array\n',
     entry('dup 0', program(3, 0, '12 16', '12 17', '12 17', '12 33', '11')),
@@ -144,7 +144,10 @@ describe('Type 1 fonts', () => {
 describe('TrueType fonts', () => {
   const u16 = (...values: number[]) => values.flatMap(value => [(value >> 8) & 255, value & 255]);
   const u32 = (value: number) => u16(value >>> 16, value & 0xffff);
-  /** A triangle, a drop without a point on its outline, two triangles of one, and damage: contours that go back. */
+  /**
+   * A triangle, a drop without a point on its outline, a glyph with two triangles, and one whose contours are
+   * out of order.
+   */
   const triangle = [...u16(1, 0, 0, 0, 0, 2, 0), 0x37, 0x37, 0x37, 0, 10, 0, 0, 0, 10];
   const round = [...u16(1, 0, 0, 0, 0, 3, 0), 0x36, 0x36, 0x26, 0x36, 0, 8, 8, 0, 0, 0, 8, 0];
   const both = [...u16(-1, 0, 0, 0, 0), ...u16(0x20 | 3, 0, 0, 0), ...u16(8 | 3, 0, 100, 5, 0x2000)];

@@ -1,19 +1,19 @@
 import { genericByName } from '../../type/fonts/generic-family';
 
-/** What a font's name and description tell of its looks, so that an installed font can stand in for it. */
+/** The style of a font according to its name and description, for finding a substitute. */
 export interface FontStyle {
   family: string;
-  /** 100 to 900. */
+  /** From 100 to 900. */
   weight: number;
   style: 'normal' | 'italic';
-  /** A family of one width has the others as styles; text that is set in the wrong one doesn't fit. */
+  /** Text doesn't fit if its substitute has another width. */
   width: 'condensed' | 'normal' | 'expanded';
   category: 'sans' | 'serif' | 'mono' | 'symbol';
-  /** Whether it is one of the fonts that every reader of PDF and PostScript files has. */
+  /** Whether it is a standard font that every reader of PDF and PostScript files has. */
   standard: boolean;
 }
 
-/** What a file says of a font beside its name. */
+/** What a file states about a font, in addition to its name. */
 export interface FontDescription {
   family?: string;
   weight?: number;
@@ -30,7 +30,7 @@ export const FONT_FLAGS = {
   forceBold: 262_144,
 } as const;
 
-/** Reads a PostScript font name such as "ABCDEF+MinionPro-SemiboldIt". It never fails. */
+/** Parses a PostScript font name, such as "ABCDEF+MinionPro-SemiboldIt". Never throws. */
 export function fontStyleOf(fontName: string | null | undefined, description?: FontDescription): FontStyle {
   const name = withoutSubsetPrefix(fontName ?? '');
   const standard = STANDARD_FONTS.get(name);
@@ -53,25 +53,27 @@ export function fontStyleOf(fontName: string | null | undefined, description?: F
   };
 }
 
-/** Fonts of which a file holds only some letters have six capitals and a plus before their name. */
+/** Removes the prefix of fonts that are only partly embedded: six capital letters and a plus sign. */
 const withoutSubsetPrefix = (name: string): string => name.replace(/^[A-Z]{6}\+/, '');
 
 const baseOf = (name: string): string => name.split(/[-,]/, 1)[0].replace(/(PSMT|PS|MT)$/, '');
 
-/** Words of styles that follow a family without a hyphen. "Times New Roman" ends with its own name. */
+/**
+ * Matches styles that follow the family without a hyphen. The last word of "Times New Roman" isn't a style.
+ */
 const JOINED_STYLE =
   /^(.+?)((?:Bold|Italic|Oblique|Light|Medium|Black|Semibold|SemiBold|Regular|(?<!New)Roman|Book)+)$/;
 
-/** Headings of scientific papers are bold by a letter alone. */
+/** Matches fonts of scientific papers in which a single letter means bold. */
 const TEX_BOLD = /^(CM|SF)(SS)?BX?(TI|SL)?\d/;
 
-/** Some programs state a style in the place of the family. */
+/** Matches a style in place of the family, as some programs write it. */
 const ONLY_STYLE = /^(?:Regular|Roman|Book|Light|Medium|Semibold|Bold|Black|Italic|Oblique)+$/i;
 
 const STYLE_WORD =
   /thin|hair|light|demi|semi|bold|heavy|black|medium|regular|roman|normal|book|ital|obli|slant|cond|narrow|compr|ext|exp|wide/i;
 
-/** Whether a word behind a hyphen belongs to the family, as in "MS-Gothic". Short ones stand for styles. */
+/** Whether a word after a hyphen belongs to the family, as in "MS-Gothic". Short words are styles. */
 const isPartOfFamily = (word: string): boolean =>
   /^\p{Lu}{1,2}\p{Ll}{3,}$/u.test(word) && !STYLE_WORD.test(word);
 
@@ -84,7 +86,7 @@ function splitName(name: string): { base: string; words: string } {
   return joined ? { base: joined[1], words: joined[2].toLowerCase() } : { base, words: words.toLowerCase() };
 }
 
-/** The first that a style contains counts. */
+/** The first match in a style counts. */
 const WEIGHTS: readonly (readonly [RegExp, number])[] = [
   [/thin|hairline/, 100],
   [/extralight|ultralight/, 200],
@@ -103,7 +105,9 @@ function weightOf(words: string, { weight: described = 0, flags = 0 }: FontDescr
   return flags & FONT_FLAGS.forceBold ? Math.max(weight, 700) : weight;
 }
 
-/** What a family's name tells where nobody else does; scientific papers are set in fonts that say nothing of themselves. */
+/**
+ * Guesses the category from the family name. Fonts of scientific papers have no other information about it.
+ */
 function categoryOf(family: string): FontStyle['category'] {
   const paper = /^(?:CM|SF)(?:(TT)|R|B|TI|SL|CSC|U)/i.exec(family);
   if (paper) return paper[1] ? 'mono' : 'serif';
@@ -128,7 +132,7 @@ const STANDARD_FONTS: ReadonlyMap<string, Standard> = new Map([
   ...variants('symbol', 'ZapfDingbats'),
 ]);
 
-/** Names in the order regular, bold, italic, bold italic. */
+/** Returns styles for names in the order regular, bold, italic, bold italic. */
 function variants(category: FontStyle['category'], ...names: string[]): [string, Standard][] {
   return names.map((name, i) => [
     name,

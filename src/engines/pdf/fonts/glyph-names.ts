@@ -1,7 +1,10 @@
 import glyphNames from './tables/glyph-names.txt?raw';
 import { once, readTable } from './tables/read-table';
 
-/** Names that the general list gives a private character, or an older one that fonts seldom have. */
+/**
+ * Better characters for some names. The general list has private or old ones for them, which few fonts
+ * support.
+ */
 const BETTER = {
   ...{ Omega: 'Ω', dotlessj: 'ȷ' },
   ...{ copyrightserif: '©', registerserif: '®', trademarkserif: '™' },
@@ -23,13 +26,17 @@ const lists = once(() => {
 
 const VARIANT = /^(.+)(?:small|oldstyle|superior|inferior|fitted)$/;
 
-/** The text that a glyph's name stands for, perhaps none. Names of dingbats are numbers that other fonts use, too. */
+/**
+ * Returns the text for a glyph name, which may be empty. Dingbats have their own list, since other fonts use
+ * the same names.
+ */
 export function glyphNameToUnicode(name: string, isDingbat = false): string {
   if (!name) return '';
   const { general, dingbats } = lists();
   const known = (isDingbat && dingbats.get(name)) || general.get(name);
   if (known) {
-    // Small capitals and old figures are the characters that they look like; only old fonts have others for them.
+    // Small capitals and old-style figures become normal characters. Only old fonts have private ones for
+    // them.
     const [, plain] = (known >= '\uf600' && VARIANT.exec(name)) || [];
     return (plain && glyphNameToUnicode(plain)) || known;
   }

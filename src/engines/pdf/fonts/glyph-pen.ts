@@ -2,16 +2,16 @@
 export type GlyphCommand =
   ['M' | 'L', number, number] | ['C', number, number, number, number, number, number] | ['Z'];
 
-/** Draws an outline as the programs of fonts do: by steps from where the last one ended. */
+/** Draws an outline in relative steps, like font programs do. */
 export class GlyphPen {
   readonly commands: GlyphCommand[] = [];
   x = 0;
   y = 0;
-  /** How far the next glyph stands from this one, where its program says so. */
+  /** The distance to the next glyph, if the font program states it. */
   advance?: number;
   private isOpen = false;
 
-  /** Closes the subpath that is open, and begins another one. */
+  /** Closes the current subpath and starts another one. */
   move(dx: number, dy: number): void {
     this.close();
     this.x += dx;
@@ -23,7 +23,7 @@ export class GlyphPen {
     this.commands.push(['L', (this.x += dx), (this.y += dy)]);
   }
 
-  /** Each point is a step from the one before. */
+  /** Each point is relative to the one before. */
   curve(dx1: number, dy1: number, dx2: number, dy2: number, dx3: number, dy3: number): void {
     this.open();
     const [x1, y1] = [this.x + dx1, this.y + dy1];
@@ -42,7 +42,7 @@ export class GlyphPen {
   }
 }
 
-/** Maps each point by a matrix. */
+/** Transforms all points with a matrix. */
 export function transformGlyph(
   commands: readonly GlyphCommand[],
   [a, b, c, d, e, f]: readonly number[],
@@ -58,15 +58,15 @@ export function transformGlyph(
   });
 }
 
-/** How many steps a glyph may take: more than the largest has, and few enough for damaged fonts to end soon. */
+/** The maximum number of steps for a glyph. Real glyphs need fewer, and damaged ones end soon. */
 const MOST_STEPS = 200_000;
 const MOST_NUMBERS = 1000;
 
-/** Counts what is done for one glyph, whose parts may use each other many times. */
+/** Counts the steps for drawing a glyph, whose parts may use each other many times. */
 export class GlyphWork {
   private steps = 0;
 
-  /** `numbers` is how many wait for an operator, each of which may look at all of them. */
+  /** `numbers` is the size of the stack, since an operator may process all of it. */
   step(numbers = 0): void {
     if (++this.steps > MOST_STEPS || numbers > MOST_NUMBERS)
       throw new RangeError('This glyph takes too long.');

@@ -1,14 +1,14 @@
 import { CMap } from './cmap';
 import { readPackedCMap } from './packed-cmap';
 
-/** Addresses of the CMaps that files only name; the build copies them beside the page. */
+/** The URLs of predefined CMaps. The build copies the files. */
 const FILES = import.meta.glob<string>('/node_modules/pdfjs-dist/cmaps/*.bcmap', {
   query: '?url&no-inline',
   import: 'default',
   eager: true,
 });
 
-/** Where the data of a CMap come from; null for names that nobody knows. Tests put their own here. */
+/** Loads the data of a CMap; null for unknown names. Tests replace this function. */
 export const cmapFiles = {
   async read(name: string): Promise<Uint8Array | null> {
     const url = FILES[`/node_modules/pdfjs-dist/cmaps/${name}.bcmap`];
@@ -26,10 +26,10 @@ const loaded = new Map<string, CMap | null>([
 
 export const isCMapLoaded = (name: string): boolean => loaded.has(name);
 
-/** A CMap by its name; null while it isn't loaded, and for names that nobody knows. */
+/** Returns a CMap by its name; null if it is unknown or isn't loaded yet. */
 export const namedCMap = (name: string): CMap | null => loaded.get(name) ?? null;
 
-/** Loads CMaps that a file names, with those that they go on from. A failed load is tried again by the next call. */
+/** Loads predefined CMaps, and those on which they are based. If loading fails, the next call tries again. */
 export async function loadCMaps(names: readonly string[]): Promise<void> {
   await Promise.all([...new Set(names)].filter(name => !loaded.has(name)).map(name => loadCMap(name, 0)));
 }

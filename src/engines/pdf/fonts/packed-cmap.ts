@@ -1,9 +1,9 @@
 import { CMap } from './cmap';
 
 /**
- * Reads a CMap in the packed form in which `pdfjs-dist` ships those that files only name. Its records hold several
- * mappings each, most of their numbers as the difference to what would follow by itself: numbers of seven bits a byte,
- * the highest first, those with a sign in their lowest bit.
+ * Reads a predefined CMap in the compact format of `pdfjs-dist`. Each record has several mappings. Most
+ * numbers are stored as the difference from the expected value, with seven bits per byte and the highest bits
+ * first. Signed numbers have their sign in the lowest bit.
  */
 export function readPackedCMap(data: Uint8Array, resolveUse: (name: string) => CMap | null): CMap {
   const cmap = new CMap();
@@ -18,15 +18,15 @@ export function readPackedCMap(data: Uint8Array, resolveUse: (name: string) => C
       if ((head & 31) === 1) used = resolveUse(text);
     } else readRecord(cmap, reader, kind, (head & 16) > 0, (head & 15) + 1);
   }
-  // What a CMap says itself comes first.
+  // The CMap's own mappings take precedence.
   if (used) cmap.add(used);
   return cmap;
 }
 
-/** The kinds of records; 3 has ranges of glyph numbers. */
+/** The types of records. Type 3 has ranges of glyph numbers. */
 const [CODESPACE, NOT_DEFINED, SINGLE, TEXT, TEXT_RANGE] = [0, 1, 2, 4, 5];
 
-/** `isSequence` tells that each code follows the last one; codes have so many bytes. */
+/** Reads a record. With `isSequence`, each code follows the last one. `bytes` is the length of the codes. */
 function readRecord(
   cmap: CMap,
   reader: PackedReader,
@@ -37,7 +37,7 @@ function readRecord(
   const count = reader.number();
   const isText = kind === TEXT || kind === TEXT_RANGE;
   const isRange = kind !== SINGLE && kind !== TEXT;
-  /** What texts are mapped from are numbers of glyphs. */
+  /** Text is mapped from glyph numbers, which have two bytes. */
   const codeBytes = isText ? 2 : bytes;
   const within = (code: number, size: number) => {
     const all = 256 ** size;
@@ -63,7 +63,7 @@ function readRecord(
   }
 }
 
-/** One unit of UTF-16, or two. */
+/** Returns one or two UTF-16 units as text. */
 const textOf = (value: number, bytes: number): string =>
   bytes > 2 ? String.fromCharCode(value >>> 16, value & 0xffff) : String.fromCharCode(value);
 

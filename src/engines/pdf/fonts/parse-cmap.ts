@@ -3,20 +3,20 @@ import { EOF, isCommand, PdfCommand, PdfName } from '../objects/values';
 import { CMap } from './cmap';
 
 export interface CMapOptions {
-  /** Whether codes are mapped to text, and not to the numbers of glyphs. */
+  /** Whether codes map to text instead of glyph numbers. */
   toUnicode?: boolean;
-  /** Finds a CMap that this one goes on from. */
+  /** Returns a CMap on which this one is based. */
   resolveUse?: (name: string) => CMap | null;
 }
 
-/** What stands in a block: numbers, strings, names, and lists of them. */
+/** An item in a block: a number, string, name or list. */
 type Item = number | string | PdfName | Item[];
 
-/** Reads the program of a CMap, as files have it. What makes no sense is left out. */
+/** Parses a CMap that is embedded in a file. Ignores invalid parts. */
 export function parseCMap(bytes: Uint8Array, { toUnicode = false, resolveUse }: CMapOptions = {}): CMap {
   const cmap = new CMap();
   const lexer = new PdfLexer(bytes);
-  /** The last two things before an operator. */
+  /** The last two operands. */
   let last: unknown[] = [];
   const used: CMap[] = [];
   for (let token = lexer.next(); token !== EOF; token = lexer.next()) {
@@ -38,7 +38,7 @@ export function parseCMap(bytes: Uint8Array, { toUnicode = false, resolveUse }: 
       last = [];
     }
   }
-  // What a CMap says itself comes first.
+  // The CMap's own mappings take precedence.
   for (const other of used) cmap.add(other);
   return cmap;
 }

@@ -5,7 +5,7 @@ import { PdfDict, PdfStream } from '../objects/values';
 import { pdfFontFor } from './font-cache';
 import { PdfFont } from './pdf-font';
 
-/** A font by its dictionary; keys that are handed apart are streams. */
+/** Returns a font for a dictionary. Entries in `streams` become streams. */
 function fontOf(text: string, streams: Record<string, string> = {}): PdfFont {
   const dict = new PdfParser(new PdfLexer(textBytes(`<< ${text} >>`))).getObj() as PdfDict;
   for (const [key, data] of Object.entries(streams))

@@ -7,26 +7,29 @@ import { type FontStyle, fontStyleOf } from './font-style';
 import type { GlyphCommand } from './glyph-pen';
 import { parseCMap } from './parse-cmap';
 
-/** What one character code of a shown string stands for. */
+/** The glyph for a character code in a string. */
 export interface PdfGlyph {
   code: number;
-  /** The text; perhaps several characters, perhaps none. */
+  /** The text, which may have several characters or none. */
   unicode: string;
-  /** Its advance for a font size of 1. */
+  /** The advance width at a font size of 1. */
   width: number;
   /** Whether word spacing applies. */
   space: boolean;
-  /** Its name, in fonts whose codes are single bytes. */
+  /** The glyph name, in fonts with single-byte codes. */
   name?: string;
-  /** Its number, in all others. */
+  /** The glyph number, in all other fonts. */
   cid?: number;
-  /** In vertical fonts, where the glyph stands from the current point, and the way to the next one, which goes down. */
+  /**
+   * In vertical fonts, the position relative to the current point, and the distance to the next glyph, which
+   * is negative.
+   */
   vx?: number;
   vy?: number;
   advance?: number;
 }
 
-/** A font of a file: it divides strings into glyphs, and has outlines where the file brings them along. */
+/** A font in a PDF file. Splits strings into glyphs, and has their outlines if the font is embedded. */
 export abstract class PdfFont {
   readonly dict: PdfDict;
   readonly subtype: string;
@@ -34,9 +37,9 @@ export abstract class PdfFont {
   readonly descriptor: PdfDict | null;
   readonly info: FontStyle;
   readonly toUnicode: CMap | null;
-  /** Whether codes are the characters themselves. */
+  /** Whether the codes are Unicode characters. */
   readonly toUnicodeIdentity: boolean;
-  /** From the space of glyphs that are drawings to that of a font of size 1. */
+  /** Maps the space of drawn glyphs to a font of size 1. */
   readonly matrix: Matrix = [0.001, 0, 0, 0.001, 0, 0];
   readonly resources: PdfDict | null = null;
   readonly type3: boolean = false;
@@ -55,12 +58,12 @@ export abstract class PdfFont {
     this.toUnicode = toUnicode instanceof PdfStream ? readToUnicode(toUnicode) : null;
   }
 
-  /** Whether all glyphs are known as text. */
+  /** Whether the text of all glyphs is known. */
   static hasText(glyphs: readonly PdfGlyph[]): boolean {
     return glyphs.every(glyph => glyph.unicode);
   }
 
-  /** The glyphs of a shown string, whose characters are bytes. */
+  /** Returns the glyphs of a string. Each character of the string is a byte. */
   abstract decode(text: string): PdfGlyph[];
 
   get hasOutlines(): boolean {
@@ -72,7 +75,7 @@ export abstract class PdfFont {
     return this.program;
   }
 
-  /** The outline of a glyph in a font of size 1; null where the font has none. */
+  /** Returns the outline of a glyph in a font of size 1; null if the font has none. */
   glyphOutline(glyph: PdfGlyph): GlyphCommand[] | null {
     let outline = this.outlines.get(glyph.code);
     if (outline === undefined) {
@@ -85,7 +88,7 @@ export abstract class PdfFont {
 
   protected abstract outlineOf(glyph: PdfGlyph, program: FontProgram): GlyphCommand[] | null;
 
-  /** How a glyph is drawn, in fonts whose glyphs are drawings. */
+  /** Returns the content stream that draws a glyph, in Type 3 fonts. */
   charProc(_code: number): PdfStream | null {
     return null;
   }

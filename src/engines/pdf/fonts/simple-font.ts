@@ -10,7 +10,7 @@ import { standardWidth } from './standard-widths';
 import { once } from './tables/read-table';
 import type { SfntFont } from './truetype';
 
-/** A font whose codes are single bytes, and stand for names of glyphs. */
+/** A font with single-byte codes, which stand for glyph names. */
 export class SimpleFont extends PdfFont {
   override readonly matrix: Matrix;
   override readonly resources: PdfDict | null;
@@ -53,7 +53,10 @@ export class SimpleFont extends PdfFont {
     }
   }
 
-  /** Fonts of symbols that every reader has keep their own codes, whatever a file says. */
+  /**
+   * Returns the encoding of a standard symbol font, which applies regardless of the file; null for other
+   * fonts.
+   */
   private encodingOfSymbols(): Encoding | null {
     const isSymbol = /^Symbol(MT)?\b/.test(this.info.family);
     if (this.type3 || !(isSymbol || this.isDingbats) || this.hasOutlines) return null;
@@ -67,7 +70,7 @@ export class SimpleFont extends PdfFont {
   private usualEncoding(): Encoding | null {
     if (this.symbolic || this.type3) return null;
     if (this.subtype === 'TrueType') return encodingNamed('WinAnsiEncoding');
-    // A program that comes along knows its own codes.
+    // An embedded font has its own encoding.
     return this.hasOutlines ? null : standardEncoding();
   }
 
@@ -90,7 +93,7 @@ export class SimpleFont extends PdfFont {
     return this.differences.get(code) ?? this.baseEncoding?.get(code) ?? this.ownName(code) ?? '';
   }
 
-  /** The name that the font's own program has for a code. */
+  /** Returns the name that the embedded font has for a code. */
   private ownName(code: number): string | undefined {
     const program = this.type3 ? null : this.loadProgram();
     if (program?.kind === 'type1') return program.font.encoding.get(code) ?? this.standardName(code);
@@ -113,7 +116,7 @@ export class SimpleFont extends PdfFont {
     return windows ? glyphNameToUnicode(windows) : String.fromCharCode(code);
   }
 
-  /** In the units of glyphs. */
+  /** Returns the width of a glyph in glyph units. */
   private widthOf(code: number, name: string): number {
     const width = this.widths?.[code - this.firstChar];
     if (typeof width === 'number') return width;
@@ -148,7 +151,7 @@ export class SimpleFont extends PdfFont {
     return gid === null ? null : transformGlyph(font.glyphPath(gid), [scale, 0, 0, scale, 0, 0]);
   }
 
-  /** The glyph of a TrueType font: by its name where codes have one, else by the code. */
+  /** Returns the glyph in a TrueType font, by its name if the code has one, otherwise by its code. */
   private gidFor({ code, name = '' }: PdfGlyph, font: SfntFont): number | null {
     const unicode = font.cmap(3, 1) ?? font.cmap(3, 10);
     const platform0 = [...font.cmaps].find(([key]) => key.startsWith('0,'))?.[1];
@@ -159,7 +162,7 @@ export class SimpleFont extends PdfFont {
       const named = font.post.get(name);
       const mapped =
         unicode?.(character) || platform0?.(character) || macintosh?.(macCodes().get(name) ?? -1);
-      // Of letters with several forms, only the name tells which one is meant.
+      // If a letter has several forms, only the name tells which one is meant.
       const gid = /[._]/.test(name) ? named || mapped : mapped || named;
       if (gid) return gid;
     }

@@ -16,7 +16,7 @@ const widths = once(() => {
   return fonts;
 });
 
-/** How wide a glyph is, in thousandths, in the standard font that comes closest. */
+/** Returns the width of a glyph in the most similar standard font, in thousandths of the type size. */
 export function standardWidth(style: FontStyle, glyph: string): number {
   const glyphs = widths().get(closestFont(style))!;
   return glyphs.get(glyph) ?? glyphs.get('*') ?? 500;

@@ -3,11 +3,14 @@ import type { GlyphCommand } from './glyph-pen';
 export interface ContourPoint {
   x: number;
   y: number;
-  /** Other points bend the curve towards them. Between two of these is one on it. */
+  /**
+   * Whether the curve passes through the point. Other points are control points. Between two of these is a
+   * point on the curve.
+   */
   isOn: boolean;
 }
 
-/** Draws a closed outline of lines and quadratic curves, the latter as the same cubic ones. */
+/** Draws a closed outline of lines and quadratic curves. Converts quadratic curves to cubic ones. */
 export function drawContour(points: readonly ContourPoint[], path: GlyphCommand[]): void {
   const { length } = points;
   if (!length) return;
@@ -42,7 +45,7 @@ const middle = (a: ContourPoint, b: ContourPoint): ContourPoint => ({
   isOn: true,
 });
 
-/** Two thirds of the way to the control point. */
+/** Returns the point two thirds of the way to the control point. */
 const towards = (from: ContourPoint, control: ContourPoint): [number, number] => [
   from.x + ((control.x - from.x) * 2) / 3,
   from.y + ((control.y - from.y) * 2) / 3,

@@ -11,7 +11,7 @@ interface Table {
   length: number;
 }
 
-/** A TrueType or OpenType font program. PDF files seldom have all of its tables. */
+/** A TrueType or OpenType font program. In PDF files, some of its tables are usually missing. */
 export class SfntFont {
   readonly b: Uint8Array;
   readonly dv: DataView;
@@ -19,18 +19,18 @@ export class SfntFont {
   readonly unitsPerEm: number;
   readonly indexToLoc: number;
   readonly numGlyphs: number;
-  /** The program of glyphs that have cubic curves. */
+  /** The font program for glyphs with cubic curves. */
   readonly cff: CffFont | null;
-  /** Maps from characters to glyphs by the numbers of their platform and encoding, such as `3,1`. */
+  /** Maps from characters to glyphs, by platform and encoding, such as `3,1`. */
   readonly cmaps: ReadonlyMap<string, CharMap>;
   readonly post: ReadonlyMap<string, number>;
 
-  /** Throws where the data end within the first tables. */
+  /** Throws if the data end within the first tables. */
   constructor(bytes: Uint8Array) {
     this.b = bytes;
     this.dv = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
     const { dv, tables } = this;
-    // Of a collection, the first font.
+    // Use the first font of a collection.
     const start = this.tag(0) === 'ttcf' ? dv.getUint32(12) : 0;
     const count = dv.getUint16(start + 4);
     for (let at = start + 12; at < start + 12 + 16 * count && at + 16 <= bytes.length; at += 16) {
@@ -65,7 +65,7 @@ export class SfntFont {
     }
   }
 
-  /** The glyphs by their names, as far as these can be read. */
+  /** Returns the glyphs by name, as far as the names can be read. */
   private readPost(): Map<string, number> {
     const names = new Map<string, number>();
     const table = this.tables.get('post');
@@ -85,7 +85,7 @@ export class SfntFont {
     return names;
   }
 
-  /** Where the outline of a glyph is in its table. */
+  /** Returns where the outline of a glyph is in its table. */
   glyphOffset(gid: number): { start: number; end: number } | null {
     const loca = this.tables.get('loca');
     const size = this.indexToLoc ? 4 : 2;
@@ -97,7 +97,7 @@ export class SfntFont {
       : { start: 2 * dv.getUint16(at), end: 2 * dv.getUint16(at + 2) };
   }
 
-  /** The outline of a glyph, as far as it can be read. */
+  /** Returns the outline of a glyph, as far as it can be read. */
   glyphPath(gid: number): GlyphCommand[] {
     if (this.cff) return this.cff.glyphPath(gid);
     const path: GlyphCommand[] = [];
@@ -113,7 +113,8 @@ export class SfntFont {
     const glyf = this.tables.get('glyf');
     const place = this.glyphOffset(gid);
     work.step();
-    // Damaged tables may name an end before the start; the glyph says itself how long it is.
+    // In damaged tables, the end may precede the start. It isn't needed, since the glyph contains its own
+    // length.
     if (!glyf || !place || place.end === place.start) return;
     const at = glyf.offset + place.start;
     if (at + 10 > this.b.length) return;
@@ -122,7 +123,7 @@ export class SfntFont {
     else if (depth < MOST_LEVELS) this.drawParts(at + 10, depth, work, path);
   }
 
-  /** A glyph that is made of others, each moved or scaled. */
+  /** Draws a glyph that consists of other glyphs, which may be moved and scaled. */
   private drawParts(start: number, depth: number, work: GlyphWork, path: GlyphCommand[]): void {
     const { dv } = this;
     let at = start;
@@ -134,7 +135,7 @@ export class SfntFont {
       let [dx, dy] = isWide
         ? [dv.getInt16(at + 4), dv.getInt16(at + 6)]
         : [dv.getInt8(at + 4), dv.getInt8(at + 5)];
-      // Others are the numbers of points that should meet.
+      // Otherwise, these are the numbers of points that should meet.
       if (!(flags & OFFSETS)) [dx, dy] = [0, 0];
       at += isWide ? 8 : 6;
       const matrix = [1, 0, 0, 1, dx, dy];
@@ -176,7 +177,7 @@ export class SfntFont {
     if (at > b.length) return;
     let first = 0;
     for (const end of ends) {
-      // Contours follow each other; where they don't, points would be drawn again and again.
+      // Stop if contours aren't in order, since the same points would be drawn repeatedly.
       if (end < first) return;
       const points = xs
         .slice(first, end + 1)
@@ -189,7 +190,7 @@ export class SfntFont {
 
 const MOST_LEVELS = 7;
 
-/** What the flags of a part say. */
+/** The flags of a part. */
 const WIDE = 1;
 const OFFSETS = 2;
 const MORE = 32;

@@ -1,17 +1,17 @@
 import type { GlyphPen, GlyphWork } from './glyph-pen';
 
-/** What the charstring of a glyph may use. */
+/** What the charstring of a glyph can use. */
 export interface Type1Context {
   pen: GlyphPen;
   work: GlyphWork;
   subrs: readonly Uint8Array[];
-  /** Where the glyph begins; accents are moved. */
+  /** Where the glyph starts. Accents are moved. */
   origin: readonly [x: number, y: number];
-  /** Draws the glyph of a code in the standard encoding, moved to (x, y). */
+  /** Draws the glyph for a code in the standard encoding, moved to (x, y). */
   drawCode(code: number, origin: readonly [x: number, y: number]): void;
 }
 
-/** Draws a glyph of a Type 1 font. Hints are read over. */
+/** Draws a glyph of a Type 1 font. Ignores hints. */
 export function drawType1(charstring: Uint8Array, context: Type1Context): void {
   new Type1Program(context).run(charstring, 1);
   context.pen.close();
@@ -22,9 +22,9 @@ const MOST_LEVELS = 12;
 class Type1Program {
   private readonly context: Type1Context;
   private readonly stack: number[] = [];
-  /** What procedures outside of the font answer. */
+  /** The results of procedures outside the font. */
   private readonly results: number[] = [];
-  /** Where two flat curves begin, and their points, while these are told as moves. */
+  /** The start and the points of two flat curves, which are written as moves. Null outside such curves. */
   private flex: [x: number, y: number][] | null = null;
   private bearing = 0;
 
@@ -32,7 +32,7 @@ class Type1Program {
     this.context = context;
   }
 
-  /** Answers whether the glyph has ended. */
+  /** Returns whether the glyph has ended. */
   run(code: Uint8Array, level: number): boolean {
     if (level > MOST_LEVELS) throw new RangeError('Too deep');
     const { stack, context } = this;
@@ -66,7 +66,7 @@ class Type1Program {
     const { pen } = this.context;
     switch (operator) {
       case 13:
-        // Of a letter that is made of others, its own counts, which comes first.
+        // In an accented letter, only the first width counts, which is its own.
         pen.advance ??= b;
         this.begin(a, 0);
         break;
@@ -108,7 +108,7 @@ class Type1Program {
     this.jump(x, y);
   }
 
-  /** Goes to a place in the glyph. */
+  /** Moves to a position in the glyph. */
   private jump(x: number, y: number): void {
     const { pen, origin } = this.context;
     pen.x = origin[0] + x;
@@ -121,7 +121,7 @@ class Type1Program {
     else this.flex.push([(pen.x += dx), (pen.y += dy)]);
   }
 
-  /** Operators of two bytes. Answers whether the glyph has ended. */
+  /** Executes a two-byte operator. Returns whether the glyph has ended. */
   private escaped(operator: number): boolean {
     const { stack, results, context } = this;
     switch (operator) {
@@ -159,7 +159,10 @@ class Type1Program {
     return false;
   }
 
-  /** Procedures 0 to 3 have a meaning that every reader knows; others give back what they were handed. */
+  /**
+   * Calls a procedure outside the font. Procedures 0 to 3 have a standard meaning; others return their
+   * arguments.
+   */
   private call(procedure: number, args: number[]): void {
     const { results, flex } = this;
     const { pen } = this.context;
@@ -173,7 +176,7 @@ class Type1Program {
     else if (procedure !== 2) results.push(...args.reverse());
   }
 
-  /** The second point is only what the others were measured from. */
+  /** Draws two flat curves. Ignores the second point, which is only a reference for the others. */
   private drawFlex([start, , ...points]: [x: number, y: number][]): void {
     const { pen } = this.context;
     [pen.x, pen.y] = start;

@@ -3,16 +3,16 @@ import { type Encoding, standardEncoding } from './encodings';
 import { type GlyphCommand, GlyphPen, GlyphWork } from './glyph-pen';
 import { drawType1 } from './type1-charstring';
 
-/** A Type 1 font program. Its glyphs are known by their names. */
+/** A Type 1 font program. Its glyphs are identified by their names. */
 export interface Type1Font {
-  /** From the glyphs' coordinates to those of a font of size 1. */
+  /** Maps glyph coordinates to a font of size 1. */
   matrix: readonly number[];
   encoding: Encoding;
   charStrings: ReadonlyMap<string, Uint8Array>;
   has(name: string): boolean;
-  /** The outline of a glyph; nothing where it is damaged or missing. */
+  /** Returns the outline of a glyph; empty if it is damaged or missing. */
   glyphPath(name: string): GlyphCommand[];
-  /** How far the next glyph stands from one, in its coordinates. */
+  /** Returns the distance to the next glyph, in glyph coordinates. */
   advance(name: string): number;
 }
 
@@ -21,10 +21,13 @@ type Place = readonly [x: number, y: number];
 const FONT_KEY = 55_665;
 const CHARSTRING_KEY = 4330;
 
-/** An accented letter is made of two others, which in damaged fonts may be accented themselves. */
+/**
+ * The maximum nesting of accented letters. Each consists of two other letters, which may be accented as well
+ * in damaged fonts.
+ */
 const MOST_ACCENTS = 4;
 
-/** Reads what can be found of a font; nothing makes it fail. `length1` is how long its readable part is. */
+/** Reads as much of a font as possible. Never throws. `length1` is the length of its unencrypted part. */
 export function readType1(data: Uint8Array, { length1 = 0 } = {}): Type1Font {
   const { bytes, firstLength } = joinSegments(data);
   const parted = (clearLength: number) => {
@@ -59,12 +62,12 @@ export function readType1(data: Uint8Array, { length1 = 0 } = {}): Type1Font {
   return type1Font({ matrix: readMatrix(clear), encoding: readEncoding(clear), charStrings }, subrs);
 }
 
-/** The program of a glyph, which fonts hide behind some bytes without a meaning. */
+/** Decrypts the charstring of a glyph, and removes the meaningless bytes before it. */
 export function revealCharString(bytes: Uint8Array, lenIV = 4): Uint8Array {
   return lenIV < 0 ? bytes : decrypt(bytes, CHARSTRING_KEY).subarray(lenIV);
 }
 
-/** A font of what was read of it. */
+/** Creates a font from its parts. */
 export function type1Font(
   parts: Pick<Type1Font, 'matrix' | 'encoding' | 'charStrings'>,
   subrs: readonly Uint8Array[],
@@ -93,10 +96,10 @@ export function type1Font(
   };
 }
 
-/** Numbers beyond this are damage. */
+/** Higher numbers only occur in damaged fonts. */
 const MOST_SUBRS = 65_536;
 
-/** Files for printers' drivers come in segments, each with its length. */
+/** Joins the segments of a file for printer drivers, each of which states its length. */
 function joinSegments(data: Uint8Array): { bytes: Uint8Array; firstLength: number } {
   if (data[0] !== 0x80 || data[1] !== 1) return { bytes: data, firstLength: 0 };
   const view = new DataView(data.buffer, data.byteOffset, data.byteLength);
@@ -133,7 +136,7 @@ function readEncoding(clear: string): Encoding {
   return new Map(Array.from(entries, ([, code, name]) => [Number(code), name]));
 }
 
-/** The part of a font that nobody should read, in binary or hexadecimal form. */
+/** Decrypts the private part of a font, which may be binary or hexadecimal. */
 export function decryptFont(bytes: Uint8Array): Uint8Array {
   let start = 0;
   while ([9, 10, 13, 32].includes(bytes[start])) start++;
@@ -168,7 +171,10 @@ function decrypt(bytes: Uint8Array, key: number): Uint8Array {
   return clear;
 }
 
-/** Entries that end with a length, a word, a blank and as many bytes, which are never read as entries. */
+/**
+ * Yields entries that end with a length, a word, a space and that many bytes. Skips these bytes, so that they
+ * aren't parsed.
+ */
 function* binaryEntries(text: string, head: RegExp, start: number, end: number) {
   head.lastIndex = start;
   for (let found = head.exec(text); found && found.index < end; found = head.exec(text)) {

@@ -1,17 +1,17 @@
 import type { GlyphPen, GlyphWork } from './glyph-pen';
 
-/** What the charstring of a glyph may use. */
+/** What the charstring of a glyph can use. */
 export interface Type2Context {
   pen: GlyphPen;
   work: GlyphWork;
-  /** Subroutines of all fonts in the file, and of this one. */
+  /** The subroutines of all fonts in the file, and those of this font. */
   globals: readonly Uint8Array[];
   locals: readonly Uint8Array[];
-  /** Draws the glyph of a code in the standard encoding, moved by (dx, dy). */
+  /** Draws the glyph for a code in the standard encoding, moved by (dx, dy). */
   drawCode(code: number, dx: number, dy: number): void;
 }
 
-/** Draws a glyph of a CFF font. Hints are read over. */
+/** Draws a glyph of a CFF font. Ignores hints. */
 export function drawType2(charstring: Uint8Array, context: Type2Context): void {
   new Type2Program(context).run(charstring, 1);
   context.pen.close();
@@ -24,14 +24,17 @@ class Type2Program {
   private stack: number[] = [];
   private readonly storage: number[] = [];
   private hints = 0;
-  /** The first operator that uses up the stack may have the width before its own numbers. */
+  /**
+   * Whether the width may still precede the operands, as it does for the first operator that clears the
+   * stack.
+   */
   private mayHaveWidth = true;
 
   constructor(context: Type2Context) {
     this.context = context;
   }
 
-  /** Answers whether the glyph has ended. */
+  /** Returns whether the glyph has ended. */
   run(code: Uint8Array, level: number): boolean {
     if (level > MOST_LEVELS) throw new RangeError('Subr depth');
     const { stack, context } = this;
@@ -145,7 +148,10 @@ class Type2Program {
       this.context.pen.curve(stack[i], stack[i + 1], stack[i + 2], stack[i + 3], stack[i + 4], stack[i + 5]);
   }
 
-  /** Curves that begin and end in the same direction. The first one may lean. */
+  /**
+   * Draws curves that start and end in the same direction, across or upright. Only the first may start at an
+   * angle.
+   */
   private flatCurves(isAcross: boolean): void {
     const { stack } = this;
     let lean = stack.length % 2 ? stack.shift()! : 0;
@@ -157,7 +163,7 @@ class Type2Program {
     }
   }
 
-  /** Curves that turn from across to upright and back. The last one may lean. */
+  /** Draws curves that alternate between across and upright. Only the last may end at an angle. */
   private turningCurves(beginsAcross: boolean): void {
     const { stack } = this;
     let isAcross = beginsAcross;
@@ -179,7 +185,10 @@ class Type2Program {
     this.context.drawCode(accent, dx, dy);
   }
 
-  /** Operators of two bytes: flat curves, which use up the stack, and arithmetic, which leaves its result there. */
+  /**
+   * Executes a two-byte operator: flat curves, which clear the stack, or arithmetic, which leaves its result
+   * on the stack.
+   */
   private escaped(operator: number): void {
     const { stack, storage } = this;
     const { pen } = this.context;
@@ -291,6 +300,9 @@ class Type2Program {
   }
 }
 
-/** Few subroutines have short numbers, which begin below zero. */
+/**
+ * Returns the offset of subroutine numbers. They start below zero, so that fonts with few subroutines have
+ * short numbers.
+ */
 const biasOf = ({ length }: readonly unknown[]): number =>
   length < 1240 ? 107 : length < 33_900 ? 1131 : 32_768;

@@ -1,12 +1,12 @@
 import { PdfLexer } from './lexer';
 import { EOF, isCommand, PdfCommand } from './values';
 
-/** A program in the small language of calculator functions; lists are procedures, other tokens do nothing. */
+/** The program of a calculator function. Lists are procedures, and null does nothing. */
 export type CalculatorProgram = (number | PdfCommand | CalculatorProgram | null)[];
 type Operand = number | boolean;
 
 const DEEPEST = 50;
-/** A program could otherwise double its stack with each word. */
+/** The maximum size of the stack, which a program could otherwise double with each word. */
 const MOST_OPERANDS = 1000;
 
 export function parseCalculator(bytes: Uint8Array): CalculatorProgram {
@@ -26,7 +26,7 @@ export function parseCalculator(bytes: Uint8Array): CalculatorProgram {
   return program;
 }
 
-/** Runs a program on a stack of operands, of which the last one is the top. */
+/** Runs a program on a stack of operands. The last one is the top. */
 export function runCalculator(program: CalculatorProgram, stack: Operand[], depth = 0): void {
   if (depth > DEEPEST) throw new Error('Too deep');
   for (let i = 0; i < program.length; i++) {
@@ -81,7 +81,7 @@ const OF_TWO: Readonly<Record<string, (a: number, b: number) => Operand>> = {
   le: (a, b) => a <= b,
 };
 
-/** For numbers and truth values alike. */
+/** For both numbers and booleans. */
 const OF_ANY: Readonly<Record<string, (a: Operand, b: Operand) => Operand>> = {
   eq: (a, b) => a === b,
   ne: (a, b) => a !== b,
@@ -116,7 +116,7 @@ function apply(name: string, stack: Operand[]): void {
   } else if (name === 'roll') roll(stack, number(), number());
 }
 
-/** Turns the top `count` operands round by `by` places, towards the top. */
+/** Rotates the top `count` operands by `by` positions, toward the top. */
 function roll(stack: Operand[], by: number, count: number): void {
   const group = count > 0 ? stack.splice(-Math.floor(count)) : [];
   if (!group.length) return;

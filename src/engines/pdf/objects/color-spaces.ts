@@ -12,69 +12,69 @@ import { textBytes } from './lexer';
 import { readableName } from './text-strings';
 import { dictOf, type PdfDict, PdfName, PdfRef, type PdfResolver, PdfStream, type PdfValue } from './values';
 
-/** A printing ink of its own, as a file describes it. */
+/** A spot ink of a file. */
 export interface SpotInk {
   name: string;
-  /** What all of it looks like, from 0 to 1. */
+  /** The color of the full ink, from 0 to 1. */
   rgb: number[];
-  /** What stands in for it in process inks, in percent. */
+  /** The process inks that replace the full ink, in percent. */
   cmyk: Cmyk | null;
 }
 
-/** A colour space of a file, which also knows the inks that its components stand for. */
+/** A color space of a file, which also provides the inks of its colors. */
 export interface PdfColorSpace extends ColorSpace {
-  /** The process inks in percent, where the components are nothing else. */
+  /** Returns the process inks in percent; null if the color has other components. */
   toCmyk?(components: readonly number[]): Cmyk | null;
-  /** The ink of its own that the components are a tint of, where they are of just one. */
+  /** Returns the spot ink and its tint; null if the color doesn't have exactly one spot ink. */
   toSpot?(components: readonly number[]): { ink: SpotInk; tint: number } | null;
-  /** Paints nothing. */
+  /** Whether its colors paint nothing. */
   none?: true;
-  /** Prints on all plates. */
+  /** Whether its colors print on all plates. */
   all?: true;
-  /** Of an indexed space and of patterns that are painted in a given colour. */
+  /** The base of an indexed space, or the space for the colors of uncolored patterns. */
   base?: PdfColorSpace | null;
   hival?: number;
-  /** A colour for each index. */
+  /** The color for each index. */
   table?: number[][];
-  /** The inks of which a colour is mixed. */
+  /** The inks that are mixed. */
   names?: string[];
-  /** Those that are no process inks. */
+  /** The inks that aren't process inks. */
   spotNames?: string[];
 }
 
-/** What the colours of a file are relative to: its objects, and the profile that it was made for. */
+/** The document that colors depend on, with its objects and the profile that it was made for. */
 export interface ColorDocument extends PdfResolver {
   readonly catalog: PdfDict;
 }
 
 export type DeviceFamily = 'gray' | 'rgb' | 'cmyk';
 
-/** Spaces within spaces go no deeper. */
+/** The maximum nesting of color spaces. */
 const DEEPEST = 8;
 
 export function clampUnit(value: number): number {
   return value > 0 ? Math.min(value, 1) : 0;
 }
 
-/** What inks from 0 to 1 look like, as channels from 0 to 1. */
+/** Converts inks to the RGB channels that they look like. All values are from 0 to 1. */
 export function cmykToRgb(c: number, m: number, y: number, k: number): number[] {
   const { r, g, b } = colorConverter.toRgb(percent([c, m, y, k]));
   return [r / 255, g / 255, b / 255];
 }
 
-/** Inks from 0 to 1 in percent. */
+/** Converts inks from 0 to 1 to percent. */
 function percent(inks: readonly number[]): Cmyk {
   const [c, m, y, k] = [0, 1, 2, 3].map(i => Math.round(clampUnit(inks[i]) * 1e4) / 100);
   return { c, m, y, k };
 }
 
-/** `#rrggbb` for channels from 0 to 1. */
+/** Converts channels from 0 to 1 to `#rrggbb`. */
 export function componentsToHex([r, g, b]: readonly number[]): string {
   const [red, green, blue] = [r, g, b].map(channel => Math.round(clampUnit(channel) * 255));
   return `#${((1 << 24) | (red << 16) | (green << 8) | blue).toString(16).slice(1)}`;
 }
 
-/** The spaces of devices. Code may ask whether a space is one of these very records. */
+/** The device color spaces. They can be compared by identity. */
 export const DEVICE_SPACES: Readonly<Record<DeviceFamily, PdfColorSpace>> = {
   gray: { kind: 'gray', n: 1, initial: [0], toRGB: c => new Array<number>(3).fill(clampUnit(c[0])) },
   rgb: { kind: 'rgb', n: 3, initial: [0, 0, 0], toRGB: c => [c[0], c[1], c[2]].map(clampUnit) },
@@ -107,17 +107,17 @@ const FAMILIES: Readonly<Record<string, DeviceFamily>> = {
   CMYK: 'cmyk',
 };
 
-/** The range of each component of a picture in a space, where the picture says none. */
+/** Returns the range of each component of a picture that doesn't state any. */
 export function decodeRanges(space: PdfColorSpace, bits: number): [number, number][] {
   if (space.kind === 'indexed') return [[0, 2 ** bits - 1]];
   return space.ranges ?? Array.from({ length: space.n }, () => [0, 1]);
 }
 
-/** Spaces by what describes them and by the resources that they were looked up with. */
+/** Parsed color spaces, by their definitions and the resources in which names were looked up. */
 const parsed = new WeakMap<object, WeakMap<object, PdfColorSpace>>();
 const NO_RESOURCES = {};
 
-/** The space that a value of a file describes. Gray for whatever can't be understood. */
+/** Parses a color space. Returns gray if it is invalid. */
 export function parseColorSpace(
   doc: ColorDocument | null,
   given: PdfValue | undefined,
@@ -131,7 +131,7 @@ export function parseColorSpace(
   let known = parsed.get(value);
   if (!known) parsed.set(value, (known = new WeakMap()));
   const space = known.get(resources ?? NO_RESOURCES) ?? listedSpace(doc, value, resources, depth);
-  // What was cut off since it lies too deep is no answer for others.
+  // Don't cache nested spaces, which may have reached the maximum depth.
   if (!depth) known.set(resources ?? NO_RESOURCES, space);
   return space;
 }
@@ -217,7 +217,7 @@ function dataOf(value: PdfValue | undefined): Uint8Array {
   try {
     if (value instanceof PdfStream) return value.decoded;
   } catch {
-    // Without its data a space is as good as its name.
+    // Use the color space without its data.
   }
   return typeof value === 'string' ? textBytes(value) : new Uint8Array();
 }
@@ -246,10 +246,10 @@ function indexed(
   };
 }
 
-/** The plates of process inks, by the names that inks have in files. */
+/** The process inks, by their names in files. */
 const PROCESS = ['Cyan', 'Magenta', 'Yellow', 'Black'];
 
-/** A space whose components are amounts of inks; one ink makes a separation. */
+/** Creates a color space whose components are amounts of inks. With a single ink, it is a separation. */
 function inked(
   given: readonly (PdfValue | undefined)[],
   alternate: PdfColorSpace,
@@ -308,7 +308,10 @@ const deviceSpaces = new WeakMap<PdfDict, Partial<Record<DeviceFamily, PdfColorS
 
 const DEFAULTS = { gray: 'DefaultGray', rgb: 'DefaultRGB', cmyk: 'DefaultCMYK' };
 
-/** What plain gray, RGB or CMYK stand for on a page: a profile of the page, that of the press, or just themselves. */
+/**
+ * Returns the color space for plain gray, RGB or CMYK on a page: a profile of the page, that of the press, or
+ * the device color space.
+ */
 export function deviceColorSpace(
   doc: ColorDocument | null,
   family: DeviceFamily,
@@ -328,7 +331,10 @@ export function deviceColorSpace(
 
 const intents = new WeakMap<ColorDocument, PdfColorSpace | null>();
 
-/** The space of the press or screen that a file was made for, if it carries its profile. */
+/**
+ * Returns the color space of the press or screen that a file was made for; null if the file has no profile
+ * for it.
+ */
 export function outputIntentSpace(doc: ColorDocument): PdfColorSpace | null {
   let space = intents.get(doc);
   if (space === undefined) {
@@ -343,7 +349,7 @@ export function outputIntentSpace(doc: ColorDocument): PdfColorSpace | null {
         break;
       }
     } catch {
-      // Colours are then plain ones.
+      // Use plain colors.
     }
     intents.set(doc, space);
   }

@@ -21,27 +21,27 @@ import {
 import { decodeStream } from './stream-filters';
 import { dictOf, type PdfDict, PdfStream } from './values';
 
-/** What becomes of a picture of a file. Those that need it least take least memory. */
+/** A decoded picture, in the form that takes the least memory. */
 export type DecodedImage =
-  /** Kept as it is; browsers show it as the file means it. */
+  /** An original JPEG file that browsers show correctly. */
   | { kind: 'jpeg'; width: number; height: number; bytes: Uint8Array; alpha: GrayImage | null }
-  /** `isBlack` for one of four inks that holds nothing but black. */
+  /** `isBlack` is true for a CMYK picture that only has black ink. */
   | ({ kind: 'rgba'; isBlack?: boolean } & RasterImage)
-  /** `stencil` for one that was painted through in one colour. */
+  /** `stencil` is true for a picture that was painted in a single color. */
   | ({ kind: 'packed'; stencil: boolean } & PackedImage);
 
-/** What has to be decoded ahead. */
+/** The streams that `decodeAhead` has to decode first. */
 export interface DeferredImage {
   kind: 'deferred';
   streams: PdfStream[];
 }
 
 export interface ImageOptions {
-  /** The colour of stencils, from 0 to 1. */
+  /** The color of stencils, from 0 to 1. */
   fillRGB?: readonly number[];
 }
 
-/** Decodes a picture with its masks; null for one without a size. Throws for data that can't be read. */
+/** Decodes a picture with its masks. Returns null if it has no size. Throws if its data can't be read. */
 export function decodeImage(
   doc: ColorDocument,
   image: PdfStream,
@@ -92,12 +92,15 @@ export function decodeImage(
   };
 }
 
-/** A picture that browsers show as the file means it; they turn photos upright, which the file has done already. */
+/**
+ * Returns a JPEG file that browsers show correctly; null if there is none. Resets its orientation, since
+ * browsers would rotate the picture, which the PDF file has already done.
+ */
 function plainJpeg(doc: ColorDocument, image: PdfStream, resources: PdfDict | null) {
   const { dict } = image;
   const { bytes, image: codec, parms } = decodeStream(image);
   if (codec !== 'DCTDecode' || dict.get('Mask') || parms?.has('ColorTransform')) return null;
-  // What was mixed with a colour for its soft edges has to be set free of it.
+  // If the picture was blended with a color for its soft edges, that color has to be removed.
   if (dictOf(dict.get('SMask'))?.has('Matte')) return null;
   const info = jpegInfo(bytes);
   if (!info || (info.components !== 1 && info.components !== 3)) return null;
@@ -121,14 +124,16 @@ function orNull<T>(work: () => T): T | null {
   }
 }
 
-/** What pixels of one color show: for black ink alone a gray, which is printed in black ink again. */
+/**
+ * Returns the color that pixels show. Pure black ink becomes a gray that is later printed in black ink again.
+ */
 export function pixelColor(space: PdfColorSpace, components: readonly number[]): readonly number[] {
   const inks = space.kind === 'indexed' ? null : space.toCmyk?.(components);
   if (!inks || inks.c || inks.m || inks.y) return space.toRGB(components);
   return new Array<number>(3).fill(1 - inks.k / 100);
 }
 
-/** Four inks of which only black is there, as `pixelColor` shows it. */
+/** For CMYK pictures with black ink only. Converts it like `pixelColor`. */
 const BLACK_PLATE: PdfColorSpace = {
   ...{ kind: 'cmyk', n: 4, initial: [0, 0, 0, 1] },
   toRGB: inks => new Array<number>(3).fill(1 - inks[3]),
@@ -152,7 +157,7 @@ function stencil(
   const bits = bpc || 1;
   const shows = stencilShows(dict);
   const length = Math.ceil((width * bits) / 8) * height;
-  // Missing data leave their place empty.
+  // Areas without data stay empty.
   const data = bytes.length >= length ? bytes : new Uint8Array(length).fill(shows ? 0 : 255);
   if (data !== bytes) data.set(bytes);
   const alpha = Array.from({ length: 2 ** bits }, (_, value) => (value > 0 === shows ? 255 : 0));
@@ -160,7 +165,7 @@ function stencil(
   return { kind: 'packed', stencil: true, width, height, bits, data, palette, alpha };
 }
 
-/** The space of the samples: that of the file, or what a codec says of its own. */
+/** Returns the color space of the samples, from the file or from the codec. */
 function spaceOf(
   doc: ColorDocument,
   dict: PdfDict,
@@ -176,7 +181,7 @@ function spaceOf(
   return DEVICE_SPACES[data.space ?? (colors >= 4 ? 'cmyk' : colors === 3 ? 'rgb' : 'gray')];
 }
 
-/** What the least and the largest sample of each component stand for. JPEG 2000 says it itself. */
+/** Returns the values for the lowest and highest sample of each component. JPEG 2000 defines them itself. */
 function rangesOf(
   space: PdfColorSpace,
   bits: number,
@@ -189,12 +194,12 @@ function rangesOf(
   );
 }
 
-/** JPEG 2000 may have the opacity behind the colours. */
+/** Whether samples include an opacity, which is possible in JPEG 2000. */
 function bringsAlpha({ space: own, comps = 0 }: ImageSamples, { n }: PdfColorSpace): boolean {
   return !!own && comps > n;
 }
 
-/** Pictures of more different colours than this are converted pixel by pixel. */
+/** The maximum number of converted colors to cache for a picture. */
 const MOST_COLORS = 65_536;
 
 function pixelsOf(
@@ -219,7 +224,7 @@ function pixelsOf(
   const components = new Array<number>(n);
   const convert = space.forPixels ?? space.toRGB;
   const colorAt = (from: number): number => {
-    // As a number for a quick look-up; 16 bits of four components are too many for one.
+    // A number for fast lookups. Four components of 16 bits are too large for it.
     let id = 0;
     for (let k = 0; k < n; k++) id = id * (full + 1) + samples[from + k];
     const isExact = id <= Number.MAX_SAFE_INTEGER;
@@ -255,7 +260,7 @@ function pixelsOf(
   return { width, height, data };
 }
 
-/** Puts the masks of a picture into its pixels. Where a mask is finer, the picture becomes as fine. */
+/** Applies masks to the pixels of a picture. If a mask has a higher resolution, the picture gets it, too. */
 function masked(
   dict: PdfDict,
   source: ImageSamples,
@@ -264,7 +269,7 @@ function masked(
 ): RasterImage {
   const [soft, explicit] = [dict.get('SMask'), dict.get('Mask')];
   const softMask = soft instanceof PdfStream ? orNull(() => decodeSoftMask(soft)) : null;
-  // An opacity of its own gives way to a mask that the file names, unless the file wants it.
+  // A mask in the file replaces the opacity in the picture, unless the file wants that one.
   if (bringsAlpha(source, space) && softMask && !(dict.num('SMaskInData') > 0))
     for (let at = 3; at < picture.data.length; at += 4) picture.data[at] = 255;
   const mask =
@@ -281,7 +286,7 @@ function masked(
   return { width: target.width, height: target.height, data };
 }
 
-/** Takes out the colour that a picture was mixed with where it is transparent; it would show as a fringe. */
+/** Removes the color with which transparent pixels were blended, since it would show as a fringe. */
 function removeMatte(data: Uint8ClampedArray, gray: Uint8Array, matte: PaletteColor): void {
   for (let i = 0, at = 0; i < gray.length; i++, at += 4) {
     if (!gray[i] || gray[i] === 255) continue;

@@ -16,10 +16,10 @@ test.each([
   ['/F /A85', '<~87cURDZ~>', 'Hello'],
   ['/Filter [/AHx /DCT /Unknown]', '41>', 'A'],
   ['/Filter /Crypt', 'A', 'A'],
-  // Four rows of two bytes, unlike their neighbours in each way that there is, and a part of another row.
+  // Four rows of two bytes, each with another PNG filter, and an incomplete row.
   [
     '/Filter [/AHx /LZW] /DecodeParms [null << /Predictor 12 /Columns 2 >>]',
-    // 9 bits a code: 256, 1, 65, 1, 2, 2, 1, 4, 4, 1, 3, 1, 2, 3, 257
+    // With 9 bits per code: 256, 1, 65, 1, 2, 2, 1, 4, 4, 1, 3, 1, 2, 3, 257.
     lzw([1, 65, 1, 2, 2, 1, 4, 4, 1, 3, 1, 2, 3]),
     'ABCCGH$8',
   ],
@@ -27,7 +27,7 @@ test.each([
   expect(stream(dict, data).decoded).toEqual(textBytes(text));
 });
 
-/** Codes of nine bits, as hexadecimal digits. */
+/** Returns 9-bit codes as hexadecimal digits. */
 function lzw(bytes: number[]): string {
   const bits = [256, ...bytes, 257].map(code => code.toString(2).padStart(9, '0')).join('');
   return (bits.match(/.{1,8}/g) ?? [])

@@ -9,15 +9,15 @@ import { PdfDict, PdfStream, type PdfValue } from './values';
 
 type Method = 'rc4' | 'aes' | 'aes256' | 'none';
 
-/** Makes the objects of a protected file readable. */
+/** Decrypts the objects of a protected file. */
 export interface Decryptor {
-  /** That of streams. */
+  /** The method for streams. */
   method: Method;
-  /** Decrypts all strings and data of an object in place, and answers it. */
+  /** Decrypts all strings and data of an object in place, and returns it. */
   decryptObject<T extends PdfValue>(value: T, num: number, gen: number): T;
 }
 
-/** Whether files that are protected like this can be opened with a password. */
+/** Whether files with this encryption can be opened with a password. */
 export function isSupportedEncryption(dict: PdfDict): boolean {
   const revision = dict.num('R', 2);
   return (
@@ -28,7 +28,9 @@ export function isSupportedEncryption(dict: PdfDict): boolean {
   );
 }
 
-/** Null when the password opens the file neither for a reader nor for the owner. */
+/**
+ * Returns null if the encryption isn't supported, or if the password is neither the user's nor the owner's.
+ */
 export function standardSecurityHandler(dict: PdfDict, id: string, password: string): Decryptor | null {
   if (!isSupportedEncryption(dict)) return null;
   const [version, revision] = [dict.num('V'), dict.num('R', 2)];
@@ -77,7 +79,7 @@ export function standardSecurityHandler(dict: PdfDict, id: string, password: str
   };
 }
 
-/** How a file encrypts its streams or its strings. */
+/** Returns how a file encrypts its streams or strings. */
 function filterMethod(dict: PdfDict, version: number, which: 'StmF' | 'StrF'): Method {
   if (version < 4) return 'rc4';
   const name = dict.name(which, 'Identity');

@@ -3,7 +3,7 @@ import { joinBytes } from '../../../base/bytes';
 import { UserError } from '../../../base/user-error';
 import { hexString } from './pdf-syntax';
 
-/** What may be done with a protected file without the password of its owner. */
+/** What a protected file allows without the owner's password. */
 export interface PdfPermissions {
   printing?: 'none' | 'low' | 'high';
   changes?: 'none' | 'assemble' | 'fill' | 'comment' | 'any';
@@ -12,14 +12,14 @@ export interface PdfPermissions {
 }
 
 export interface PdfSecurity {
-  /** Opens the file; empty lets everybody open it. */
+  /** Opens the file. If it is empty, everyone can open it. */
   userPassword?: string;
-  /** Lifts the restrictions; empty means the password to open. */
+  /** Removes the restrictions. If it is empty, `userPassword` does. */
   ownerPassword?: string;
   permissions?: PdfPermissions;
 }
 
-/** The standard's values for one protected file. */
+/** The values for a protected file, with their names in the standard. */
 export interface SecurityValues {
   key: Uint8Array<ArrayBuffer>;
   O: Uint8Array;
@@ -29,15 +29,15 @@ export interface SecurityValues {
   dict: string;
 }
 
-/** What the standard fills passwords up with. */
+/** The standard's padding for passwords. */
 export const PAD = Uint8Array.of(
   ...[0x28, 0xbf, 0x4e, 0x5e, 0x4e, 0x75, 0x8a, 0x41, 0x64, 0x00, 0x4e, 0x56, 0xff, 0xfa, 0x01, 0x08],
   ...[0x2e, 0x2e, 0x00, 0xb6, 0xd0, 0x68, 0x3e, 0x80, 0x2f, 0x0c, 0xa9, 0xfe, 0x64, 0x53, 0x69, 0x7a],
 );
-/** Added to the keys of objects that AES encrypts. */
+/** Added to the keys of objects that are encrypted with AES. */
 export const AES_SALT = Uint8Array.of(0x73, 0x41, 0x6c, 0x54);
 
-/** The ARCFOUR cipher, which also decrypts what it encrypted. */
+/** Encrypts data with RC4. The same call decrypts them. */
 export function rc4Crypt(key: Uint8Array, data: Uint8Array): Uint8Array<ArrayBuffer> {
   const state = Uint8Array.from({ length: 256 }, (_, i) => i);
   for (let i = 0, j = 0; i < 256; i++) {
@@ -54,16 +54,16 @@ export function rc4Crypt(key: Uint8Array, data: Uint8Array): Uint8Array<ArrayBuf
   return result;
 }
 
-/** A password as the older protection takes it: 32 bytes of Latin-1. */
+/** Returns a password for the older encryption: 32 bytes of Latin-1. */
 export function padPassword(password: string): Uint8Array<ArrayBuffer> {
   const codes = Array.from({ length: password.length }, (_, i) => password.charCodeAt(i));
   return Uint8Array.from([...codes, ...PAD].slice(0, 32));
 }
 
-/** The permissions as the bits of a signed number. */
+/** Returns the permissions as bits of a signed number. */
 export function permissionFlags(permissions: PdfPermissions = {}): number {
   const { printing = 'high', changes = 'any', copy = true, accessibility = true } = permissions;
-  // By their numbers in the standard, which counts from 1.
+  // The numbers of bits in the standard start at 1.
   const bits = [
     ...(printing === 'none' ? [] : [3]),
     ...(printing === 'high' ? [12] : []),
@@ -74,7 +74,7 @@ export function permissionFlags(permissions: PdfPermissions = {}): number {
   return bits.reduce((flags, bit) => flags | (1 << (bit - 1)), 0xfffff0c0) | 0;
 }
 
-/** Prepares the protection of a file: AES with keys of 128 bits. `id` is the identifier that its trailer holds. */
+/** Prepares the protection of a file with 128-bit AES. `id` is the identifier in the file's trailer. */
 export function standardSecurity({
   userPassword = '',
   ownerPassword = '',
@@ -96,13 +96,13 @@ export function standardSecurity({
   return { key, O, U, P, dict };
 }
 
-/** The key for what belongs to one object. */
+/** Returns the key for the strings and data of an object. */
 export function objectKey(key: Uint8Array, number: number, generation = 0): Uint8Array<ArrayBuffer> {
   const place = Uint8Array.of(number, number >> 8, number >> 16, generation, generation >> 8);
   return md5(joinBytes([key, place, AES_SALT]));
 }
 
-/** Encrypts data of an object, be it a stream or a string; the random vector that it starts with stands before it. */
+/** Encrypts a string or stream of an object. The result starts with the random initialization vector. */
 export async function encryptData(
   key: Uint8Array<ArrayBuffer>,
   number: number,
@@ -110,7 +110,7 @@ export async function encryptData(
   data: Uint8Array<ArrayBuffer>,
 ): Promise<Uint8Array<ArrayBuffer>> {
   const iv = webCrypto().getRandomValues(new Uint8Array(16));
-  // A key of 256 bits serves all objects.
+  // A 256-bit key is used for all objects.
   const own = key.length === 32 ? key : objectKey(key, number, generation);
   return joinBytes([iv, await aesEncrypt(own, iv, data)]);
 }
@@ -125,16 +125,16 @@ export async function aesEncrypt(
   return new Uint8Array(await subtle.encrypt({ name: 'AES-CBC', iv }, aes, data));
 }
 
-/** The platform's ciphers, which it only has on pages that nobody can have changed on their way. */
+/** Returns the browser's cryptography, which is only available on secure pages. */
 export function webCrypto(): Crypto {
   if (!globalThis.crypto?.subtle) throw new UserError('Password protection needs a browser with Web Crypto.');
   return crypto;
 }
 
-/** A literal or hexadecimal string as the writers make them, which escape every parenthesis. */
+/** Matches the literal and hexadecimal strings of the PDF writers, which escape all parentheses. */
 const STRING = /\((?:[^\\()]|\\.)*\)|(?<!<)<[\da-f]*>/gi;
 
-/** Encrypts all strings in the body of an object. Many viewers refuse files that leave them readable. */
+/** Encrypts all strings in the body of an object. Many viewers reject files in which they are readable. */
 export async function encryptStrings(
   key: Uint8Array<ArrayBuffer>,
   number: number,

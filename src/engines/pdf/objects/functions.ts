@@ -3,10 +3,10 @@ import { parseCalculator, runCalculator } from './calculator';
 import { dictOf, PdfDict, PdfRef, type PdfResolver, PdfStream, type PdfValue } from './values';
 import './stream-filters';
 
-/** Maps numbers to numbers, as colours of gradients and inks are computed. */
+/** Maps numbers to numbers, for example to compute colors of gradients and inks. */
 export type PdfFunction = (inputs: readonly number[]) => number[];
 
-/** A function that no file describes, but a reader computes by itself, such as a procedure of a PostScript program. */
+/** A function that isn't described by a file but computed by its reader, such as a PostScript procedure. */
 export class ComputedFunction extends PdfDict {
   readonly compute: PdfFunction;
 
@@ -16,21 +16,21 @@ export class ComputedFunction extends PdfDict {
   }
 }
 
-/** Functions of functions go no deeper, and one can't be made of more than so many. */
+/** The maximum nesting of functions, and the maximum number of parts in one. */
 const DEEPEST = 8;
 const MOST_PARTS = 4096;
-/** With each input twice as many samples have to be mixed. */
+/** The maximum number of inputs. Each one doubles the number of samples to interpolate. */
 const MOST_SAMPLED_INPUTS = 12;
 
 interface Build {
   doc: PdfResolver | null;
-  /** How many more functions may be made. */
+  /** How many more functions may be created. */
   left: number;
 }
 
 /**
- * The function that a value of a file describes, or a list of functions with one output each as a single one. Null for
- * what can't be understood or would take too much work.
+ * Parses a function, or combines a list of functions with one output each. Returns null if it is invalid or
+ * would take too much work.
  */
 export function parsePdfFunction(
   doc: PdfResolver | null,
@@ -70,7 +70,7 @@ function build(context: Build, given: PdfValue | undefined, depth: number): PdfF
   };
 }
 
-/** Null when one of them can't be used. */
+/** Returns null if any function can't be used. */
 function buildAll(context: Build, values: readonly PdfValue[], depth: number): PdfFunction[] | null {
   const parts: PdfFunction[] = [];
   for (const value of values) {
@@ -121,7 +121,7 @@ function sampled(stream: PdfStream): PdfFunction | null {
   const sample = (index: number) => bitsAt(data, index * bits, bits) / full;
 
   return inputs => {
-    // The grid points around the inputs, each with its weight. Those without weight are left out.
+    // The grid points around the inputs, with their weights. Points with a weight of 0 are left out.
     let corners: [index: number, weight: number][] = [[0, 1]];
     let step = 1;
     for (const [i, size] of sizes.entries()) {
@@ -158,13 +158,13 @@ function calculator(stream: PdfStream): PdfFunction {
     try {
       runCalculator(program, stack);
     } catch {
-      // What is on the stack by then is as good as any other answer.
+      // Use the values that are on the stack so far.
     }
     return (outputs ? stack.slice(-outputs) : stack).map(Number);
   };
 }
 
-/** Values within their pairs of limits; a missing limit is none. */
+/** Limits values to pairs of minimum and maximum, which may be missing. */
 function limited(values: readonly number[], pairs: readonly number[]): number[] {
   return values.map((value, i) => {
     const [low = Number.NEGATIVE_INFINITY, high = Number.POSITIVE_INFINITY] = [
@@ -179,7 +179,7 @@ function mapped(x: number, low: number, high: number, from: number, to: number):
   return high === low ? from : from + ((x - low) / (high - low)) * (to - from);
 }
 
-/** An unsigned number of up to 32 bits, the highest bit first; what lies beyond the data is 0. */
+/** Reads an unsigned number of up to 32 bits, most significant bit first. Bits beyond the data are 0. */
 export function bitsAt(data: Uint8Array, bit: number, count: number): number {
   let value = 0;
   let at = Math.floor(bit / 8);

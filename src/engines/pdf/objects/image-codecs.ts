@@ -3,26 +3,26 @@ import type { DeviceFamily } from './color-spaces';
 import { decodeStream, fullFilterName, IMAGE_CODEC_FILTERS, streamFilters } from './stream-filters';
 import { PdfStream } from './values';
 
-/** What a codec makes of its data. */
+/** The samples that a codec returns. */
 export interface ImageSamples {
-  /** Packed as streams without a codec have them. */
+  /** Packed like in streams without a codec. */
   bytes: Uint8Array;
-  /** Bits of each sample; absent where the file says it. */
+  /** Bits per sample. Absent if the file states it. */
   bpc?: number;
-  /** As the data themselves say. */
+  /** The size that the data state. */
   width?: number;
   height?: number;
-  /** Samples of each pixel, where these aren't up to the file. */
+  /** Samples per pixel, unless the file states it. */
   comps?: number;
   space?: DeviceFamily;
   /** Whether the last sample of a pixel is its opacity. */
   alpha?: boolean;
 }
 
-/** What the codecs have made of pictures, until somebody asks for it. */
+/** Decoded pictures that haven't been requested yet. */
 const decoded = new WeakMap<PdfStream, ImageSamples | { error: unknown }>();
 
-/** Decodes pictures beside the page, which goes on. */
+/** Decodes pictures without blocking the page. */
 export async function decodeAhead(streams: readonly PdfStream[]): Promise<void> {
   await Promise.all(
     streams.map(async stream => {
@@ -54,7 +54,7 @@ async function runCodec(stream: PdfStream): Promise<ImageSamples> {
       return { bytes: data, bpc: 1, width, height };
     }
     case 'JPXDecode': {
-      // A palette of the picture itself gives way to that of the file.
+      // A palette in the file replaces that of the picture.
       const space = dict.get('ColorSpace');
       const options = { isIndexed: Array.isArray(space) && String(space[0]) === '/Indexed' };
       const { data, colorSpace, ...rest } = await decodeScan({ filter: image, bytes, options });
@@ -69,7 +69,7 @@ async function runCodec(stream: PdfStream): Promise<ImageSamples> {
   return { bytes };
 }
 
-/** A picture and its masks, as far as codecs have yet to decode them. */
+/** Returns the picture and those of its masks that a codec still has to decode. */
 export function notYetDecoded(stream: PdfStream, { keepsJpeg = false } = {}): PdfStream[] {
   const masks = ['SMask', 'Mask'].map(key => stream.dict.get(key)).filter(each => each instanceof PdfStream);
   return [...(keepsJpeg ? [] : [stream]), ...masks].filter(
@@ -79,7 +79,7 @@ export function notYetDecoded(stream: PdfStream, { keepsJpeg = false } = {}): Pd
   );
 }
 
-/** The samples of a picture. What a codec has made of it is handed out once. */
+/** Returns the samples of a picture. Results of `decodeAhead` can only be requested once. */
 export function decodeImageData(stream: PdfStream): ImageSamples {
   const found = decoded.get(stream);
   decoded.delete(stream);

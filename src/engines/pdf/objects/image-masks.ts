@@ -2,14 +2,17 @@ import { MOST_PIXELS } from '../../codecs/limits';
 import { decodeImageData } from './image-codecs';
 import type { PdfDict, PdfStream } from './values';
 
-/** One byte for each pixel. */
+/** One byte per pixel. */
 export interface GrayImage {
   width: number;
   height: number;
   gray: Uint8Array;
 }
 
-/** Unsigned samples, pixel by pixel; what lies beyond the data is 0. Whole bytes are not copied. */
+/**
+ * Returns unsigned samples, pixel by pixel. Samples beyond the data are 0. Data with 8 bits per sample aren't
+ * copied.
+ */
 export function unpackSamples(
   bytes: Uint8Array,
   width: number,
@@ -33,7 +36,7 @@ export function unpackSamples(
   return samples;
 }
 
-/** The samples of a mask of its own, one for each pixel, with the number that stands for all of it. */
+/** Returns the samples of a mask, one per pixel, with their maximum value. */
 function maskSamples(mask: PdfStream) {
   const [w, h] = ['Width', 'Height'].map(key => Math.max(0, Math.floor(mask.dict.num(key))));
   const data = decodeImageData(mask);
@@ -45,7 +48,7 @@ function maskSamples(mask: PdfStream) {
   return { width, height, samples, full: 2 ** bits - 1 };
 }
 
-/** How opaque a soft mask makes each pixel; null for one that can't be read. */
+/** Returns the opacity that a soft mask gives to each pixel; null if it can't be read. */
 export function decodeSoftMask(mask: PdfStream): GrayImage | null {
   const found = maskSamples(mask);
   if (!found) return null;
@@ -59,9 +62,9 @@ export function decodeSoftMask(mask: PdfStream): GrayImage | null {
   return { width, height, gray: Uint8Array.from(samples, value => levels[value]) };
 }
 
-/** The same for a mask that only says which pixels show. */
+/** Returns the opacity of each pixel for a mask that either shows or hides it. */
 export function decodeExplicitMask(mask: PdfStream): GrayImage | null {
-  // One that isn't marked as such is a gray picture whose light parts show.
+  // Without this entry, the mask is a grayscale picture whose light parts show.
   if (mask.dict.get('ImageMask') !== true) return decodeSoftMask(mask);
   const found = maskSamples(mask);
   if (!found) return null;
@@ -75,7 +78,7 @@ export function stencilShows(dict: PdfDict): boolean {
   return dict.numbers('Decode')?.[0] === 1;
 }
 
-/** Brings a grid of pixels to another size; each takes the nearest one. */
+/** Resizes a grid of pixels. Each new pixel copies the nearest one. */
 export function resampleNearest<T extends Uint8Array | Uint8ClampedArray>(
   source: T,
   from: { width: number; height: number },

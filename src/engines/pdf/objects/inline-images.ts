@@ -2,7 +2,7 @@ import { byteText } from './lexer';
 import { fullFilterName } from './stream-filters';
 import { PdfDict, PdfName, type PdfStream, type PdfValue } from './values';
 
-/** The short keys of pictures that stand within the content. */
+/** The full names of the short keys in inline images. */
 const INLINE_IMAGE_KEYS: Readonly<Record<string, string>> = {
   W: 'Width',
   H: 'Height',
@@ -22,7 +22,7 @@ const SPACES: Readonly<Record<string, string>> = {
   I: 'Indexed',
 };
 
-/** The same dictionary with full names. */
+/** Returns the dictionary with full names. */
 export function expandInlineImageDict(dict: PdfDict): PdfDict {
   const full = new PdfDict(dict.xref);
   for (const [key, value] of dict.map) {
@@ -41,10 +41,13 @@ function fullSpace(value: PdfValue): PdfValue {
     : value;
 }
 
-/** Larger pictures are not looked for again. */
+/** Larger pictures aren't cached. */
 const LARGEST_KEY = 4096;
 
-/** A text by which a small picture is known again: old programs draw letters as such pictures, each with every use. */
+/**
+ * Returns a cache key for a small picture; undefined for a large one. Old programs draw letters as pictures,
+ * and repeat the data with each use.
+ */
 export function inlineImageKey({ dict, raw }: PdfStream): string | undefined {
   return raw.length > LARGEST_KEY ? undefined : `${textOf(dict)}|${byteText(raw)}`;
 }

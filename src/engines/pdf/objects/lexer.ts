@@ -3,12 +3,12 @@ import { EOF, type Eof, PdfCommand, PdfName } from './values';
 const SPACE = 1;
 const DELIMITER = 2;
 
-/** What kind each byte is of; 0 is a regular one. */
+/** The kind of each byte; 0 for regular ones. */
 const KINDS = new Uint8Array(256);
 for (const code of [0, 9, 10, 12, 13, 32]) KINDS[code] = SPACE;
 for (const character of '()<>[]{}/%') KINDS[character.charCodeAt(0)] = DELIMITER;
 
-/** The value of each hexadecimal digit, -1 for other bytes. */
+/** The value of each hexadecimal digit; -1 for other bytes. */
 const HEX_DIGITS = new Int8Array(256).fill(-1);
 for (let digit = 0; digit < 16; digit++) {
   const text = digit.toString(16);
@@ -17,12 +17,14 @@ for (let digit = 0; digit < 16; digit++) {
 
 const ESCAPES = new Map([...'nrtbf'].map((letter, i) => [letter.charCodeAt(0), '\n\r\t\b\f'[i]]));
 
-/** Up to three letters as one number, by which short keywords are found without making their text. */
+/**
+ * Commands by their letters, up to three of which form a number. This finds them without creating a string.
+ */
 const shortCommands = new Map<number, PdfCommand>();
 
 export type PdfToken = number | string | PdfName | PdfCommand | Eof;
 
-/** Reads PDF syntax from bytes, one token after the other. It never fails: stray bytes become commands. */
+/** Splits PDF syntax into tokens. Never throws: invalid bytes become commands. */
 export class PdfLexer {
   readonly b: Uint8Array;
   pos: number;
@@ -34,7 +36,7 @@ export class PdfLexer {
     this.end = end;
   }
 
-  /** Goes on to the next token, past comments. */
+  /** Skips white space and comments. */
   skipSpace(): void {
     const { b, end } = this;
     let at = this.pos;
@@ -50,7 +52,7 @@ export class PdfLexer {
     const { b, pos, end } = this;
     if (pos >= end) return EOF;
     const code = b[pos];
-    // Digits, signs and the point.
+    // A digit, sign or decimal point.
     if ((code >= 0x30 && code <= 0x39) || code === 0x2d || code === 0x2e || code === 0x2b) {
       const value = this.number();
       if (!Number.isNaN(value)) return value;
@@ -66,7 +68,7 @@ export class PdfLexer {
     return PdfCommand.get(code === 0x3c ? '<<' : '>>');
   }
 
-  /** The number that stands here; NaN, without a step, for what only begins like one. */
+  /** Reads a number. If the text only starts like one, returns NaN without moving. */
   number(): number {
     const { b, end, pos: start } = this;
     let at = start;
@@ -81,7 +83,7 @@ export class PdfLexer {
       let scale = 1;
       code = b[++at];
       for (; at < end && code >= 0x30 && code <= 0x39; code = b[++at], digits++)
-        // Further digits would only cost the first ones their precision.
+        // More digits would make the first ones less precise.
         if (scale < 1e15) {
           value = value * 10 + code - 0x30;
           scale *= 10;
@@ -94,7 +96,7 @@ export class PdfLexer {
     return sign * value + 0;
   }
 
-  /** The power of ten that follows digits; 1 where the letter begins another token. */
+  /** Returns the power of ten after a number; 1 if the letter starts another token. */
   private exponent(): number {
     const { b, end } = this;
     let at = this.pos + 1;
@@ -120,7 +122,7 @@ export class PdfLexer {
     return command;
   }
 
-  /** A string in parentheses, from behind the first one. */
+  /** Reads a string in parentheses, after the first one. */
   private literal(): string {
     const { b, end } = this;
     let text = '';
@@ -161,7 +163,7 @@ export class PdfLexer {
     return String.fromCharCode(value & 255);
   }
 
-  /** A string of hexadecimal digits, from behind its bracket. */
+  /** Reads a hexadecimal string, after its opening bracket. */
   private hex(): string {
     const { b, end } = this;
     const codes: number[] = [];
@@ -180,7 +182,7 @@ export class PdfLexer {
     return byteText(codes);
   }
 
-  /** A name, from behind its slash. */
+  /** Reads a name, after its slash. */
   private name(): PdfName {
     const { b, end, pos: start } = this;
     let at = start;
@@ -203,7 +205,7 @@ export class PdfLexer {
 
 const PIECE = 8192;
 
-/** Bytes as text, a character for each. */
+/** Returns bytes as text, with one character for each. */
 export function byteText(bytes: Uint8Array | number[], start = 0, end = bytes.length): string {
   if (end - start < 24) {
     let text = '';
@@ -216,14 +218,14 @@ export function byteText(bytes: Uint8Array | number[], start = 0, end = bytes.le
   return text;
 }
 
-/** The bytes of a text that has a character for each. */
+/** Returns the bytes of a text that has one character for each. */
 export function textBytes(text: string): Uint8Array<ArrayBuffer> {
   const bytes = new Uint8Array(text.length);
   for (let i = 0; i < text.length; i++) bytes[i] = text.charCodeAt(i);
   return bytes;
 }
 
-/** Where a text of ASCII stands in bytes; -1 for nowhere. */
+/** Returns the position of an ASCII text in bytes; -1 if it isn't found. */
 export function findText(bytes: Uint8Array, text: string, from = 0, end = bytes.length): number {
   const first = text.charCodeAt(0);
   for (

@@ -12,9 +12,9 @@ import {
   type PdfValue,
 } from './values';
 
-/** Lists and dictionaries that are nested deeper than any program writes them are read as if they were empty. */
+/** The maximum nesting of lists and dictionaries. Deeper ones are read as empty. */
 const DEEPEST = 400;
-/** No program writes a list or dictionary of more values. One that seems to have them was never closed. */
+/** The maximum number of values in a list or dictionary. One with more was never closed. */
 const MOST_VALUES = 2_000_000;
 
 const [TRUE, FALSE, NULL, REFERENCE, STREAM, END_STREAM, END_OBJECT] = [
@@ -23,13 +23,13 @@ const [TRUE, FALSE, NULL, REFERENCE, STREAM, END_STREAM, END_OBJECT] = [
 const [LIST, END_LIST, DICT, END_DICT] = ['[', ']', '<<', '>>'].map(cmd => PdfCommand.get(cmd));
 
 export interface ParserOptions {
-  /** False where no streams can stand. */
+  /** False where streams can't occur. */
   allowStreams?: boolean;
-  /** False in content, where numbers never make a reference and many are read. */
+  /** False in content streams, which have many numbers but no references. */
   allowRefs?: boolean;
 }
 
-/** Makes values of tokens, and steps over whatever is no PDF syntax. */
+/** Creates values from tokens, and skips invalid syntax. */
 export class PdfParser {
   readonly lexer: PdfLexer;
   readonly xref: PdfResolver | null;
@@ -37,7 +37,7 @@ export class PdfParser {
   private readonly allowRefs: boolean;
   private readonly ahead: PdfToken[] = [];
   private depth = 0;
-  /** Read for the outermost list or dictionary. */
+  /** The number of values in the outermost list or dictionary. */
   private count = 0;
 
   constructor(
@@ -60,12 +60,12 @@ export class PdfParser {
     return this.ahead[n];
   }
 
-  /** Forgets what was read ahead, after the lexer was moved. */
+  /** Discards the tokens that were read ahead. Call this after moving the lexer. */
   restart(): void {
     this.ahead.length = 0;
   }
 
-  /** The next value; commands are answered as they are. */
+  /** Returns the next value. Commands are returned as they are. */
   getObj(): PdfValue | Eof {
     if (!this.depth) this.count = 0;
     else if (++this.count > MOST_VALUES) return this.skipAll();
@@ -133,7 +133,7 @@ export class PdfParser {
     return this.stream(dict);
   }
 
-  /** The data that follow the word `stream`. Wrong lengths are put right. */
+  /** Reads the data after the keyword `stream`. Corrects wrong lengths. */
   private stream(dict: PdfDict): PdfStream {
     const { lexer } = this;
     const { b, end } = lexer;
@@ -164,7 +164,7 @@ function isIndex(value: unknown): value is number {
   return Number.isInteger(value) && (value as number) >= 0;
 }
 
-/** Whether the data may end here: only line breaks and spaces come before the word that ends them. */
+/** Whether the data may end here: only line breaks and spaces may precede the keyword that ends them. */
 function endsAt(b: Uint8Array, from: number, end: number): boolean {
   let at = from;
   while (at < end && (b[at] === 13 || b[at] === 10 || b[at] === 32)) at++;

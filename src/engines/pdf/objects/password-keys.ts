@@ -6,7 +6,7 @@ import { PAD, padPassword, rc4Crypt } from './encryption';
 import { textBytes } from './lexer';
 import type { PdfDict } from './values';
 
-/** How a protected file derives its key, as its encryption dictionary says. */
+/** How a protected file derives its key, according to its encryption dictionary. */
 export interface KeySettings {
   revision: number;
   /** In bytes. */
@@ -16,10 +16,10 @@ export interface KeySettings {
   id: Uint8Array;
 }
 
-/** The key of a file that a password opens, be it that of a reader or of the owner; null for a wrong one. */
+/** Returns the key of a file for the user's or the owner's password; null if the password is wrong. */
 export function fileKey(dict: PdfDict, settings: KeySettings, password: string): Uint8Array | null {
   if (settings.revision < 5) return olderKey(dict, settings, password);
-  // The standard has "№" written as "No", which not all programs do.
+  // The standard converts characters like "№" to "No", which not all programs do.
   const normalized = password.normalize('NFKC');
   const key = strongKey(dict, settings, normalized);
   return key || normalized === password ? key : strongKey(dict, settings, password);
@@ -85,7 +85,7 @@ function strongKey(dict: PdfDict, { revision }: KeySettings, text: string): Uint
 const simpleHash = (password: Uint8Array, salt: Uint8Array, user: Uint8Array): Uint8Array =>
   sha256(joinBytes([password, salt, user]));
 
-/** The hash that takes long on purpose. */
+/** Returns a hash that is slow on purpose. */
 function slowHash(password: Uint8Array, salt: Uint8Array, user: Uint8Array): Uint8Array {
   let hash = simpleHash(password, salt, user);
   for (let round = 1; ; round++) {
@@ -99,8 +99,8 @@ function slowHash(password: Uint8Array, salt: Uint8Array, user: Uint8Array): Uin
 }
 
 /**
- * Decrypts AES data, which begin with their vector unless one is given. Bytes beyond the last whole block are ignored, and
- * the padding is believed whatever it consists of, since damaged files would otherwise lose everything.
+ * Decrypts AES data, which start with the initialization vector unless `iv` is given. Ignores bytes after the
+ * last whole block. Doesn't check the padding, since damaged files would otherwise lose everything.
  */
 export function aesCbcDecrypt(
   key: Uint8Array,
@@ -109,14 +109,14 @@ export function aesCbcDecrypt(
 ): Uint8Array {
   if (!iv && data.length < 32) return new Uint8Array();
   const body = iv ? data : data.subarray(16);
-  // The cipher wants whole words where they begin.
+  // Copy the data, since the cipher needs them to be aligned.
   const blocks = body.slice(0, body.length - (body.length % 16));
   const plain = cbc(key.slice(), (iv ?? data).slice(0, 16), { disablePadding: true }).decrypt(blocks);
   const padding = isPadded ? (plain.at(-1) ?? 0) : 0;
   return padding >= 1 && padding <= 16 ? plain.subarray(0, plain.length - padding) : plain;
 }
 
-/** Compares without telling by its time how much is alike. */
+/** Compares bytes in constant time, which doesn't reveal how many are equal. */
 function isEqual(a: Uint8Array, b: Uint8Array, length: number): boolean {
   if (a.length < length || b.length < length) return false;
   let difference = 0;

@@ -17,23 +17,23 @@ import {
 } from './values';
 import { readXref, type XrefEntry } from './xref-sections';
 
-/** A PDF file that was opened. Objects are read when somebody asks for them, each once. */
+/** An open PDF file. Each object is read when it is first requested. */
 export class PdfDocument implements PdfResolver {
-  /** From the header on, from which all offsets count. */
+  /** The file from its header on, to which all offsets are relative. */
   readonly bytes: Uint8Array;
   readonly version: string;
   readonly entries = new Map<number, XrefEntry>();
   private readonly cache = new Map<number, PdfValue>();
   trailer: PdfDict | null = null;
   decryptor: Decryptor | null = null;
-  /** Whether the file is damaged: its objects had to be searched for, or some are lost. */
+  /** Whether the file is damaged, so that objects had to be searched for or are lost. */
   repaired = false;
   readonly catalog: PdfDict;
   readonly pages: PdfPage[];
   private encryptRef: PdfValue | undefined;
   private scanned: Map<number, number> | null = null;
 
-  /** Throws a `PdfReadError` that says why a file can't be opened. */
+  /** Throws a `PdfReadError` with the reason if the file can't be opened. */
   constructor(bytes: Uint8Array, { password = '' }: { password?: string } = {}) {
     const start = pdfHeaderOffset(bytes);
     if (start < 0) throw new PdfReadError('This is not a PDF file.');
@@ -46,7 +46,7 @@ export class PdfDocument implements PdfResolver {
     } catch {
       this.entries.clear();
     }
-    // In most protected files the catalog's objects are encrypted, too.
+    // In most protected files, the catalog is encrypted, too.
     if (this.trailer) this.unlock(this.trailer, password);
     if (!this.catalogOk()) this.reconstruct(password);
     const catalog = this.trailer?.get('Root');
@@ -61,7 +61,7 @@ export class PdfDocument implements PdfResolver {
     return this.about('Title');
   }
 
-  /** What the file says about itself, such as its `Author`; empty where it says nothing. */
+  /** Returns an entry of the document information, such as the `Author`; empty if there is none. */
   about(key: 'Title' | 'Author' | 'Subject' | 'Keywords'): string {
     return decodeTextString(this.trailer?.dict('Info')?.get(key));
   }
@@ -71,13 +71,13 @@ export class PdfDocument implements PdfResolver {
     const { num } = value;
     const known = this.cache.get(num);
     if (known !== undefined) return known;
-    // An object that needs itself while it is read finds nothing.
+    // An object that refers to itself while it is read gets null.
     this.cache.set(num, null);
     let found: PdfValue = null;
     try {
       found = this.read(num);
     } catch {
-      // It lies among others whose data are damaged. What needs it does without, and people are told.
+      // The object is in a damaged object stream. Continue without it, and let the import warn about it.
       this.repaired = true;
     }
     this.cache.set(num, found);
@@ -133,7 +133,7 @@ export class PdfDocument implements PdfResolver {
     return !!this.trailer?.dict('Root')?.dict('Pages');
   }
 
-  /** Gets ready to read a protected file. */
+  /** Prepares the decryption of a protected file. Throws if the password is wrong. */
   private unlock(trailer: PdfDict, password: string): void {
     const dict = trailer.get('Encrypt');
     if (this.decryptor || dict === undefined || dict === null) return;
@@ -151,11 +151,11 @@ export class PdfDocument implements PdfResolver {
       throw new PdfReadError(message, 'password');
     }
     this.decryptor = decryptor;
-    // What was read so far, was read as it stood.
+    // Objects that were read before aren't decrypted.
     this.cache.clear();
   }
 
-  /** Searches the file for its objects, after its cross-reference has proved useless. */
+  /** Searches the file for its objects if its cross-reference is unusable. */
   private reconstruct(password: string): void {
     this.repaired = true;
     this.entries.clear();
@@ -171,7 +171,7 @@ export class PdfDocument implements PdfResolver {
     if (!this.trailer) throw new PdfReadError('The PDF is damaged and could not be read.');
   }
 
-  /** The pages of a file whose list of them is damaged, in the order in which they stand there. */
+  /** Returns the pages of a file with a damaged page tree, in file order. */
   private loosePages(): PdfPage[] {
     this.repaired = true;
     const nodes = Array.from(this.entries.keys(), num => this.fetch(new PdfRef(num, 0)));
@@ -188,7 +188,10 @@ export class PdfDocument implements PdfResolver {
     }
   }
 
-  /** Lists the objects within object streams. The later place in the file has the newer version of an object. */
+  /**
+   * Adds the objects in object streams. If an object exists several times, the last one in the file is the
+   * newest.
+   */
   private findCompressed(offsets: ReadonlyMap<number, number>): void {
     const places = new Map(offsets);
     for (const [stm, offset] of [...offsets].sort((a, b) => a[1] - b[1])) {

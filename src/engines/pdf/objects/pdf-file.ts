@@ -8,7 +8,7 @@ interface StreamObject {
   /** Entries without the angle brackets, the length and the filter. */
   dict: string;
   data: Uint8Array<ArrayBuffer>;
-  /** The filter that the data has gone through. */
+  /** The filter with which the data are encoded. */
   filter: string | null;
   compress: boolean;
 }
@@ -18,20 +18,20 @@ export interface StreamOptions {
   filter?: string;
 }
 
-/** What several files hold is compressed once. */
+/** Compressed data by their originals, since several files may contain the same. */
 const packedBefore = new WeakMap<Uint8Array, Uint8Array<ArrayBuffer>>();
 
-/** Less than this grows when it is compressed. */
+/** Shorter data grow when they are compressed. */
 const WORTH_COMPRESSING = 64;
 
-/** The numbered objects of a PDF file, which in the end becomes one piece of bytes. */
+/** Collects the numbered objects of a PDF file, and builds the file. */
 export class PdfFile implements PdfObjects {
   readonly compress: boolean;
   version: string;
-  /** Encrypts every stream and string once it is set. */
+  /** Encrypts all streams and strings if it is set. */
   security: { key: Uint8Array<ArrayBuffer> } | null = null;
   id: Uint8Array | null = null;
-  /** By number; null for one that nothing has been stored for yet. The first is never used. */
+  /** By number; null for a reserved one. Number 0 is never used. */
   private readonly objects: (string | StreamObject | null)[] = [null];
 
   constructor({ compress = true, version = '1.7' } = {}) {
@@ -39,7 +39,7 @@ export class PdfFile implements PdfObjects {
     this.version = version;
   }
 
-  /** Reserves a number. */
+  /** Reserves an object number. */
   alloc(): number {
     return this.objects.push(null) - 1;
   }
@@ -53,7 +53,7 @@ export class PdfFile implements PdfObjects {
     return this.set(this.alloc(), body);
   }
 
-  /** Stores a stream, also in place of an earlier one. What has a filter already isn't compressed again. */
+  /** Sets or replaces a stream. Data with a filter aren't compressed again. */
   setStream(
     number: number,
     dict: string,
@@ -69,7 +69,7 @@ export class PdfFile implements PdfObjects {
     return this.setStream(this.alloc(), dict, data, options);
   }
 
-  /** Compresses a stream now instead of at the end, so that large pixels needn't wait in memory. */
+  /** Compresses a stream now instead of at the end, to save memory. */
   async pack(number: number): Promise<void> {
     const stream = this.objects[number];
     if (!stream || typeof stream === 'string' || !stream.compress) return;
@@ -82,19 +82,21 @@ export class PdfFile implements PdfObjects {
     stream.filter = '/FlateDecode';
   }
 
-  /** How many bytes a stream has by now. */
+  /** Returns the current size of a stream in bytes. */
   sizeOf(number: number): number {
     const stream = this.objects[number];
     return stream && typeof stream !== 'string' ? stream.data.length : 0;
   }
 
-  /** Gives a stream other data that has already gone through a filter. */
+  /** Replaces the data of a stream with data that are already encoded. */
   refill(number: number, data: Uint8Array<ArrayBuffer>, filter: string): void {
     const stream = this.objects[number];
     if (stream && typeof stream !== 'string') this.setStream(number, stream.dict, data, { filter });
   }
 
-  /** The whole file, after which nothing can be added. The numbers are those of the objects that the trailer names. */
+  /**
+   * Returns the whole file. Nothing can be added afterward. The arguments are object numbers for the trailer.
+   */
   async build({
     root,
     info,
@@ -142,7 +144,7 @@ export class PdfFile implements PdfObjects {
   }
 }
 
-/** Pieces of a file and how long they are together. Short texts are collected before they become bytes. */
+/** Collects the parts of a file, and counts their length. Short texts are joined before they are encoded. */
 class ByteList {
   private readonly parts: Uint8Array[] = [];
   private pending = '';
@@ -179,7 +181,9 @@ class ByteList {
 
 const encoder = new TextEncoder();
 
-/** The lower eight bits of each unit. Nearly all that writers make is ASCII, which the platform encodes at once. */
+/**
+ * Encodes the lower eight bits of each character. Almost all text is ASCII, which the platform encodes fast.
+ */
 function latin1Bytes(text: string): Uint8Array<ArrayBuffer> {
   const encoded = encoder.encode(text);
   return encoded.length === text.length
@@ -187,13 +191,13 @@ function latin1Bytes(text: string): Uint8Array<ArrayBuffer> {
     : Uint8Array.from(text, character => character.charCodeAt(0));
 }
 
-/** Bytes as `/FlateDecode` reads them; null where the platform can't compress. */
+/** Compresses bytes for `/FlateDecode`; null if the platform can't. */
 async function flateCompress(bytes: Uint8Array): Promise<Uint8Array<ArrayBuffer> | null> {
   if (!canCompress('deflate')) return null;
   return compress(bytes, 'deflate').catch(() => null);
 }
 
-/** What tells a file from all others. */
+/** Returns a unique identifier for a file. */
 export function newFileId(): Uint8Array<ArrayBuffer> {
   return crypto.getRandomValues(new Uint8Array(16));
 }

@@ -2,24 +2,24 @@ import { joinBytes } from '../../../base/bytes';
 import type { Rect } from '../../../core/geometry/types';
 import { PdfDict, type PdfResolver, PdfStream, type PdfValue } from './values';
 
-/** The frames that a page has, for people and machines that cut, fold and place it. */
+/** The boxes of a page, by which it is shown, cut and placed. */
 export type PageBox = 'media' | 'crop' | 'bleed' | 'trim' | 'art';
 
 const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'];
-/** A page may name the same part thousands of times. */
+/** The maximum length of a page's content, which may include the same part thousands of times. */
 const MOST_CONTENT = 2 ** 27;
 const US_LETTER: Rect = { x: 0, y: 0, w: 612, h: 792 };
 
-/** One page of a file. Its boxes are in PDF units; `x` and `y` are the lower left corner. */
+/** A page of a file. Its boxes are in PDF units; `x` and `y` are the lower left corner. */
 export class PdfPage {
   readonly doc: PdfResolver;
   readonly dict: PdfDict;
   readonly index: number;
   readonly resources: PdfDict;
   readonly boxes: Readonly<Record<PageBox, Rect>>;
-  /** Clockwise, in quarter turns. */
+  /** Clockwise, in degrees. */
   readonly rotate: 0 | 90 | 180 | 270;
-  /** How many points a unit of the page is. */
+  /** The length of a page unit in points. */
   readonly userUnit: number;
 
   constructor(doc: PdfResolver, dict: PdfDict, index: number, inherited: ReadonlyMap<string, PdfValue>) {
@@ -41,19 +41,21 @@ export class PdfPage {
     this.userUnit = unit > 0 ? unit : 1;
   }
 
-  /** The box of a name; the crop box for any other. */
+  /** Returns a box by its name; the crop box for unknown names. */
   box(name: string): Rect {
     return Object.hasOwn(this.boxes, name) ? this.boxes[name as PageBox] : this.boxes.crop;
   }
 
-  /** The size of a box as the page is shown, in points. */
+  /** Returns the size of a box in points, as the page is shown. */
   size(name = 'crop'): { w: number; h: number } {
     const { w, h } = this.box(name);
     const [across, down] = this.rotate % 180 ? [h, w] : [w, h];
     return { w: across * this.userUnit, h: down * this.userUnit };
   }
 
-  /** All that draws the page; parts that can't be read are left out, and `cutOff` hears when there is too much. */
+  /**
+   * Returns all content of the page. Leaves out unreadable parts, and calls `cutOff` if there is too much.
+   */
   contents(cutOff?: () => void): Uint8Array {
     const contents = this.dict.get('Contents');
     const parts: Uint8Array[] = [];
@@ -70,14 +72,14 @@ export class PdfPage {
         }
         parts.push(part, Uint8Array.of(10));
       } catch {
-        // The other parts still show what they can.
+        // Continue with the other parts.
       }
     }
     return joinBytes(parts);
   }
 }
 
-/** The pages below a node of the page tree, or several of them, in their order. */
+/** Returns the pages below one or several nodes of the page tree, in order. */
 export function collectPages(doc: PdfResolver, root: PdfValue | undefined): PdfPage[] {
   const pages: PdfPage[] = [];
   const seen = new Set<PdfDict>();
@@ -108,7 +110,7 @@ function boxOf(doc: PdfResolver, value: PdfValue | undefined): Rect | null {
   return { x: Math.min(x0, x1), y: Math.min(y0, y1), w: Math.abs(x1 - x0), h: Math.abs(y1 - y0) };
 }
 
-/** What a box has in common with the one around it; all of that one where they have nothing in common. */
+/** Returns the part of a box that is inside the outer one. If there is none, returns the outer box. */
 function within(outer: Rect, box: Rect | null): Rect {
   if (!box) return outer;
   const [x, y] = [Math.max(outer.x, box.x), Math.max(outer.y, box.y)];

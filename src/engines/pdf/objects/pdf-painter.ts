@@ -3,30 +3,30 @@ import type { DocumentView } from '../../../core/document/document-view';
 import type { BlendMode } from '../../../core/document/node';
 import type { Matrix, Rect, Subpath } from '../../../core/geometry/types';
 
-/** What the PDF writer offers to those who write single kinds of nodes for it. */
+/** The functions of the PDF writer for features that write their own kinds of nodes. */
 export interface PdfPainter {
   readonly doc: DocumentView;
   readonly w: PdfObjects;
-  /** Shown to the user after the export, each once. */
+  /** Unique sentences that the user sees after the export. */
   readonly warnings: Set<string>;
-  /** A number in PDF syntax. */
+  /** Formats a number in PDF syntax. */
   f(value: number): string;
-  /** What the file's colors are given in, as the entry of a dictionary. */
+  /** The color space of the file, as an entry for a dictionary. */
   readonly colorSpace: string;
-  /** The components of `#rrggbb` in it, 0 to 1. */
+  /** Returns the components of `#rrggbb` in that color space, from 0 to 1. */
   components(color: string): readonly number[];
-  /** The operators that build a path. */
+  /** Returns the operators that build a path. */
   pathOps(subpaths: readonly Subpath[]): string;
-  /** The object number of a graphics state, or null when nothing differs from an opaque one. */
+  /** Returns the object number of a graphics state; null if it is the default one. */
   extGState(fillOpacity: number, strokeOpacity: number, blendMode: BlendMode): number | null;
   /**
-   * Writes nodes of another document, such as the tile of a pattern, and answers the object number of that piece of
-   * artwork; null when nothing of it is seen.
+   * Writes nodes of another document, such as a pattern tile, as a piece of artwork. Returns its object
+   * number; null if nothing is visible.
    */
   artwork(doc: DocumentView, ids: readonly string[], bounds: Rect): Promise<number | null>;
-  /** Names the colors that artwork is written in just now: what is shared between places is shared by this, too. */
+  /** Identifies the colors in which artwork is currently written. Use it in the keys of shared objects. */
   readonly colorKey: string;
-  /** The object number of a picture. */
+  /** Adds a picture and returns its object number. */
   pixelsXObject(image: RasterImage): number | Promise<number>;
 }
 
@@ -37,20 +37,20 @@ export interface PdfObjects {
   addStream(dictionary: string, data: string | Uint8Array, options?: { compress?: boolean }): number;
 }
 
-/** The page, or the part of one, that is being written. */
+/** The page, or part of a page, that is being written. */
 export interface PdfContext {
   /** The operators so far. */
   readonly ops: string[];
   readonly res: PdfResourceNames;
-  /** From the document to the space in which patterns lie. */
+  /** Maps the document to the space of patterns. */
   readonly patternBase: Readonly<Matrix>;
 }
 
-/** The names that one content stream uses for objects. */
+/** The names of resources in a content stream. */
 export interface PdfResourceNames {
   readonly ext: Map<string, number>;
   readonly xobject: Map<string, number>;
   readonly shading: Map<string, number>;
-  /** The name of an object in one of the maps, made from the prefix on first use. */
+  /** Returns the name of an object, which is created from the prefix on first use. */
   name(map: Map<string, number>, prefix: string, object: number): string;
 }

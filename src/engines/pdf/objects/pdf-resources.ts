@@ -2,7 +2,7 @@ import type { PdfResourceNames } from './pdf-painter';
 
 type ResourceMap = Map<string, number>;
 
-/** The names by which one content stream speaks of other objects. */
+/** The resources of a content stream, with their names. */
 export class PdfResources implements PdfResourceNames {
   readonly ext: ResourceMap = new Map();
   readonly pattern: ResourceMap = new Map();
@@ -13,12 +13,12 @@ export class PdfResources implements PdfResourceNames {
   readonly properties: ResourceMap = new Map();
   private readonly names = new Map<ResourceMap, Map<number, string>>();
 
-  /** Color spaces that stand for the device's own, by their names. */
+  /** `defaults` are color spaces that replace the device color spaces, by name. */
   constructor(defaults: Readonly<Record<string, number>> = {}) {
     for (const [name, object] of Object.entries(defaults)) this.colorspace.set(name, object);
   }
 
-  /** The name of an object in one of the maps. The prefix is only used for the first one that is asked for. */
+  /** Returns the name of an object, which is created from the prefix on first use. */
   name(map: ResourceMap, prefix: string, object: number): string {
     let names = this.names.get(map);
     if (!names) this.names.set(map, (names = new Map()));
@@ -31,7 +31,7 @@ export class PdfResources implements PdfResourceNames {
     return name;
   }
 
-  /** The resource dictionary. */
+  /** Returns the resource dictionary. */
   dict(): string {
     const maps = {
       ExtGState: this.ext,

@@ -1,9 +1,9 @@
-/** How numbers, names and texts are written in a PDF file. All of it is ASCII. */
+/** Formats numbers, names and text for PDF files. All results are ASCII. */
 
-/** A number without an exponent and without needless zeros; what is no number counts as 0. */
+/** Formats a number without an exponent and unnecessary zeros. Infinity and NaN become 0. */
 export function formatPdfNumber(value: number, decimals = 4): string {
   if (!Number.isFinite(value)) return '0';
-  // Most coordinates are whole or have few decimals, for which this is several times as fast as `toFixed`.
+  // For most coordinates, which have few decimals, this is several times as fast as `toFixed`.
   const factor = 10 ** decimals;
   const scaled = value * factor;
   const size = Math.abs(scaled);
@@ -22,7 +22,7 @@ export function formatPdfNumber(value: number, decimals = 4): string {
   return `${sign}${whole}.${String(rest).padStart(places, '0')}`;
 }
 
-/** A text for people: titles, names of layers and inks. */
+/** Returns a text string, such as a title or the name of a layer or ink. */
 export function pdfTextString(text: string): string {
   if (/^[\x20-\x7e]*$/.test(text)) return literal(text);
   let hex = 'FEFF';
@@ -30,7 +30,7 @@ export function pdfTextString(text: string): string {
   return `<${hex}>`;
 }
 
-/** An address as viewers open it: what isn't plain ASCII stands there in its percent-encoded form. */
+/** Returns a URL. Characters other than plain ASCII are percent-encoded. */
 export function pdfAddress(address: string): string {
   return literal(address.replace(/[^\x21-\x7e]+/g, encodeWellFormed));
 }
@@ -39,15 +39,15 @@ function encodeWellFormed(text: string): string {
   try {
     return encodeURIComponent(text);
   } catch {
-    // Half of a character; nothing can be asked for by it.
+    // Half of a surrogate pair can't be encoded.
     return '';
   }
 }
 
-/** What Windows-1252 holds from 128 on; a space stands for codes that it leaves free. */
+/** The characters of Windows-1252 from 128 on. Unused codes are spaces. */
 const FROM_128 = '€ ‚ƒ„…†‡ˆ‰Š‹Œ Ž  ‘’“”•–—˜™š›œ žŸ';
 
-/** A string to be shown with one of the standard fonts, which know no more than the letters of Western Europe. */
+/** Returns a string for a standard font, which only has the letters of Western Europe. */
 export function pdfWinAnsiString(text: string): string {
   let string = '';
   for (const character of text) {
@@ -59,7 +59,7 @@ export function pdfWinAnsiString(text: string): string {
   return `(${string})`;
 }
 
-/** Whether such a string shows all characters of a text, and not question marks. */
+/** Whether `pdfWinAnsiString` can show all characters of a text. */
 export function isWinAnsi(text: string): boolean {
   return Array.from(text).every(character => character === '?' || winAnsiCode(character) !== 63);
 }
@@ -72,7 +72,7 @@ function winAnsiCode(character: string): number {
   return index < 0 ? 63 : 128 + index;
 }
 
-/** The name of an ink or anything else that users call as they like, with its slash. */
+/** Returns a name from any text, such as that of an ink. `missing` replaces an empty one. */
 export function pdfName(text: string, missing: string): string {
   const bytes = new TextEncoder().encode(text || missing);
   let name = '/';

@@ -1,6 +1,9 @@
 import type { PdfDict } from './values';
 
-/** Undoes what was done to data so that they pack better: each value is the difference to its neighbour. */
+/**
+ * Restores data in which each value was replaced with the difference from its neighbor, for better
+ * compression.
+ */
 export function applyPredictor(bytes: Uint8Array, parms: PdfDict | null): Uint8Array {
   const predictor = parms?.num('Predictor', 1) ?? 1;
   if (!parms || predictor <= 1) return bytes;
@@ -28,7 +31,7 @@ function undoTiff(bytes: Uint8Array, rowBytes: number, colors: number, bits: num
   return output;
 }
 
-/** The rows of a PNG file, each of which says by its first byte how it was changed. */
+/** Restores the rows of a PNG file. The first byte of each row tells how it was changed. */
 export function undoPngRows(bytes: Uint8Array, rowBytes: number, pixelBytes: number): Uint8Array {
   const rows = Math.floor(bytes.length / (rowBytes + 1));
   const output = new Uint8Array(rows * rowBytes);
@@ -41,7 +44,7 @@ export function undoPngRows(bytes: Uint8Array, rowBytes: number, pixelBytes: num
   return output;
 }
 
-/** `up` is how far back the row above lies, 0 for the first row. */
+/** Restores a row. `up` is the distance to the row above; 0 for the first row. */
 function undoRow(
   type: number,
   output: Uint8Array,

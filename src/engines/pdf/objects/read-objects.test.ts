@@ -70,7 +70,7 @@ test.each([
   expect(decodeTextString(value)).toBe(text);
 });
 
-/** A file of these objects, with or without a table of where they lie. */
+/** Returns a file with these objects, with or without a cross-reference table. */
 function file(
   objects: Record<number, string>,
   trailer: string,
@@ -159,7 +159,7 @@ test('files that hold themselves or nothing end with a sentence', () => {
   const deep = new PdfDocument(file({ ...PAGES, 9: '['.repeat(1e5) }, '/Root 1 0 R'));
   expect(deep.fetch(new PdfRef(9, 0))).toBeInstanceOf(Array);
   expect(isPdfBytes(textBytes(`${' '.repeat(1024)}%PDF-1.4 `))).toBe(false);
-  // A stream of cross-references whose entries have no bytes, and a stream of objects that lies in itself.
+  // A cross-reference stream whose entries have no bytes, and an object stream that contains itself.
   const entries = '<< /Type /XRef /W [0 0 0] /Size 1000000000 /Root 1 0 R >> stream\n\nendstream';
   const text = `%PDF-1.5\n9 0 obj ${entries} endobj\n1 0 obj ${PAGES[1]} endobj startxref 9`;
   expect(opened(textBytes(text))).toThrow('The PDF has no pages.');

@@ -2,25 +2,25 @@ import { findText, PdfLexer } from './lexer';
 import { PdfParser } from './parser';
 import { PdfDict, type PdfResolver } from './values';
 
-/** What a file holds, found by looking at all of its bytes. */
+/** The result of searching a whole file for objects. */
 export interface ObjectScan {
-  /** Where the last object of each number begins, in the order of the file. */
+  /** The offset of the last object with each number, in file order. */
   offsets: Map<number, number>;
   trailers: PdfDict[];
-  /** Objects that may be cross-reference streams, whose dictionaries serve as trailers. */
+  /** Objects that may be cross-reference streams, whose dictionaries can replace a trailer. */
   xrefStreams: number[];
 }
 
 const isDigit = (code: number) => code >= 0x30 && code <= 0x39;
 const isBreak = (code: number) => code === 32 || code === 10 || code === 13;
-/** How far behind the head of an object its type is looked for. */
+/** How far after the start of an object its type is searched for. */
 const TYPE_SEARCH = 117;
 
 export function scanObjects(b: Uint8Array, doc: PdfResolver | null): ObjectScan {
   const offsets = new Map<number, number>();
   const trailers: PdfDict[] = [];
   const xrefStreams: number[] = [];
-  // Every object has this word behind its numbers, which is quicker to find than these.
+  // Search for this keyword, which is faster than searching for the numbers before it.
   for (let word = findText(b, 'obj'); word >= 0; word = findText(b, 'obj', word + 3)) {
     let at = word - 1;
     const skip = (isWanted: (code: number) => boolean): number => {

@@ -4,15 +4,15 @@ import { lzwDecode } from '../../../base/lzw';
 import { applyPredictor } from './predictors';
 import { PdfDict, PdfName, PdfStream, type PdfValue } from './values';
 
-/** No stream unpacks to more than this; a few bytes could otherwise take all memory. */
+/** The maximum size of a decoded stream. Otherwise, a few bytes could fill the memory. */
 const MOST_BYTES = 2 ** 29;
 
-/** Formats of pictures, which are unpacked by codecs of their own. */
+/** The filters for pictures, which have their own codecs. */
 export const IMAGE_CODEC_FILTERS: ReadonlySet<string> = new Set([
   ...['DCTDecode', 'DCT', 'JPXDecode', 'CCITTFaxDecode', 'CCF', 'JBIG2Decode'],
 ]);
 
-/** The names that pictures within the content may take for short. */
+/** The full names of short filter names in inline images. */
 const FULL_FILTER_NAMES: Readonly<Record<string, string>> = {
   AHx: 'ASCIIHexDecode',
   A85: 'ASCII85Decode',
@@ -33,9 +33,9 @@ export interface FilterStep {
 
 export interface DecodedStream {
   bytes: Uint8Array;
-  /** The codec that the rest is left to, by its full name. */
+  /** The full name of the codec that has to decode the rest; null if there is none. */
   image: string | null;
-  /** What the file tells that codec. */
+  /** The parameters for that codec. */
   parms: PdfDict | null;
 }
 
@@ -68,7 +68,7 @@ export function streamFilters(dict: PdfDict): FilterStep[] {
     }));
 }
 
-/** Unpacks a stream, up to the first codec for pictures. No step of it unpacks more than `limit` bytes. */
+/** Decodes a stream, up to the first codec for pictures. No filter returns more than `limit` bytes. */
 export function decodeStream({ dict, raw }: PdfStream, limit = MOST_BYTES): DecodedStream {
   let bytes = raw;
   for (const { name, parms } of streamFilters(dict)) {
@@ -105,7 +105,7 @@ export function ascii85Decode(bytes: Uint8Array): Uint8Array<ArrayBuffer> {
   const output = new GrowingBytes(bytes.length, MOST_BYTES);
   let value = 0;
   let count = 0;
-  /** The upper bytes of four. */
+  /** Writes the upper bytes of a 32-bit number. */
   const put = (number: number, length: number) => {
     const room = output.reserve(length);
     for (let i = 0; i < room; i++) output.data[output.length++] = number >>> (24 - 8 * i);

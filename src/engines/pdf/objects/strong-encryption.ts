@@ -2,12 +2,12 @@ import { joinBytes } from '../../../base/bytes';
 import { aesEncrypt, type PdfSecurity, permissionFlags, webCrypto } from './encryption';
 import { hexString } from './pdf-syntax';
 
-/** Whether a password has letters that only the newer protection knows. */
+/** Whether a password has characters that only the newer encryption supports. */
 export function needsStrongSecurity({ userPassword = '', ownerPassword = '' }: PdfSecurity): boolean {
   return /[^\0-\xff]/.test(userPassword + ownerPassword);
 }
 
-/** Prepares the protection of a file that takes passwords in any script: AES with a key of 256 bits. */
+/** Prepares the protection of a file with 256-bit AES, which supports passwords in any script. */
 export async function strongSecurity({
   userPassword = '',
   ownerPassword = '',
@@ -33,7 +33,7 @@ export async function strongSecurity({
   return { key, dict };
 }
 
-/** What tells whether a password is right, and the key of the file as only that password reveals it. */
+/** Returns the values that verify a password, and the key of the file encrypted with that password. */
 async function passwordEntries(text: string, key: Uint8Array<ArrayBuffer>, user = new Uint8Array(0)) {
   const password = new TextEncoder().encode(text.normalize('NFKC')).slice(0, 127);
   const [checkSalt, keySalt] = [random(8), random(8)];
@@ -47,7 +47,7 @@ async function passwordEntries(text: string, key: Uint8Array<ArrayBuffer>, user 
 const LEAST_ROUNDS = 64;
 const HASHES = ['SHA-256', 'SHA-384', 'SHA-512'];
 
-/** The standard's hash of a password, which takes long on purpose. */
+/** Returns the standard's hash of a password, which is slow on purpose. */
 async function hashed(
   password: Uint8Array,
   salt: Uint8Array,
@@ -67,7 +67,7 @@ async function hashed(
   }
 }
 
-/** Encrypts whole blocks, without the one that the platform adds to fill up the last. */
+/** Encrypts whole blocks, without the padding that the platform adds. */
 async function encryptWhole(
   key: Uint8Array<ArrayBuffer>,
   iv: Uint8Array<ArrayBuffer>,

@@ -1,6 +1,6 @@
 import { findText, textBytes } from './lexer';
 
-/** A text for people, such as a title or the name of a layer. */
+/** Decodes a text string, such as a title or the name of a layer. */
 export function decodeTextString(value: unknown): string {
   if (typeof value !== 'string') return '';
   if (value.startsWith('\xfe\xff')) {
@@ -13,7 +13,9 @@ export function decodeTextString(value: unknown): string {
   return readableName(value);
 }
 
-/** The text of a name or string that says nothing about its encoding: UTF-8 where it can be, as most programs write it. */
+/**
+ * Decodes a name or string with an unknown encoding. Uses UTF-8 if it is valid, since most programs write it.
+ */
 export function readableName(bytes: string): string {
   if (!/[\x80-\xff]/.test(bytes)) return bytes;
   try {
@@ -23,10 +25,10 @@ export function readableName(bytes: string): string {
   }
 }
 
-/** How far from the start of a file its header may stand. */
+/** How many bytes may precede the header of a file. */
 const HEADER_SEARCH = 1024;
 
-/** Where the header of a PDF file stands; -1 for other files. */
+/** Returns the offset of the PDF header; -1 if there is none. */
 export function pdfHeaderOffset(bytes: Uint8Array): number {
   return findText(bytes, '%PDF-', 0, Math.min(HEADER_SEARCH + 4, bytes.length - 1));
 }

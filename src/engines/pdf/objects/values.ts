@@ -1,19 +1,19 @@
 import { UserError } from '../../../base/user-error';
 
 /**
- * What PDF files are made of. Strings are JavaScript strings whose characters are bytes; names and commands are objects
- * of their own, one for each text, so that they compare by identity.
+ * The values in PDF files. Each character of a string is a byte. Names and commands exist only once for each
+ * text, so that they can be compared by identity.
  */
 export type PdfValue =
   null | boolean | number | string | PdfName | PdfCommand | PdfRef | PdfDict | PdfStream | PdfValue[];
 
-/** What a lexer and a parser answer when there is nothing left. */
+/** The lexer and parser return this at the end of the data. */
 export const EOF = Symbol('end of data');
 export type Eof = typeof EOF;
 
 export class PdfName {
   private static readonly known = new Map<string, PdfName>();
-  /** Without the slash; each character is a byte. */
+  /** Without the slash. Each character is a byte. */
   readonly name: string;
 
   private constructor(name: string) {
@@ -31,7 +31,7 @@ export class PdfName {
   }
 }
 
-/** A keyword or an operator; also a bracket that stands where none belongs. */
+/** A keyword, an operator, or a bracket in the wrong place. */
 export class PdfCommand {
   private static readonly known = new Map<string, PdfCommand>();
   readonly cmd: string;
@@ -65,22 +65,22 @@ export class PdfRef {
   }
 }
 
-/** Finds what references stand for. */
+/** Resolves references. */
 export interface PdfResolver {
-  /** The object that a reference leads to, null for none; any other value is answered as it is. */
+  /** Returns the object for a reference, or null if there is none. Returns other values as they are. */
   fetch(value: PdfValue | undefined): PdfValue;
 }
 
 export class PdfDict {
   readonly map = new Map<string, PdfValue>();
-  /** The document that references lead into. */
+  /** Resolves the references in this dictionary. */
   readonly xref: PdfResolver | null;
 
   constructor(xref: PdfResolver | null = null) {
     this.xref = xref;
   }
 
-  /** The value of the first key that is there, be it null. References are followed. */
+  /** Returns the value of the first key that exists, even if it is null. Resolves references. */
   get(...keys: string[]): PdfValue | undefined {
     for (const key of keys) {
       const value = this.map.get(key);
@@ -89,7 +89,7 @@ export class PdfDict {
     return undefined;
   }
 
-  /** The value as it stands. */
+  /** Returns a value without resolving references. */
   getRaw(key: string): PdfValue | undefined {
     return this.map.get(key);
   }
@@ -118,7 +118,7 @@ export class PdfDict {
     return value instanceof PdfName ? value.name : missing;
   }
 
-  /** A list whose references are followed. */
+  /** Returns a list with all references resolved. */
   array(key: string): PdfValue[] | null {
     const value = this.get(key);
     if (!Array.isArray(value)) return null;
@@ -126,7 +126,7 @@ export class PdfDict {
     return xref ? value.map(each => xref.fetch(each)) : value;
   }
 
-  /** A list that holds numbers only, of at least `least` of them. */
+  /** Returns a list of at least `least` numbers; null if there is none or it has other values. */
   numbers(key: string, least = 0): number[] | null {
     const values = this.array(key);
     return values && values.length >= least && values.every(each => typeof each === 'number')
@@ -140,17 +140,17 @@ export class PdfDict {
   }
 }
 
-/** Which object lies where in a stream of objects. */
+/** The numbers of the objects in an object stream, and their offsets. */
 export type ObjectTable = [num: number, offset: number][];
 
 export class PdfStream {
-  /** How data are unpacked; the filters put themselves here. */
+  /** Decodes a stream. The module with the filters replaces this function. */
   static decode: (stream: PdfStream, limit?: number) => Uint8Array = stream => stream.raw;
 
   readonly dict: PdfDict;
   /** As stored in the file, but decrypted. */
   raw: Uint8Array;
-  /** Of a stream that holds objects, once one of them was asked for. */
+  /** The objects in an object stream. Set when one of them is first requested. */
   objOffsets?: ObjectTable;
   private cache: Uint8Array | null = null;
 
@@ -159,26 +159,26 @@ export class PdfStream {
     this.raw = raw;
   }
 
-  /** The unpacked data. What can't be unpacked throws each time. */
+  /** The decoded data. Throws each time if they can't be decoded. */
   get decoded(): Uint8Array {
     this.cache ??= PdfStream.decode(this);
     return this.cache;
   }
 
-  /** The unpacked data, which end at `limit` bytes if nobody has asked for all of them before. */
+  /** Returns the decoded data, up to `limit` bytes unless all of them were requested before. */
   decodedUpTo(limit: number): Uint8Array {
     this.cache ??= PdfStream.decode(this, limit);
     return this.cache;
   }
 }
 
-/** The dictionary of a value that is one or has one. */
+/** Returns a value as a dictionary, or the dictionary of a stream; null for other values. */
 export function dictOf(value: PdfValue | undefined): PdfDict | null {
   if (value instanceof PdfStream) return value.dict;
   return value instanceof PdfDict ? value : null;
 }
 
-/** A failure that the user is told; `password` asks for one. */
+/** An error that is shown to the user. With the code `password`, the file needs one. */
 export class PdfReadError extends UserError {
   override name = 'PdfReadError';
   readonly code: 'invalid' | 'password' | 'encrypted';

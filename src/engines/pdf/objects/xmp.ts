@@ -1,12 +1,12 @@
 import { escapeMarkup } from '../../../base/escape-markup';
 import { toHex } from './pdf-syntax';
 
-/** What a file says about itself in a form that other programs read without knowing PDF. */
+/** The metadata of a file, in a format that other programs can read without knowing PDF. */
 export interface XmpInfo {
   title: string;
-  /** The standard that the file follows, as "PDF/X-4". */
+  /** The standard that the file follows, such as "PDF/X-4". */
   version: string;
-  /** As 2026-01-31T09:05:00Z. */
+  /** In the format 2026-01-31T09:05:00Z. */
   date: string;
   documentId: Uint8Array;
   instanceId: Uint8Array;
@@ -21,7 +21,7 @@ const NAMESPACES = {
   pdfxid: 'http://www.npes.org/pdfx/ns/id/',
 };
 
-/** The metadata packet of a file. */
+/** Returns the metadata packet of a file. */
 export function xmpPacket(info: XmpInfo): Uint8Array<ArrayBuffer> {
   const { title, version, date, documentId, instanceId } = info;
   const element = (name: string, text: string) => `<${name}>${text}</${name}>`;
@@ -49,7 +49,7 @@ export function xmpPacket(info: XmpInfo): Uint8Array<ArrayBuffer> {
   return new TextEncoder().encode(lines.join('\n'));
 }
 
-/** 16 bytes as an identifier. */
+/** Formats 16 bytes as a UUID. */
 function xmpUuid(bytes: Uint8Array): string {
   return `uuid:${toHex(bytes).replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')}`;
 }

@@ -2,19 +2,19 @@ import { byteText, PdfLexer } from './lexer';
 import { PdfParser } from './parser';
 import { EOF, isCommand, PdfDict, type PdfResolver, PdfStream, type PdfValue } from './values';
 
-/** Where an object lies: at an offset, at a place in an object stream, or nowhere. */
+/** Where an object is: at an offset, in an object stream, or nowhere. */
 export type XrefEntry =
   { type: 'n'; offset: number; gen: number } | { type: 'c'; stm: number; index: number } | { type: 'f' };
 
-/** Adds an entry unless a newer section had one. */
+/** Adds an entry, unless a newer section already had one. */
 export type RecordEntry = (num: number, entry: XrefEntry) => void;
 
-/** How far from the end of a file the place of its newest section is looked for. */
+/** How many bytes at the end of a file are searched for the position of its newest section. */
 const TAIL = 2048;
 
 /**
- * Reads all sections of a file's cross-reference, the newest first, and answers the newest trailer. Throws for a broken
- * one: the file is then searched for its objects.
+ * Reads all sections of the cross-reference, newest first, and returns the newest trailer. Throws if it is
+ * broken; the file is then searched for its objects.
  */
 export function readXref(bytes: Uint8Array, doc: PdfResolver, record: RecordEntry): PdfDict {
   const tail = byteText(bytes, Math.max(0, bytes.length - TAIL));
@@ -35,7 +35,7 @@ export function readXref(bytes: Uint8Array, doc: PdfResolver, record: RecordEntr
       try {
         readXrefAt(bytes, hybrid, doc, record);
       } catch {
-        // The table beside it has what older programs need.
+        // The table next to it has what older programs need.
       }
     }
     offset = trailer.get('Prev');
@@ -62,7 +62,7 @@ function readTable(lexer: PdfLexer, doc: PdfResolver, record: RecordEntry): PdfD
     const before = lexer.pos;
     const first = lexer.next();
     if (typeof first !== 'number') {
-      // Some files lack the word `trailer`.
+      // Some files lack the keyword `trailer`.
       if (!isCommand(first, 'trailer')) lexer.pos = before;
       break;
     }

@@ -9,12 +9,12 @@ import { pdfPagePreview } from './render-preview';
 import { TEXT_HELP, TEXT_MODES } from './text-modes';
 
 export interface OpenPdfChoices {
-  /** From 0, in ascending order. */
+  /** Zero-based page indexes, in ascending order. */
   pages: number[];
   textMode: PdfTextMode;
 }
 
-/** Asks which pages of a file to open, and how its text is to be read; null when the user cancels. */
+/** Asks which pages of a file to open and how to import their text. Returns null when the user cancels. */
 export async function openPdfDialog(
   app: App,
   info: PdfInfo,

@@ -3,20 +3,20 @@ import { buildElement } from '../../../shell/ui/build-element';
 import { iconButton } from '../../../shell/ui/small-controls';
 import './pdf-dialogs.css';
 
-/** Draws a page; it may come back to its picture later, as long as nobody has turned to another page. */
+/** Renders a page. It may update its picture later, as long as `isCurrent` returns true. */
 export type RenderPage = (page: number, isCurrent: () => boolean) => Promise<HTMLElement | null>;
 
 export interface PagePreview {
   el: HTMLElement;
-  /** Lies over the page and can outline a part of it. */
+  /** Lies over the page, to outline a part of it. */
   overlay: HTMLElement;
-  /** The page that is shown, from 0. */
+  /** The zero-based index of the current page. */
   index(): number;
   go(page: number): void;
   refresh(): Promise<void>;
 }
 
-/** Shows one page of a file at a time. */
+/** Creates a preview that shows one page of a file at a time. */
 export function pagePreview(
   count: number,
   render: RenderPage,

@@ -3,8 +3,8 @@ import { buildElement } from '../../../shell/ui/build-element';
 import { askEntries, EntryError, formKit } from '../../../shell/ui/form-kit';
 
 /**
- * Asks for the password of a file until `attempt` answers something with it, which is the answer; null when the user gives
- * up. What was typed is kept nowhere.
+ * Asks for a password until `attempt` returns a result, and returns that result. Returns null when the user
+ * cancels. The password isn't stored.
  */
 export async function pdfPasswordDialog<T>(
   app: App,

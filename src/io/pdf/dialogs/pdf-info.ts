@@ -4,7 +4,7 @@ import { PdfReadError } from '../../../engines/pdf/objects/values';
 import type { App } from '../../../shell/app/app';
 import { pdfPasswordDialog } from './password-dialog';
 
-/** What the dialogs tell of a file before anything is read into artwork. */
+/** What the dialogs show about a file before it is imported. */
 export interface PdfInfo {
   doc: PdfDocument;
   title: string;
@@ -16,7 +16,7 @@ function pdfInfo(source: PdfDocument | Uint8Array, options: { password?: string 
   return { doc, title: doc.title, pages: doc.pages };
 }
 
-/** Opens a file, with a password if it needs one; null when the user has none. */
+/** Opens a file and asks for its password if it has one. Returns null when the user cancels. */
 export async function openPDFInfo(app: App, bytes: Uint8Array, name: string): Promise<PdfInfo | null> {
   const attempt = (password?: string): PdfInfo | null => {
     try {

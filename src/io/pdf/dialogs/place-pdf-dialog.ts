@@ -11,13 +11,13 @@ import { pdfPagePreview } from './render-preview';
 import { TEXT_HELP, TEXT_MODES } from './text-modes';
 
 export interface PlacePdfChoices {
-  /** From 0. */
+  /** The zero-based page index. */
   page: number;
   crop: string;
   textMode: PdfTextMode;
 }
 
-/** Asks which page of a file to place, and what part of it; null when the user cancels. */
+/** Asks which page of a file to place and how to crop it. Returns null when the user cancels. */
 export async function placePdfDialog(
   app: App,
   info: PdfInfo,
@@ -40,7 +40,7 @@ export async function placePdfDialog(
       : `Placed area ${formatSize(app, { w, h })}.`;
     const around = page.size();
     overlay.hidden = isWhole || crop.value === 'crop' || !(around.w && around.h);
-    // Boxes lie on the page as it was before it was turned.
+    // Page boxes are stored without the page's rotation.
     const area = transformRectBounds(page.box(crop.value), pageMatrix(page, page.box('crop')));
     const percent = (length: number, whole: number) => `${(100 * length) / whole}%`;
     overlay.style.left = percent(area.x, around.w);
@@ -80,7 +80,7 @@ export async function placePdfDialog(
   return choices;
 }
 
-/** A size in the units of the active document. */
+/** Formats a size in the units of the active document. */
 function formatSize(app: App, { w, h }: { w: number; h: number }): string {
   const units = app.editor?.doc.root.units || 'pt';
   return `${formatLength(w, units)} x ${formatLength(h, units)}`;

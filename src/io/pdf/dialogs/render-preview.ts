@@ -7,12 +7,15 @@ import type { RenderPage } from './page-preview';
 import type { PdfInfo } from './pdf-info';
 
 const SIZE = 240;
-/** How long a preview waits for its pictures, in milliseconds. */
+/** How long a preview waits for its images, in milliseconds. */
 const IMAGE_WAIT = 3000;
-/** Pages that are kept for who turns back to them. */
+/** How many imported pages stay cached. */
 const MOST_PAGES = 8;
 
-/** Draws pages as they would be opened, or one of their boxes. What nobody wants to see any more, or after `closed`, is no longer read. */
+/**
+ * Returns a function that renders pages as they would be imported. Reading a page stops when another one is
+ * requested, or when `closed` aborts.
+ */
 export function pdfPagePreview(
   { doc }: PdfInfo,
   families: readonly string[],

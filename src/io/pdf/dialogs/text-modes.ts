@@ -13,14 +13,14 @@ declarePreferences({
   'interop.pdfPlace': { crop: 'bounding', textMode: 'auto' },
 });
 
-/** How text of a file becomes artwork. */
+/** The choices for importing text. */
 export const TEXT_MODES: readonly { value: PdfTextMode; label: string }[] = [
   { value: 'auto', label: 'Editable where the font is available' },
   { value: 'outlines', label: 'Convert all text to outlines' },
   { value: 'text', label: 'Keep all text editable' },
 ];
 
-/** Says beside the choice how words can be changed: outlines look like text until somebody tries. */
+/** Explains how to keep text editable, since outlined text looks like text. */
 export const TEXT_HELP =
   'Text in fonts this app does not have is converted to outlines. ' +
   'To change its words, choose Keep all text editable: other fonts then take their place.';

@@ -1,4 +1,4 @@
-/** The text of the first element with a name, such as `pdf:Trapped`; null without any. */
+/** Returns the text of the first element with this name, such as `pdf:Trapped`; null if there is none. */
 function readXmpValue(xmp: string, name: string): string | null {
   return new RegExp(`<${name}(?:\\s[^>]*)?>([^<]*)`).exec(xmp)?.[1].trim() ?? null;
 }
@@ -6,7 +6,7 @@ function readXmpValue(xmp: string, name: string): string | null {
 const UUID = /^uuid:[\da-f-]{36}$/i;
 const DATE = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}(?::\d{2})?(?:Z|[+-]\d{2}:\d{2})$/;
 
-/** What PDF/X-4 misses in the metadata of a file, or finds different in its document information. */
+/** Returns the PDF/X-4 problems of a file's metadata, including differences from its document information. */
 export function checkXmpForPdfx4(xmp: string, info: string): string[] {
   const value = (name: string) => readXmpValue(xmp, name) ?? '';
   const trapped = value('pdf:Trapped');

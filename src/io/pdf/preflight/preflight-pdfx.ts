@@ -4,14 +4,14 @@ import { contentStreamText, type ScannedObject, scanPdf } from './scan-pdf';
 
 export const PDFX_NAMES = { x1a: 'PDF/X-1a', x4: 'PDF/X-4' } as const;
 
-/** What the rules look at. */
+/** The parts of a file that the rules check. */
 interface FileParts {
   isX1a: boolean;
   version: string;
   objects: readonly ScannedObject[];
   trailer: string;
   info: string;
-  /** The bodies of all objects without their streams. */
+  /** The bodies of all objects, without streams. */
   dicts: string;
   usesRgb: boolean;
 }
@@ -19,8 +19,8 @@ interface FileParts {
 const RGB_OPERATOR = /(?:^|\s)[\d.-]+\s+[\d.-]+\s+[\d.-]+\s+(?:rg|RG)\b/;
 
 /**
- * Checks a file that this program has written against the main rules of a standard. Answers a sentence for each rule
- * that it breaks.
+ * Checks a file written by this program against the main rules of a PDF/X standard. Returns a sentence for
+ * each broken rule.
  */
 export async function preflightPdfx(bytes: Uint8Array, standard: keyof typeof PDFX_NAMES): Promise<string[]> {
   const { header, objects, trailer } = scanPdf(bytes);
@@ -115,7 +115,7 @@ function pageRules({ objects }: FileParts): Rule[] {
   ];
 }
 
-/** The oldest standard knows only inks, and nothing that lets anything through. */
+/** PDF/X-1a allows only ink colors and no transparency. */
 function plainColorRules({ dicts, usesRgb }: FileParts): Rule[] {
   return [
     [usesRgb, 'RGB colors are used; PDF/X-1a allows only CMYK, gray and spot colors.'],

@@ -1,27 +1,27 @@
 import { decompress } from '../../../base/compression';
 import { byteText } from '../../../engines/pdf/objects/lexer';
 
-/** An object as it stands in a file. */
+/** An object of a file. */
 export interface ScannedObject {
   num: number;
-  /** The text of its body, up to its stream if there is one. */
+  /** The text of its body, up to the stream if there is one. */
   dict: string;
-  /** The data as it is stored. */
+  /** The stored data, usually compressed. */
   stream: Uint8Array | null;
 }
 
 export interface ScannedPdf {
-  /** The first line. */
+  /** The first 8 bytes, with the version. */
   header: string;
-  /** In the order of the file. */
+  /** In file order. */
   objects: ScannedObject[];
-  /** What follows the last word "trailer". */
+  /** The text from the last word "trailer" on. */
   trailer: string;
 }
 
 /**
- * Takes a file apart that this program has written: one object after the other, none within another. Streams are passed
- * over without a look, since pictures can make a file larger than any text may be.
+ * Splits a file written by this program into its objects. Streams are skipped without decoding, since a file
+ * with pictures can exceed the maximum length of a string.
  */
 export function scanPdf(bytes: Uint8Array): ScannedPdf {
   const objects: ScannedObject[] = [];
@@ -48,7 +48,7 @@ export function scanPdf(bytes: Uint8Array): ScannedPdf {
   };
 }
 
-/** The next place that fits a pattern, read in pieces as large as it takes. */
+/** Finds the next match of a pattern. Reads larger and larger parts of the file until there is one. */
 function find(
   bytes: Uint8Array,
   from: number,
@@ -66,7 +66,7 @@ function find(
 
 const NO_CONTENT = /\/Subtype \/(?:Image|XML)\b|\/Type \/Metadata\b|\/N \d|\/FontFile|\/Length1\b/;
 
-/** The operators of all pages, forms and patterns. What can't be unpacked is passed over. */
+/** Returns the operators of all pages, forms and patterns. Skips streams that can't be decompressed. */
 export async function contentStreamText(objects: readonly ScannedObject[]): Promise<string> {
   const texts: string[] = [];
   for (const { dict, stream } of objects) {

@@ -1,13 +1,13 @@
 import { byteText } from '../../../engines/pdf/objects/lexer';
 
 const START = 'GTS_PDFX'.charCodeAt(0);
-/** How much of the file around its beginning an entry may take. */
+/** How many bytes before and after `START` are searched for the whole entry. */
 const REACH = { before: 10, after: 100 };
 const CLAIMS = /\/GTS_PDFX\w+ \([^)]*\)|<(pdfx(?:id)?):GTS_PDFXVersion>[^<]*<\/\1:GTS_PDFXVersion>/;
 
 /**
- * Takes back what a file says about a standard that it turned out to break: a press would trust it. Blanks stand there
- * then, so that nothing else moves.
+ * Removes the PDF/X claims from a file that breaks the standard, since a press would trust them. They are
+ * overwritten with spaces, so that all offsets stay valid.
  */
 export function withdrawPdfxClaim(bytes: Uint8Array): void {
   for (let at = bytes.indexOf(START); at >= 0; at = bytes.indexOf(START, at + 1)) {

@@ -12,7 +12,10 @@ import { isHidden } from './optional-content';
 const HIDDEN = 2;
 const NO_VIEW = 32;
 
-/** Draws notes, stamps and form fields above the page, each as a group that is named after its kind. */
+/**
+ * Draws annotations, such as notes, stamps and form fields, above the page. Each becomes a group named after
+ * its type.
+ */
 export function* renderAnnotations(it: PdfContentInterpreter, page: PdfPage, base: Matrix): Work {
   for (const annotation of page.dict.array('Annots') ?? []) {
     if (!(annotation instanceof PdfDict) || annotation.num('F') & (HIDDEN | NO_VIEW)) continue;
@@ -31,7 +34,7 @@ export function* renderAnnotations(it: PdfContentInterpreter, page: PdfPage, bas
   }
 }
 
-/** What an annotation looks like in its present state. */
+/** Returns the appearance of an annotation in its current state. */
 function appearanceOf(annotation: PdfDict): PdfStream | null {
   const normal = annotation.dict('AP')?.get('N');
   if (normal instanceof PdfStream) return normal;
@@ -40,7 +43,7 @@ function appearanceOf(annotation: PdfDict): PdfStream | null {
   return shown instanceof PdfStream ? shown : null;
 }
 
-/** Fits the box of an appearance into the place of its annotation. */
+/** Returns the matrix that fits the bounding box of an appearance into the annotation's rectangle. */
 function placement({ dict }: PdfStream, [x0, y0, x1, y1]: readonly number[]): Matrix {
   const [left, bottom, right, top] = dict.numbers('BBox', 4) ?? [0, 0, 1, 1];
   const matrix = ownMatrix(dict);

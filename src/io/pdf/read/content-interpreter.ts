@@ -38,7 +38,7 @@ import { TEXT_OPERATORS } from './text-operators';
 
 export interface InterpreterOptions extends PdfReadOptions {
   builder?: ImportTreeBuilder;
-  /** Operators that may be carried out for a page. */
+  /** The maximum number of operators for each page. */
   maxOps?: number;
 }
 
@@ -53,38 +53,40 @@ const OPERATORS = new Map<PdfCommand, Operator>(
   }).map(([name, operate]) => [PdfCommand.get(name), operate]),
 );
 
-/** Stands in for fonts that a file names but lacks. */
+/** Replaces fonts that the content refers to but the file lacks. */
 const PLAIN_FONT = new PdfDict();
 for (const [key, name] of Object.entries({ BaseFont: 'Helvetica', Encoding: 'WinAnsiEncoding' }))
   PLAIN_FONT.set(key, PdfName.get(name));
 
-/** Forms, glyphs, patterns and masks within each other go no deeper. */
+/** The maximum nesting depth of forms, glyphs, patterns and masks. */
 const DEEPEST = 25;
 const MOST_OPERANDS = 10_000;
 const TOO_MUCH = 'The page has too much content; part of it was not imported.';
-/** So often does long content let the page run, in operators. */
+/** How many operators run before the interpreter yields to the page. */
 const PAUSE_EVERY = 256;
 
-/** Carries out what the pages of a file say, and hands what they draw to a builder. One serves a whole import. */
+/**
+ * Executes the content of PDF pages and passes the artwork to a builder. One instance serves a whole import.
+ */
 export class PdfContentInterpreter {
   readonly doc: ColorDocument;
-  /** Takes the artwork; masks and tiles have one of their own. */
+  /** Receives the artwork. Masks and pattern tiles use temporary builders. */
   out: ImportTreeBuilder;
   readonly colors = new FileColors();
   readonly layers: OptionalContent;
-  /** Each once, in the order in which they came up. */
+  /** In the order in which they occurred. */
   readonly warnings = new Set<string>();
-  /** Pictures that wait to become assets. */
+  /** Decoded pictures that still have to be packed as assets. */
   images: CollectedImage[] = [];
-  /** Those in shades of gray, which a press prints with black ink. */
+  /** The ids of grayscale pictures, which a press prints with black ink. */
   readonly grayPictures = new Set<string>();
   readonly imageCache = new Map<string, PlacedImage>();
   readonly patterns: PatternSwatch[] = [];
-  /** Tiles by the pattern and its colour; null for one that shows nothing. */
+  /** Tiles by pattern and color; null for a tile that shows nothing. */
   readonly tiles = new Map<PdfStream, Map<string, Tile | null>>();
   readonly gradients = new Map<PdfDict, Map<string, Paint | null>>();
   path = new CurrentPath();
-  /** The artwork blends with paper that the file has beneath it, as this program writes it. */
+  /** Whether the file has a white backdrop beneath the artwork, as this program writes it. */
   isOnPaper = false;
   private readonly fonts: FontCache = new Map();
   readonly text: TextDrawing;
@@ -110,7 +112,7 @@ export class PdfContentInterpreter {
     this.warnings.add(text);
   }
 
-  /** Draws a page; the matrix leads from its user space to the document. */
+  /** Draws a page. `base` maps its user space to the document. */
   *renderPage(page: PdfPage, base: Matrix): Work {
     this.page = page;
     this.pageBase = base;
@@ -125,7 +127,7 @@ export class PdfContentInterpreter {
     yield* this.text.settle(this.out);
   }
 
-  /** Carries out a content stream. */
+  /** Executes a content stream. */
   *run(content: Uint8Array | PdfStream, resources: PdfDict, gs: PdfGraphicsState, context: RunContext): Work {
     const lexer = new PdfLexer(bytesOf(content));
     const parser = new PdfParser(lexer, this.doc, { allowStreams: false, allowRefs: false });
@@ -143,7 +145,7 @@ export class PdfContentInterpreter {
         if (args.length <= MOST_OPERANDS) continue;
         args = args.slice(-100);
       }
-      // Operands that no operator follows are work, too.
+      // Operands without an operator count as work, too.
       this.spend(isOperator ? 1 : MOST_OPERANDS);
       if (this.isSpent) {
         this.warn(TOO_MUCH);
@@ -165,22 +167,22 @@ export class PdfContentInterpreter {
     while (run.marks.length) endMarked(this, run.marks.pop());
   }
 
-  /** Counts further work as if it were operators: the outlines of damaged fonts may have no end. */
+  /** Counts other work as if it were operators, since outlines of damaged fonts may be endless. */
   spend(steps: number): void {
     this.opCount += steps;
   }
 
-  /** Whether a page has had all the work that it may take. */
+  /** Whether the page has reached its limit of work. */
   get isSpent(): boolean {
     return this.opCount > this.maxOps;
   }
 
-  /** Whether a form, pattern or glyph can't be drawn since it lies in itself or too deep in others. */
+  /** Whether a form, pattern or glyph contains itself or is nested too deeply. */
   isTooDeep(stream: PdfStream): boolean {
     return this.formStack.length >= DEEPEST || this.formStack.includes(stream);
   }
 
-  /** Draws something that interrupts the content around it. */
+  /** Runs `work` with a new path, then restores the path and text state of the surrounding content. */
   *within(stream: PdfStream, work: () => Work): Work {
     const { path, text } = this;
     const { tm, tlm } = text;
@@ -196,7 +198,7 @@ export class PdfContentInterpreter {
     }
   }
 
-  /** Draws artwork that doesn't stand on the page itself. */
+  /** Draws artwork outside the page, such as masks and tiles, and returns it. */
   *apart(key: string, work: () => Work): Work<ReturnType<ImportTreeBuilder['finish']>> {
     const { out } = this;
     this.flushText();
@@ -220,14 +222,17 @@ export class PdfContentInterpreter {
     this.text.flush();
   }
 
-  /** The font that a value of the file stands for, once all is there that it needs. Where there is none, text is plain. */
+  /**
+   * Returns the font for a value of the file, after loading the character maps that it needs. Falls back to a
+   * plain font.
+   */
   *fontOf(value: PdfValue | undefined): Work<PdfFont | null> {
     const names = cmapsNeeded(this.doc.fetch(value));
     if (names.length) yield loadCMaps(names).catch(() => {});
     return pdfFontFor(this.doc, value, this.fonts) ?? pdfFontFor(this.doc, PLAIN_FONT, this.fonts);
   }
 
-  /** Where a box of the page lies in the document. */
+  /** Returns the bounds of a page box in the document. */
   pageArea(box = 'crop'): Rect {
     return transformRectBounds(this.page?.box(box) ?? { x: 0, y: 0, w: 612, h: 792 }, this.pageBase);
   }

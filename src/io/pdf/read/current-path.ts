@@ -4,7 +4,7 @@ import type { Matrix, Subpath } from '../../../core/geometry/types';
 
 const SAME_POINT = 1e-6;
 
-/** The path that a content stream is drawing, in document points. */
+/** The path under construction, in document points. */
 export class CurrentPath {
   subpaths: Subpath[] = [];
 
@@ -23,7 +23,7 @@ export class CurrentPath {
     open.anchors.push(makeAnchor(at.x, at.y));
   }
 
-  /** A curve; without a first control point it leaves the current point without a handle. */
+  /** Adds a curve. Without a first control point, the current point gets no handle. */
   curveTo(
     ctm: Matrix,
     first: readonly [number, number] | null,
@@ -58,14 +58,14 @@ export class CurrentPath {
     if (last) closeSubpath(last);
   }
 
-  /** What is drawn so far; the path is then empty. */
+  /** Returns the subpaths and clears the path. */
   take(): Subpath[] {
     const { subpaths } = this;
     this.subpaths = [];
     return subpaths;
   }
 
-  /** The subpath that goes on; behind a closed one another begins where that one did. */
+  /** Returns the subpath to continue. After a closed subpath, a new one begins at its first point. */
   private open(): Subpath | null {
     const last = this.subpaths.at(-1);
     if (!last?.closed) return last ?? null;
@@ -76,7 +76,7 @@ export class CurrentPath {
   }
 }
 
-/** Closes a subpath; a last point that lies on the first one becomes one with it. */
+/** Closes a subpath. Merges the last point with the first one if both are at the same place. */
 export function closeSubpath(subpath: Subpath): void {
   if (subpath.closed) return;
   const { anchors } = subpath;

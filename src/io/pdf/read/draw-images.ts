@@ -14,7 +14,7 @@ import type { PdfContentInterpreter } from './content-interpreter';
 import type { ContentRun, Work } from './operators';
 import { paintOf } from './paint-styles';
 
-/** A picture that was decoded and waits to be packed as an asset. */
+/** A decoded picture that still has to be packed as an asset. */
 export interface CollectedImage {
   id: string;
   img: DecodedImage;
@@ -25,21 +25,21 @@ export interface PlacedImage {
   width: number;
   height: number;
   id: string;
-  /** The picture by whose brightness it shows. */
+  /** A picture whose brightness is the opacity. */
   mask: { id: string; width: number; height: number } | null;
-  /** A box for what can't be shown, with this name. */
+  /** The name of a box that replaces the picture if it can't be shown. */
   label?: string;
-  /** A stencil of which all is painted. */
+  /** Set for a stencil of a single pixel: whether that pixel is painted. */
   isSolid?: boolean;
 }
 
 export interface ImageSource {
-  /** By which the picture is found again, if it can be. */
+  /** The cache key. Absent if the picture can't be cached. */
   key?: string;
   hidden?: boolean;
 }
 
-/** Draws a picture of the file, or paints the current colour through it. */
+/** Draws a picture, or paints the current color through a stencil. */
 export function* drawImage(
   run: ContentRun,
   stream: PdfStream,
@@ -49,7 +49,7 @@ export function* drawImage(
   const isStencil = stream.dict.get('ImageMask') === true;
   const { fill, forceWhite } = gs;
   const comps = fill.comps.length ? fill.comps : fill.space.initial;
-  // Pixels can't hold patterns and spot inks: these are painted beneath, and the stencil is their mask.
+  // Pixels can't contain patterns and spot inks. These fill a rectangle that has the stencil as its mask.
   const isMask = isStencil && !forceWhite && !!(fill.pattern || fill.space.toSpot?.(comps));
   const fillRGB = isMask || forceWhite ? [1, 1, 1] : pixelColor(fill.space, comps);
   if (isStencil && fill.space.none && !fill.pattern) return;
@@ -70,7 +70,7 @@ export function* drawImage(
   if (node) it.emit(node, gs);
 }
 
-/** Whether a picture has shades of gray or of black ink alone, and not just black and white. */
+/** Whether a picture has shades of gray or black ink only. Pictures in pure black and white don't count. */
 function isShaded(
   { it, resources }: ContentRun,
   { dict }: PdfStream,
@@ -85,7 +85,7 @@ function isShaded(
   );
 }
 
-/** Decodes a picture; the work of codecs is done beside the page. */
+/** Decodes a picture. Slow codecs run in a worker. */
 function* decode(
   { it, resources }: ContentRun,
   stream: PdfStream,
@@ -107,10 +107,10 @@ function* decode(
   }
 }
 
-/** Stands for a scan or photo that is damaged beyond use. */
+/** Replaces a picture that is too damaged to show. */
 const GRAY_BOX: PlacedImage = { width: 1, height: 1, id: '', mask: null, label: 'Image' };
 
-/** The shape of a picture, without its colours. */
+/** Returns a picture with the same shape, but all white. */
 function whitePicture(image: DecodedImage): DecodedImage {
   if (image.kind === 'jpeg') {
     const { width, height, alpha } = image;
@@ -125,7 +125,7 @@ function whitePicture(image: DecodedImage): DecodedImage {
 const WHITE = [255, 255, 255] as const;
 const WHITE_DOT = { kind: 'packed', stencil: false, bits: 1, palette: [WHITE, WHITE] } as const;
 
-/** Keeps a decoded picture for the assets of the document. */
+/** Stores a decoded picture for the assets of the document. */
 function imageAsset(it: PdfContentInterpreter, image: DecodedImage): PlacedImage {
   const { width, height, kind } = image;
   if (kind === 'packed' && image.stencil && width * height === 1) {
@@ -140,7 +140,7 @@ function imageAsset(it: PdfContentInterpreter, image: DecodedImage): PlacedImage
 
 const GRAYS = Array.from({ length: 256 }, (_, i) => [i, i, i] as const);
 
-/** A gray picture for a mask. */
+/** Converts a mask to a grayscale picture. */
 const grayPicture = ({ width, height, gray }: GrayImage): PackedImage => ({
   ...{ width, height, bits: 8, data: gray, palette: GRAYS },
 });
@@ -151,7 +151,7 @@ function maskAsset(it: PdfContentInterpreter, mask: GrayImage): PlacedImage['mas
   return { id, width: mask.width, height: mask.height };
 }
 
-/** From pixels to document points: a picture fills the unit square, its first row at the top. */
+/** Maps pixels to document points. In PDF, a picture fills the unit square, with its first row at the top. */
 const pixelMatrix = (ctm: Matrix, { width, height }: { width: number; height: number }): Matrix =>
   multiplyMatrix(ctm, [1 / width, 0, 0, -1 / height, 0, 1]);
 
@@ -193,7 +193,7 @@ function placeImage(
 
 const solid = (color: string) => ({ type: 'solid', color }) as const;
 
-/** A mask that is a picture in the place of the object. */
+/** Returns an opacity mask with a picture that covers the whole object. */
 function pictureMask(id: string, size: { width: number; height: number }, ctm: Matrix): OpacityMask {
   const node: ImageNode = createImage(id, size.width, size.height, pixelMatrix(ctm, size));
   return { art: { root: node.id, nodes: [node] }, transform: identityMatrix(), clip: true, invert: false };

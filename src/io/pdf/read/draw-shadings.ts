@@ -16,7 +16,7 @@ import { whitened } from './patterns';
 import { shadingToGradient } from './shading-gradients';
 
 export const SHADING_OPERATORS: OperatorTable = {
-  /** Paints a shading wherever the clips let it through. */
+  /** Fills the whole clipped area with a shading. */
   sh({ it, resources, gs }, [name]) {
     it.flushText();
     const shading = resource(resources, 'Shading', name);
@@ -41,7 +41,7 @@ export const SHADING_OPERATORS: OperatorTable = {
   },
 };
 
-/** The part of the page that a shading can reach; null for none. */
+/** Returns the area that a shading can cover; null if there is none. */
 function shownArea(it: PdfContentInterpreter, { wraps, ctm }: PdfGraphicsState, dict: PdfDict): Rect | null {
   const boxes = wraps.flatMap(entry => {
     return (entry.type === 'clip' && subpathsBounds(entry.subpaths)) || [];
@@ -56,7 +56,7 @@ function shownArea(it: PdfContentInterpreter, { wraps, ctm }: PdfGraphicsState, 
   return boxes.reduce<Rect | null>((area, box) => area && commonRect(area, box), boxes[0]);
 }
 
-/** The meshes that a fill is painted with; null where it is painted otherwise. */
+/** Returns the meshes for a fill with a mesh pattern; null for other fills. */
 export function fillMeshes(
   it: PdfContentInterpreter,
   { fill, forceWhite }: PdfGraphicsState,
@@ -72,7 +72,7 @@ export function fillMeshes(
   }
 }
 
-/** Places meshes as one object. */
+/** Adds meshes as a single object. */
 export function emitMeshes(
   it: PdfContentInterpreter,
   { meshes, picture }: MeshArtwork,

@@ -6,17 +6,17 @@ import { tintedColor } from '../../../engines/paint/swatch-link';
 import { componentsToHex, type PdfColorSpace, type SpotInk } from '../../../engines/pdf/objects/color-spaces';
 
 /**
- * Turns the colours of one file into what paints and stops say, with the inks that they are printed with. Spot inks become
- * swatches, one for each name.
+ * Converts the colors of a file to those of paints and gradient stops, including their inks. Each spot ink
+ * becomes one swatch.
  */
 export class FileColors {
   readonly spots = new Map<string, Swatch & { paint: SolidPaint }>();
-  /** Whether the file mixes colours of process inks. */
+  /** Whether the file uses process colors. */
   usesInks = false;
   private readonly solids = new Map<PdfColorSpace, Map<string, SolidPaint>>();
   private readonly grays = new Map<ColorFields, number>();
 
-  /** Puts a colour into a new record, which may still be changed by `finish`, and answers it. */
+  /** Adds a color to a record and returns the record. `grayIsBlackInk` may still change its color. */
   colored<T extends object>(given: T, space: PdfColorSpace, components: readonly number[]): T & ColorFields {
     const values = components.length ? components : space.initial;
     const record: T & ColorFields = Object.assign(given, { color: componentsToHex(space.toRGB(values)) });
@@ -33,7 +33,7 @@ export class FileColors {
     if (spot) {
       const tint = Math.round(spot.tint * 1000) / 1000;
       const { id, paint } = this.spotSwatch(spot.ink);
-      // Tints look as the file says, until somebody gives their ink another color.
+      // `color` stays as in the file until the color of the ink is edited.
       const { cmyk, mode } = tintedColor(paint, tint);
       return Object.assign(record, { swatchId: id, ...(tint < 1 && { tint }), ...(cmyk && { mode, cmyk }) });
     }
@@ -41,7 +41,7 @@ export class FileColors {
     return record;
   }
 
-  /** A copy of such a record with other fields beside its colour. */
+  /** Copies a record with changes. Use it instead of a spread, since grays are tracked by their records. */
   alike<T extends ColorFields, P extends object>(record: T, changes: P): T & P {
     const copy = { ...record, ...changes };
     const light = this.grays.get(record);
@@ -49,7 +49,7 @@ export class FileColors {
     return copy;
   }
 
-  /** A plain paint. The same colour is the same record, as thousands of paths may have it. */
+  /** Returns a solid paint. Equal colors share one record, since thousands of paths may use them. */
   solid(space: PdfColorSpace, components: readonly number[], alpha = 1): SolidPaint {
     let known = this.solids.get(space);
     if (!known) this.solids.set(space, (known = new Map()));
@@ -63,14 +63,14 @@ export class FileColors {
     return paint;
   }
 
-  /** The swatch of an ink. */
+  /** Returns the swatch of a spot ink, and creates it on first use. */
   spotSwatch({ name, rgb, cmyk }: SpotInk): Swatch & { paint: SolidPaint } {
     let swatch = this.spots.get(name);
     if (!swatch) {
       swatch = {
         id: newId('sw'),
         name,
-        // Other documents, and whoever reads the swatch, take its inks from here.
+        // Other documents read the inks from this paint.
         paint: { type: 'solid', ...chosenColor({ color: componentsToHex(rgb), ...(cmyk && { cmyk }) }) },
         ...{ spot: true, global: true },
         ...(cmyk && { mode: 'cmyk', spotCmyk: cmyk }),
@@ -81,8 +81,8 @@ export class FileColors {
   }
 
   /**
-   * Whether artwork is mixed of light alone, though its file may be made for a press: such a document is one for screens,
-   * or its colours would be converted when it is written again. Grays are printed with black ink, which only others have.
+   * Whether artwork has only RGB colors, even in a file made for print. Such a document has to stay RGB, or
+   * its colors would be converted when it is saved again. Grays count as black ink.
    */
   isOfLight(artwork: Iterable<Node>): boolean {
     let hasColors = false;
@@ -96,8 +96,8 @@ export class FileColors {
   }
 
   /**
-   * Whether as much artwork is mixed of inks as of light. A stamp or logo in inks makes no press file of a page for screens,
-   * whose bright colours would then be converted.
+   * Whether at least half of the colors are inks. A single logo in CMYK must not turn a page for screens into
+   * a print document, which would convert its bright colors.
    */
   isOfInks(artwork: Iterable<Node>): boolean {
     if (!this.usesInks) return false;
@@ -112,7 +112,7 @@ export class FileColors {
     return inks >= light;
   }
 
-  /** Has grays printed with black ink alone, once it is known that the document is made for a press. */
+  /** Converts all grays to pure black ink. Only for documents that are made for print. */
   grayIsBlackInk(): void {
     for (const [record, light] of this.grays) Object.assign(record, colorOfBlack(100 * (1 - light)));
     this.grays.clear();

@@ -3,27 +3,30 @@ import type { CharAttrs, ResolvedStyle, TextRun } from '../../../core/document/t
 import { measureJoinedWidth, measureTextWidth } from '../../../engines/type/layout/measure-text';
 import { type Letter, shownLetters } from './text-nodes';
 
-/** Words may end this share of the type size beside their place. */
+/** How far from its place a word may end, as a share of the type size. */
 const NEAR = 0.015;
-/** Where this share of a word's width is missing in a stand-in font, its letters become narrower or wider. */
+/**
+ * If a word in a substitute font is off by more than this share of its width, its letters are scaled instead
+ * of spaced.
+ */
 const TRACKED = 0.08;
 
-/** A word, or the space between two. */
+/** A word, or the white space between two words. */
 interface Word {
   text: string;
   isSpace: boolean;
-  /** Where it ends on its line, in the text's own space. */
+  /** Where it ends on the line, in the text's own units. */
   end: number;
-  /** Its width without any tracking. */
+  /** Its width without tracking. */
   natural: number;
-  /** The same with its ligatures, which only letters without tracking form. */
+  /** Returns its width with ligatures, which only appear without tracking. */
   joined(): number;
 }
 
 /**
- * A text whose words are as wide as in the file, each in its place: stand-in fonts have other widths, and justified lines
- * wider spaces. `scale` leads from the places of the letters to the text's own space. In its own font, letters keep their
- * shape.
+ * Gives each word of a text the width and place that it has in the file, to make up for substitute fonts and
+ * justified lines. `scale` converts letter positions to the text's own units. Letters in their own font are
+ * spaced but not scaled.
  */
 export function fittedText(
   node: TextNode,
@@ -35,7 +38,7 @@ export function fittedText(
   const words = wordsOf(char, shownLetters(letters), scale);
   const runs = fittingRuns(words, char, isOwnFont);
   if (!runs) return node;
-  // The whole line may just be spaced.
+  // Prefer a single tracking value for the whole line if that is enough.
   const gaps = words.reduce((sum, { text }) => sum + text.length, -1);
   const width = words.reduce((sum, { natural }) => sum + natural, 0);
   const missing = words[words.length - 1].end - width;
@@ -63,14 +66,14 @@ function wordsOf(char: CharAttrs, letters: readonly Letter[], scale: number): Wo
   return words;
 }
 
-/** The runs that bring words to their places; nothing where they come out right by themselves. */
+/** Returns the runs that move words to their places; undefined if they need no adjustment. */
 function fittingRuns(words: readonly Word[], char: CharAttrs, isOwnFont: boolean): TextRun[] | undefined {
   const size = char.fontSize;
   const runs: TextRun[] = [];
-  // Where the program puts the next letter.
+  // Where the next letter goes.
   let pen = 0;
   for (const { text, isSpace, end, natural: apart, joined } of words) {
-    // The space behind the last letter of a word belongs to the one that follows.
+    // Tracking after the last letter of a word counts toward the following space.
     const gaps = isSpace ? text.length : text.length - 1;
     const wanted = end - pen - (gaps * char.tracking * size) / 1000;
     const fits = (width: number) => Math.abs(wanted - width) <= NEAR * size;

@@ -1,6 +1,6 @@
 import type { FontStyle } from '../../../engines/pdf/fonts/font-style';
 
-/** Families that stand in for others, the best first. */
+/** Substitute families, in order of preference. */
 const STAND_INS: Readonly<Record<FontStyle['category'], readonly string[]>> = {
   sans: ['Arial', 'Helvetica', 'Helvetica Neue', 'Roboto', 'Inter', 'Open Sans'],
   serif: ['Times New Roman', 'Times', 'Source Serif 4', 'Merriweather', 'Lora'],
@@ -12,13 +12,13 @@ const MAKERS = /(?:psmt|mt|ps|std|pro|lt)$/;
 const WIDTHS = /cond|narrow|compressed|extended|expanded|wide/i;
 
 export interface FamilyMatcher {
-  /** The font's own family, under the name that the program has for it. */
+  /** Returns the available family that is the font's own; null if there is none. */
   exact(info: FontStyle, postScriptName: string): string | null;
-  /** A family of the same kind. */
+  /** Returns a substitute of the same category. */
   substitute(info: FontStyle): string;
 }
 
-/** Finds families for the fonts of a file among those that the program has. */
+/** Matches the fonts of a file with the available families. */
 export function fontFamilyMatcher(families: readonly string[]): FamilyMatcher {
   const known = new Map(families.map(family => [normalized(family), family]));
   return {
@@ -26,7 +26,7 @@ export function fontFamilyMatcher(families: readonly string[]): FamilyMatcher {
       const name = postScriptName.replace(/^[A-Z]{6}\+/, '').split(/[-,]/)[0];
       for (const candidate of [info.family, name].map(normalized)) {
         const family = known.get(candidate) ?? known.get(candidate.replace(MAKERS, ''));
-        // Condensed faces of a family are much narrower than the others.
+        // A condensed face needs a condensed family, since normal letters are much wider.
         if (candidate && family) return info.width === 'normal' || WIDTHS.test(family) ? family : null;
       }
       return null;

@@ -10,13 +10,13 @@ import { ownMatrix, ownResources, type RunContext, type Work } from './operators
 
 export interface FormOptions {
   name?: string;
-  /** Whether the form is a mask, to which its own transparency doesn't apply. */
+  /** Whether the form is a mask, for which its own transparency settings are ignored. */
   isMask?: boolean;
   hidden?: boolean;
   context: RunContext;
 }
 
-/** The clip by a rectangle of user space. */
+/** Returns a clip to a rectangle in user space. */
 export function rectangleClip([x0, y0, x1, y1]: readonly number[], matrix: Matrix): ClipEntry {
   const anchors = [
     [x0, y0],
@@ -30,7 +30,7 @@ export function rectangleClip([x0, y0, x1, y1]: readonly number[], matrix: Matri
   return { type: 'clip', subpaths: [{ anchors, closed: true }], evenOdd: false };
 }
 
-/** Draws a form as a group and answers its id; null when it shows nothing. */
+/** Draws a form as a group. Returns the id of the group, or null if it is empty. */
 export function* drawForm(
   it: PdfContentInterpreter,
   form: PdfStream,
@@ -42,7 +42,7 @@ export function* drawForm(
   const { dict } = form;
   const inner = gs.clone();
   inner.ctm = multiplyMatrix(gs.ctm, ownMatrix(dict));
-  // A mask that is taken off within the form must not take off the caller's.
+  // Removing a mask inside the form must not remove the caller's mask.
   inner.smaskEntry = null;
   const extra: GroupExtras = { ...(name && { name }), ...(hidden && { hidden }) };
   const group = dict.dict('Group');

@@ -5,21 +5,21 @@ import type { PdfFunction } from '../../../engines/pdf/objects/functions';
 import { dictOf, type PdfResolver, type PdfValue } from '../../../engines/pdf/objects/values';
 import type { FileColors } from './file-colors';
 
-/** So many places are looked at where nothing says at which ones a colour turns. */
+/** How many colors are sampled if the function doesn't tell where its colors turn. */
 const PLACES = 25;
-/** How much a channel from 0 to 1 may differ from a straight line. */
+/** How far a color channel (0 to 1) may deviate from a straight line. */
 const TOLERANCE = 1.5 / 255;
 
 export interface ShadingColors {
   space: PdfColorSpace;
-  /** Null where the components are the place itself. */
+  /** Null if the position itself is the color component. */
   compute: PdfFunction | null;
-  /** What `compute` was made of. */
+  /** The PDF value that `compute` was parsed from. */
   source: PdfValue | undefined;
   domain: readonly [number, number];
 }
 
-/** The stops between which the colours of a shading run as straight as the eye can tell. */
+/** Returns gradient stops for the colors of a shading. Omits stops where colors run in a straight line. */
 export function functionStops(
   { space, compute, source, domain: [start, end] }: ShadingColors,
   doc: PdfResolver | null,
@@ -29,7 +29,7 @@ export function functionStops(
   const span = end - start || 1;
   const componentsAt = (t: number) => compute?.([t]) ?? [t];
   const bounds = boundsOf(source, doc);
-  // At a bound two colours may meet, and functions answer the one behind it.
+  // Colors may jump at a bound, where functions return the color after it.
   const places = bounds
     ? [start, ...bounds.flatMap(at => [at - 1e-7 * span, at]), end]
     : Array.from({ length: PLACES }, (_, i) => start + (span * i) / (PLACES - 1));
@@ -53,7 +53,7 @@ export function functionStops(
   return kept.map(({ t, offset }) => colors.colored({ offset, opacity }, space, componentsAt(t)));
 }
 
-/** Between which places colours run evenly from one end to the other; null where they may not. */
+/** Returns the positions between which colors run linearly; null if they may not. */
 function boundsOf(source: PdfValue | undefined, doc: PdfResolver | null): number[] | null {
   const dict = dictOf(doc?.fetch(source) ?? source);
   const isEven = (value: PdfValue | undefined) => {

@@ -5,17 +5,17 @@ import { DEVICE_SPACES, type PdfColorSpace } from '../../../engines/pdf/objects/
 import type { PdfDict, PdfStream } from '../../../engines/pdf/objects/values';
 import type { WrapEntry } from '../../import-tree/wrap-entries';
 
-/** A pattern as it was chosen for painting. */
+/** A pattern that was chosen for painting. */
 export interface PatternColor {
   pattern: PdfDict | PdfStream;
-  /** The colour in which an uncoloured pattern is painted. */
+  /** The color for an uncolored pattern. */
   comps: readonly number[];
   space: PdfColorSpace | null;
-  /** What the pattern's own matrix is relative to. */
+  /** The space to which the pattern's matrix is relative. */
   base: Matrix;
 }
 
-/** A fill or stroke colour. Records are shared: a change makes a new one. */
+/** A fill or stroke color. States share these records, so they are replaced and never changed. */
 export interface StateColor {
   readonly space: PdfColorSpace;
   readonly comps: readonly number[];
@@ -24,9 +24,9 @@ export interface StateColor {
 
 const BLACK: StateColor = { space: DEVICE_SPACES.gray, comps: [0], pattern: null };
 
-/** All that holds for what is drawn next. Lists and records in it are replaced, never changed, so that copies share them. */
+/** The PDF graphics state. Copies share its lists and records, so these are replaced and never changed. */
 export class PdfGraphicsState {
-  /** From user space to document points. */
+  /** Maps user space to document points. */
   ctm: Matrix;
   fill = BLACK;
   stroke = BLACK;
@@ -36,29 +36,29 @@ export class PdfGraphicsState {
   miter = 10;
   dash: readonly number[] = [];
   dashPhase = 0;
-  /** Opacity of fills. */
+  /** Fill opacity. */
   ca = 1;
-  /** Opacity of strokes. */
+  /** Stroke opacity. */
   CA = 1;
   bm: BlendMode = 'normal';
   overprintFill = false;
   overprintStroke = false;
-  /** The clips and soft masks in force, outermost first. */
+  /** The active clips and soft masks, outermost first. */
   wraps: readonly WrapEntry[] = [];
   font: PdfFont | null = null;
   size = 1;
-  /** Space after each character and after each word. */
+  /** Character spacing and word spacing. */
   tc = 0;
   tw = 0;
-  /** Horizontal scale, 1 for none. */
+  /** Horizontal scale; 1 is normal. */
   th = 1;
   /** Leading. */
   tl = 0;
   rise = 0;
-  /** How text is painted, by its number. */
+  /** Text rendering mode. */
   tr = 0;
   smaskEntry: WrapEntry | null = null;
-  /** Within a mask that goes by opacity, where only the shapes count. */
+  /** True inside an alpha mask, where only shapes count and everything is painted white. */
   forceWhite = false;
 
   constructor(ctm: Matrix) {

@@ -5,8 +5,8 @@ import { colorConverter } from '../../../engines/paint/color';
 import { pixelsToDataUrl } from '../../../raster/image-pixels';
 
 /**
- * Has pictures in shades of gray look as a press prints them: in its files each shade is an amount of black ink. They would
- * otherwise get darker each time that they are opened and written.
+ * Changes grayscale pictures to look like black ink, which prints them. Otherwise they would get darker each
+ * time a file is opened and saved.
  */
 export async function showAsBlackInk(ids: Iterable<string>, assets: Map<string, Asset>): Promise<void> {
   if (typeof OffscreenCanvas === 'undefined') return;
@@ -14,7 +14,7 @@ export async function showAsBlackInk(ids: Iterable<string>, assets: Map<string, 
   for (const id of ids) {
     const asset = assets.get(id);
     const file = asset && dataUrlToBytes(asset.data);
-    // A damaged picture stays as it is.
+    // A damaged picture stays unchanged.
     const image = file && (await createImageBitmap(new Blob([file.bytes])).catch(() => null));
     if (!image) continue;
     const { width, height } = image;
@@ -28,7 +28,7 @@ export async function showAsBlackInk(ids: Iterable<string>, assets: Map<string, 
   }
 }
 
-/** The gray that looks like black ink, for each shade of its plate from all ink to none. */
+/** Maps each value of the black plate, from full ink to none, to the gray that looks the same. */
 function looksOfBlack(): Uint8Array {
   const plate = blackForGray(colorConverter.toRgb);
   let gray = 0;

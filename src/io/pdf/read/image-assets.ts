@@ -3,7 +3,7 @@ import { bytesToDataUrl } from '../../../base/image-bytes';
 import type { Asset } from '../../../core/document/node';
 import type { CollectedImage } from './draw-images';
 
-/** Packs pictures as assets, and lets go of their pixels one after the other. */
+/** Packs pictures as assets. Removes each from the list to free its pixels. */
 export async function pdfImageAssets(images: CollectedImage[], assets: Map<string, Asset>): Promise<void> {
   for (let image = images.shift(); image; image = images.shift()) assets.set(image.id, await assetOf(image));
 }

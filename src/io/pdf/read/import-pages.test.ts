@@ -13,7 +13,7 @@ import { pdfFile, pdfStream } from './test-file';
 
 const TOO_MUCH = 'The page has too much content; part of it was not imported.';
 
-/** All that stands on the layers, in lists of what groups hold. */
+/** Returns the top-level nodes of all layers. */
 function artwork(doc: Document): Node[] {
   return doc.layers.flatMap(layer => (layer.children ?? []).map(id => doc.get(id)!));
 }
@@ -78,7 +78,7 @@ describe('paths', () => {
         [20, 80],
       ],
     ]);
-    // A dot has just enough extent to be drawn.
+    // A dot has a tiny length, so that it is drawn.
     expect(points(nodes[3])![1][0]).toBeCloseTo(0.01);
   });
 
@@ -105,7 +105,7 @@ describe('paths', () => {
       { type: 'compound', fillRule: 'evenodd' },
       { fill: { cmyk: { k: 100 } }, opacity: 0.5, overprintFill: true, blendMode: 'multiply' },
       { fill: { swatchId: swatch.id, tint: 0.5, cmyk: { c: 0, m: 10, y: 50, k: 0 } } },
-      // Gray is black ink alone.
+      // Gray becomes pure black ink.
       { fill: { cmyk: { c: 0, m: 0, y: 0, k: 50 } } },
     ]);
   });
@@ -211,7 +211,7 @@ describe('pictures', () => {
     expect(assets[1]).toBe(assets[2]);
     expect(doc.assets.size).toBe(3);
     expect(nodes[0]).toMatchObject({ width: 2, transform: [25, 0, 0, 50, 10, 40] });
-    // One of a single pixel is a path.
+    // A picture with a single pixel becomes a path.
     expect(nodes.slice(3)).toMatchObject([{ width: 2, height: 1 }, { type: 'path' }]);
   });
 });
@@ -284,7 +284,7 @@ test('content that unpacks without end, or never comes to an operator, is cut of
   };
   const bomb = hollow(' ', 2 ** 27 + 2 ** 20);
   expect((await importPdfPages(bomb)).importWarnings).toContain(TOO_MUCH);
-  // No more of it was unpacked than tells that it is too much.
+  // Decoding stops as soon as there is too much content.
   expect((bomb.fetch(new PdfRef(4, 0)) as PdfStream).decoded.length).toBe(2 ** 27 + 1);
   expect((await importPdfPages(hollow('1 ', 2 ** 24))).importWarnings).toContain(TOO_MUCH);
   expect((await drawn(`${'1 '.repeat(30_000)} 0 0 9 9 re f`)).nodes.length).toBe(1);

@@ -23,36 +23,36 @@ import { pdfImageAssets } from './image-assets';
 import type { Work } from './operators';
 import { pageBleed, pageMatrix } from './page-matrix';
 
-/** How text becomes artwork. */
+/** How text is imported. `auto` converts text to outlines if its font isn't available. */
 export type PdfTextMode = 'auto' | 'outlines' | 'text';
 
 export interface PdfReadOptions {
-  /** The font families that the program has. */
+  /** The available font families. */
   families?: readonly string[];
   textMode?: PdfTextMode;
-  /** Ends the reading, be it in the middle of a page. */
+  /** Stops the import, even in the middle of a page. */
   signal?: AbortSignal;
 }
 
 export interface OpenPagesOptions extends PdfReadOptions {
-  /** Numbers from 0; all pages when absent or empty. */
+  /** Zero-based page indexes. All pages if absent or empty. */
   pages?: readonly number[];
-  /** The box of a page that becomes its artboard. */
+  /** The page box that becomes the artboard. */
   box?: 'trim' | 'crop';
-  /** Points between artboards, at least; pages with more bleed are further apart. */
+  /** The minimum distance between artboards, in points. Pages with more bleed are further apart. */
   gap?: number;
   name?: string;
   onProgress?: OnProgress;
 }
 
 export interface PlacePageOptions extends PdfReadOptions {
-  /** Its number from 0. */
+  /** The zero-based page index. */
   page?: number;
   /** One of `PDF_CROP_BOXES`. */
   crop?: string;
 }
 
-/** The parts of a page that can be placed. */
+/** The page boxes that can be placed, with their labels. */
 export const PDF_CROP_BOXES: readonly [value: string, label: string][] = [
   ['bounding', 'Bounding Box (artwork)'],
   ['art', 'Art Box'],
@@ -64,7 +64,7 @@ export const PDF_CROP_BOXES: readonly [value: string, label: string][] = [
 
 const NO_BLEED: Sides = { top: 0, bottom: 0, left: 0, right: 0 };
 
-/** How long the page waits for an answer while content is read, in milliseconds. */
+/** How long the import may block the page at a time, in milliseconds. */
 const SLICE = 12;
 
 export function pdfDocumentOf(
@@ -74,7 +74,7 @@ export function pdfDocumentOf(
   return source instanceof PdfDocument ? source : new PdfDocument(source, options);
 }
 
-/** Opens pages as a document with an artboard for each, side by side, in the size that they are trimmed to. */
+/** Imports pages as a document with one artboard for each, side by side. */
 export async function importPdfPages(
   source: PdfDocument | Uint8Array,
   { pages: chosen = [], box = 'trim', gap: least = 36, name, onProgress, ...options }: OpenPagesOptions = {},
@@ -114,14 +114,17 @@ export async function importPdfPages(
   return opened;
 }
 
-/** The artwork of a page blends by itself before it lies on paper; in this program paper is beneath all artwork. */
+/**
+ * Isolates artwork that blends. In PDF, a page blends by itself before it lies on paper; here, paper is
+ * always beneath the artwork.
+ */
 function apartFromPaper({ layers, nodes }: Pick<ImportTree, 'layers' | 'nodes'>): ImportLayer[] {
   const [layer, ...others] = layers;
   if (!layer || others.length || ![...nodes.values()].some(needsPaper)) return layers;
   return [{ ...layer, own: { ...layer.own, isolate: true } }];
 }
 
-/** What a file says about itself is what File Info shows, and what is written into the next file. */
+/** Returns the file's metadata for File Info; undefined if it has none. */
 function aboutFile(doc: PdfDocument): ImportTree['about'] {
   const info = fileInfoOf({
     title: doc.about('Title'),
@@ -132,7 +135,7 @@ function aboutFile(doc: PdfDocument): ImportTree['about'] {
   return Object.keys(info).length ? { info } : undefined;
 }
 
-/** Reads one page, cut to one of its boxes, so that it can be placed in a document. */
+/** Imports a page for placing, cropped to one of its boxes. */
 export async function importPdfPage(
   source: PdfDocument | Uint8Array,
   { page: index = 0, crop = 'bounding', ...options }: PlacePageOptions = {},
@@ -155,14 +158,14 @@ export async function importPdfPage(
   return { ...placed, subtree: { root: group.id, nodes }, bounds: area };
 }
 
-/** Artwork that reaches further `beyond` the page than this is cut off at the frame. */
+/** Artwork that reaches more than `beyond` points outside `area` is clipped to `frame`. */
 interface Limits {
   area: Rect;
   beyond: number;
   frame: Rect;
 }
 
-/** Reads pages one after the other into one tree. */
+/** Reads pages one after the other into a single tree. */
 class PageReading {
   readonly it: PdfContentInterpreter;
   private readonly doc: PdfDocument;
@@ -184,7 +187,7 @@ class PageReading {
     try {
       await runWork(it.renderPage(page, base), this.pause, signal);
     } finally {
-      // Decoded pictures of a whole book would take all memory.
+      // Pack pictures after each page, since decoded pictures of a whole book would fill the memory.
       if (!signal?.aborted) await pdfImageAssets(it.images, this.assets);
     }
     if (!limits) return;
@@ -214,7 +217,10 @@ class PageReading {
     };
   }
 
-  /** Art that reaches over its page would cover the next one. What lies beside it, such as marks, is left out. */
+  /**
+   * Clips artwork that reaches far outside the page, since it would cover the next one. Omits artwork that is
+   * entirely outside, such as printer's marks.
+   */
   private cutOff(ids: readonly string[], { area, beyond, frame }: Limits): string[] {
     const { builder } = this;
     const kept: string[] = [];
@@ -238,7 +244,7 @@ class PageReading {
   }
 }
 
-/** What people should know about an import, as sentences. */
+/** Returns the warnings of an import as sentences. */
 function collectImportWarnings(it: PdfContentInterpreter, doc: PdfDocument): string[] {
   const { substituted, outlined, missing } = it.text;
   const list = (before: string, fonts: ReadonlySet<string>) => {
@@ -255,10 +261,10 @@ function collectImportWarnings(it: PdfContentInterpreter, doc: PdfDocument): str
   ];
 }
 
-/** How many fonts a warning names. */
+/** How many fonts a warning lists. */
 const MOST_NAMES = 6;
 
-/** Goes through long work; what it waits for is awaited, and in between the page can run. */
+/** Runs a generator to its end. Awaits the promises that it yields, and lets the page run in between. */
 export async function runWork(
   work: Work,
   pause: () => Promise<void> | undefined,

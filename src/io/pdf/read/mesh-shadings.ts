@@ -25,28 +25,27 @@ import {
   transposedSurface,
 } from './mesh-surface';
 
-/** More patches than this are hard to work with: they become a picture. */
+/** Shadings with more patches become pictures, since such meshes are hard to edit. */
 const MAX_MESH_PATCHES = 4000;
 const MOST_DRAWN_PATCHES = 1_000_000;
-/** How much a channel from 0 to 1 may differ from the file's colour. */
+/** How far a color channel (0 to 1) may deviate from the file's color. */
 const MESH_COLOR_TOLERANCE = 2 / 255;
-/** How far neighbours reach beneath each other, so that nothing shows through between them, in points. */
+/** How far separate patches overlap to hide the gaps between them, in points. */
 const OVERLAP = 0.5;
-/** Pixels for each point of a shading that becomes a picture, and along its longer side. */
+/** Pixels per point of a shading that becomes a picture. */
 const PIXELS = 2;
 const MOST_PIXELS_A_SIDE = 4000;
 
-/** What a shading becomes that is no gradient. */
+/** The artwork for a shading that isn't a gradient. */
 export interface MeshArtwork {
-  /** Objects whose colours run between the points of a grid. */
   meshes: MeshNode[];
-  /** What takes their place where there would be too many, and the matrix that places its pixels. */
+  /** Replaces the meshes if there would be too many. `matrix` maps its pixels to the document. */
   picture?: RasterImage & { matrix: Matrix };
 }
 
 type ColorOf = (value: readonly number[]) => number[];
 
-/** The meshes of a shading of types 1 and 4 to 7, placed by a matrix; null for other shadings and damaged ones. */
+/** Converts a shading of type 1 or 4 to 7 to meshes. Returns null for other types and damaged shadings. */
 export function meshesFromShading(
   doc: ColorDocument | null,
   given: PdfValue | undefined,
@@ -82,7 +81,7 @@ export function meshesFromShading(
   return { meshes: patches.map(patch => meshNodeFromGrid([widened(patch)], 1, factor, colorOf)) };
 }
 
-/** A mesh of patches that lie side by side, each of which is cut into `factor` by `factor` cells. */
+/** Creates a mesh from a grid of patches. Each patch is split into `factor` by `factor` cells. */
 function meshNodeFromGrid(
   patches: readonly Patch[],
   columns: number,
@@ -97,7 +96,7 @@ function meshNodeFromGrid(
       const j = Math.min(columns - 1, Math.floor(col / factor));
       const patch = patches[i * columns + j];
       const [u, v] = [col / factor - j, row / factor - i];
-      // A handle that leads into the patch before is that patch's.
+      // A handle that points to the previous patch belongs to that patch.
       const before = u === 0 && j > 0 ? patches[i * columns + j - 1] : null;
       const above = v === 0 && i > 0 ? patches[(i - 1) * columns + j] : null;
       points.push(gridPoint(patch, u, v, factor, colorOf, before, above));
@@ -135,7 +134,7 @@ function transposed({ surface, values: [a, b, c, d] }: Patch): Patch {
   return { surface: transposedSurface(surface), values: [a, d, c, b] };
 }
 
-/** The number of columns in which patches lie side by side in their order; 0 when they don't. */
+/** Returns the number of columns if the patches form a grid in their order; otherwise 0. */
 function patchLattice(patches: readonly Patch[]): number {
   const corners = patches.flatMap(({ surface: [top, , , bottom] }) => [top[0], top[3], bottom[0], bottom[3]]);
   const reach = Math.max(1, ...corners.slice(0, 4000).map(({ x, y }) => Math.max(Math.abs(x), Math.abs(y))));
@@ -146,7 +145,7 @@ function patchLattice(patches: readonly Patch[]): number {
     a.every((row, i) => isNear(row[3], z[i][0])) && isSame(b, y) && isSame(c, x);
   const areBelow = ({ surface: a, values: [, , c, d] }: Patch, { surface: z, values: [y, x] }: Patch) =>
     a[3].every((point, i) => isNear(point, z[0][i])) && isSame(d, y) && isSame(c, x);
-  // A row ends where the next patch isn't beside the last one.
+  // The first row ends where the next patch isn't adjacent.
   let columns = 1;
   while (columns < patches.length && areBeside(patches[columns - 1], patches[columns])) columns++;
   if (patches.length % columns) return 0;
@@ -158,7 +157,7 @@ function patchLattice(patches: readonly Patch[]): number {
   return fits ? columns : 0;
 }
 
-/** Into how many cells a side has to be cut for the mixed colours to be those of the function. */
+/** Returns how many cells each side of a patch needs for interpolated colors to match the function. */
 function meshSubdivision(patches: readonly Patch[], colorOf: ColorOf): number {
   const fits = (factor: number) =>
     patches.every(({ values }) => {
@@ -181,7 +180,7 @@ function isEven(corners: readonly number[][], color: readonly number[], u: numbe
 
 const MOST_FUNCTION_CELLS = 64;
 
-/** A mesh for a colour that is computed for each place. */
+/** Creates a mesh for a color that is a function of the position. */
 function functionShadingMesh(colorOf: ColorOf, domain: readonly number[], matrix: Matrix): MeshNode {
   const [x0, x1, y0, y1] = domain;
   const at = (u: number, v: number) => [x0 + u * (x1 - x0), y0 + v * (y1 - y0)];
@@ -208,7 +207,7 @@ function fitsFunction(colorOf: ColorOf, at: (u: number, v: number) => number[], 
   return true;
 }
 
-/** A patch that reaches a little beneath its neighbours. */
+/** Enlarges a patch slightly, so that it overlaps its neighbors. */
 function widened({ surface, values }: Patch): Patch {
   const corners = [surface[0][0], surface[0][3], surface[3][3], surface[3][0]];
   const x = corners.reduce((sum, point) => sum + point.x / 4, 0);
@@ -221,7 +220,7 @@ function widened({ surface, values }: Patch): Patch {
   return { surface: surface.map(([a, b, c, d]) => [out(a), out(b), out(c), out(d)] as const), values };
 }
 
-/** Paints patches into pixels. */
+/** Renders patches to pixels. */
 function drawPatches(patches: readonly Patch[], colorOf: ColorOf): MeshArtwork['picture'] {
   const box: Rect = patches.reduce((all, { surface }) => {
     const { x, y, w, h } = pointsBounds(surface.flat());

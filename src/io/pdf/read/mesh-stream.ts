@@ -5,13 +5,16 @@ import { bitsAt, parsePdfFunction } from '../../../engines/pdf/objects/functions
 import type { PdfResolver, PdfStream } from '../../../engines/pdf/objects/values';
 import { coonsSurface, type Surface, straightSurface } from './mesh-surface';
 
-/** An area whose colour runs evenly between the values of its corners, clockwise from the start of its surface. */
+/**
+ * A surface whose color is interpolated between its corners. Values are clockwise from the first point of the
+ * surface.
+ */
 export interface Patch {
   surface: Surface;
   values: [number[], number[], number[], number[]];
 }
 
-/** The data of a mesh shading as numbers, the highest bit first. */
+/** Reads the data of a mesh shading as numbers, most significant bit first. */
 class ShadingBitReader {
   private readonly data: Uint8Array;
   private at = 0;
@@ -34,7 +37,7 @@ class ShadingBitReader {
     this.at += bits;
   }
 
-  /** Goes on with the next whole byte. */
+  /** Moves to the next whole byte. */
   align(): void {
     this.at = 8 * Math.ceil(this.at / 8);
   }
@@ -80,7 +83,10 @@ function meshStreamReader(
   };
 }
 
-/** All patches of a mesh of types 4 to 7; those of type 5 come with how many make a row. Stops at `most`. */
+/**
+ * Reads up to `most` patches of a mesh shading of type 4 to 7. `cols` is the number of patches in a row for
+ * type 5, otherwise 0.
+ */
 export function readPatches(
   stream: PdfStream,
   space: PdfColorSpace,
@@ -153,7 +159,7 @@ function readLattice(
   return { patches, cols: perRow - 1 };
 }
 
-/** The four points and two colours that a patch takes over from the one before, by its flag. */
+/** The points and colors that a patch shares with the previous one, by its edge flag. */
 const SHARED: Readonly<Record<number, [points: number[], colors: number[]]>> = {
   1: [
     [3, 4, 5, 6],
@@ -184,7 +190,7 @@ function readMeshPatches(reader: MeshStreamReader, isTensor: boolean, most: numb
     points = [...sharedPoints.map(i => points[i]), ...Array.from({ length: newPoints }, reader.point)];
     colors = [...sharedColors.map(i => colors[i]), ...Array.from({ length: newColors }, reader.color)];
     bits.align();
-    // The border runs down the left side first: corners 0, 3, 6 and 9.
+    // The border runs down the left side first. Its corners are points 0, 3, 6 and 9.
     const [first, second, third, fourth] = colors;
     patches.push({ surface: coonsSurface(points), values: [first, fourth, third, second] });
   }
@@ -193,7 +199,7 @@ function readMeshPatches(reader: MeshStreamReader, isTensor: boolean, most: numb
 
 const MOST_RECORDS = 5000;
 
-/** The mean of all colours that the data of a mesh name. */
+/** Returns the average color of a mesh shading, from its first `MOST_RECORDS` records. */
 export function meshAverageColor(doc: PdfResolver | null, stream: PdfStream, space: PdfColorSpace): string {
   const compute = parsePdfFunction(doc, stream.dict.get('Function'));
   const reader = meshStreamReader(stream, space);

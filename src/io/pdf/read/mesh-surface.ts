@@ -1,6 +1,6 @@
 import type { Point } from '../../../core/geometry/types';
 
-/** A bent area: four curves one below the other, each of four control points. */
+/** A curved surface: four rows of four Bézier control points. */
 export type Surface = readonly (readonly [Point, Point, Point, Point])[];
 
 const combine = (...terms: [number, Point][]): Point => ({
@@ -10,7 +10,7 @@ const combine = (...terms: [number, Point][]): Point => ({
 
 export const between = (a: Point, b: Point, t: number): Point => combine([1 - t, a], [t, b]);
 
-/** A flat area with straight edges between corners, clockwise from the top left. */
+/** Returns a flat surface between four corners, clockwise from the top left. */
 export function straightSurface(a: Point, b: Point, c: Point, d: Point): Surface {
   return [0, 1, 2, 3].map(row => {
     const [left, right] = [between(a, d, row / 3), between(b, c, row / 3)];
@@ -19,8 +19,8 @@ export function straightSurface(a: Point, b: Point, c: Point, d: Point): Surface
 }
 
 /**
- * The area of a patch, whose first twelve points run round its border, down the left side first. Without four inner points
- * its border alone says how it is bent.
+ * Returns the surface of a patch. Its first 12 points run around the border, down the left side first. If the
+ * 4 inner points are missing, they are computed from the border.
  */
 export function coonsSurface(p: readonly Point[]): Surface {
   const inner = (
@@ -46,7 +46,8 @@ export function coonsSurface(p: readonly Point[]): Surface {
           inner(6, [3, 9], [5, 7], [1, 10], 0),
           inner(9, [0, 6], [8, 10], [2, 5], 3),
         ];
-  // Down the left side lie 0 to 3, along the bottom 3 to 6, up the right side 6 to 9, and back along the top.
+  // Points 0 to 3 run down the left side, 3 to 6 along the bottom, 6 to 9 up the right side, and the others
+  // back along the top.
   return [
     [p[0], p[11], p[10], p[9]],
     [p[1], p11, p21, p[8]],
@@ -55,14 +56,14 @@ export function coonsSurface(p: readonly Point[]): Surface {
   ];
 }
 
-/** The same area with its rows as columns. */
+/** Swaps the rows and columns of a surface. */
 export function transposedSurface(surface: Surface): Surface {
   return [0, 1, 2, 3].map(i => [surface[0][i], surface[1][i], surface[2][i], surface[3][i]] as const);
 }
 
 type Curve = readonly [Point, Point, Point, Point];
 
-/** The curve across a surface at one height, from left to right. */
+/** Returns the curve across a surface at height `v`, from left to right. */
 export function rowAt(surface: Surface, v: number): Curve {
   return [0, 1, 2, 3].map(i =>
     pointAt(
@@ -72,7 +73,7 @@ export function rowAt(surface: Surface, v: number): Curve {
   ) as unknown as Curve;
 }
 
-/** The curve down a surface at one `u`, from top to bottom. */
+/** Returns the curve down a surface at position `u`, from top to bottom. */
 export function columnAt(surface: Surface, u: number): Curve {
   return surface.map(row => pointAt(row, u)) as unknown as Curve;
 }
@@ -82,10 +83,13 @@ export function pointAt([a, b, c, d]: readonly Point[], t: number): Point {
   return combine([s * s * s, a], [3 * s * s * t, b], [3 * s * t * t, c], [t * t * t, d]);
 }
 
-/** How far the handles reach at a place of a curve that is cut into `count` pieces. */
+/**
+ * Returns the length of the handles at position `t`, as a vector, for a curve that is split into `count`
+ * pieces.
+ */
 export function handleAt([a, b, c, d]: Curve, t: number, count: number): Point {
   const s = 1 - t;
-  // A third of the way at the speed of the place.
+  // A third of the derivative, divided by the number of pieces.
   const share = 1 / count;
   return combine(
     [-share * s * s, a],

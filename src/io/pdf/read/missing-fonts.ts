@@ -3,10 +3,10 @@ import type { PdfPage } from '../../../engines/pdf/objects/pdf-page';
 import { PdfDict, PdfStream } from '../../../engines/pdf/objects/values';
 import { fontFamilyMatcher } from './font-families';
 
-/** Forms within forms are looked at as deep as this. */
+/** The maximum depth to which nested forms are searched. */
 const DEEPEST = 4;
 
-/** Whether text of a page would become outlines, since the program lacks fonts that the file brings along. */
+/** Whether a page embeds fonts that aren't available here, so that its text would become outlines. */
 export function hasMissingFonts({ doc, resources }: PdfPage, families: readonly string[]): boolean {
   const matcher = fontFamilyMatcher(families);
   const seen = new Set<PdfDict>();

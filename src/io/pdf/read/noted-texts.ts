@@ -12,23 +12,26 @@ import { middleOf, type PdfTextNote, type ShownColor } from '../text-marks';
 import type { PdfContentInterpreter } from './content-interpreter';
 import type { PdfGraphicsState } from './graphics-state';
 
-/** Letters of a font that the program has, and where they begin in the document. */
+/** Letters shown in an available font, and where they start in the document. */
 export interface ShownLetters extends Point {
   text: string;
 }
 
-/** A text of this program that is being read. */
+/** A text object of this program that is being read. */
 export interface NotedText {
   note: string;
   ctm: Matrix;
-  /** What belongs to the text around it, as in a pattern that fills that one. */
+  /** The letters of the surrounding text, for example if this one is in a pattern that fills it. */
   outer: ShownLetters[] | null;
 }
 
-/** How far letters may stand beside their place, in points. */
+/** How far the letters may have moved, in points. */
 const NEAR = 0.1;
 
-/** Begins what was one text by its own account. Until that is clear its parts are in a group. */
+/**
+ * Starts reading content that was written as one text object. Collects its parts in a group until
+ * `endNotedText`.
+ */
 export function beginNotedText(
   it: PdfContentInterpreter,
   { ctm, wraps }: PdfGraphicsState,
@@ -41,7 +44,7 @@ export function beginNotedText(
   return { note, ctm, outer };
 }
 
-/** Puts the text in the place of its parts, unless these have changed since: then they count. */
+/** Replaces the parts with the original text, unless another program has changed them. */
 export function endNotedText(it: PdfContentInterpreter, noted: NotedText): void {
   it.flushText();
   const shown = it.text.shown ?? [];
@@ -58,7 +61,7 @@ export function endNotedText(it: PdfContentInterpreter, noted: NotedText): void 
   it.text.whole.push(whole);
 }
 
-/** Another version of the font may be wider: then the frame grows, since no word may be lost. */
+/** Lets the frame grow if the text doesn't fit, since another version of the font may be wider. */
 export function withRoomForAll(node: TextNode): TextNode {
   if (node.kind !== 'area' || !layoutText(node).overflow) return node;
   return { ...node, areaOptions: { ...node.areaOptions, autoSize: true } };
@@ -100,7 +103,10 @@ function wholeText(
   return { ...own, ...placed } as TextNode;
 }
 
-/** A note as far as it can be trusted; its other fields are checked with the text. */
+/**
+ * Parses a note and looks up its colors. Returns null if it is invalid. Other fields are checked together
+ * with the text.
+ */
 function parsed(note: string, paintOf: (color: ShownColor) => Paint | null): PdfTextNote | null {
   try {
     const told = JSON.parse(note, (_, value) =>
@@ -114,7 +120,7 @@ function parsed(note: string, paintOf: (color: ShownColor) => Paint | null): Pdf
   }
 }
 
-/** The plain colours of parts, each once, in the order in which they are drawn. */
+/** Returns the distinct solid paints of the parts, in drawing order. */
 function solidPaints(parts: readonly Node[]): SolidPaint[] {
   const paints = new Map<string, SolidPaint>();
   for (const { fill, stroke } of parts as readonly { fill?: Paint | null; stroke?: Paint | null }[])

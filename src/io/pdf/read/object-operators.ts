@@ -6,7 +6,7 @@ import { drawForm } from './forms';
 import type { ContentRun, OperatorTable, Work } from './operators';
 import { isHidden } from './optional-content';
 
-/** What draws pictures and forms. */
+/** Operators that draw pictures and forms. */
 export const IMAGE_OPERATORS: OperatorTable = {
   Do: (run, [name]) => {
     run.it.flushText();
@@ -39,7 +39,7 @@ const isSpace = (code: number) =>
   code === 32 || code === 10 || code === 13 || code === 9 || code === 12 || code === 0;
 const [LF, CR, E, I, Q] = [10, 13, 0x45, 0x49, 0x51];
 
-/** Cuts a picture out of the content; null when it has no end, with which the content ends, too. */
+/** Reads an inline image. Returns null if it has no end; the rest of the content is then skipped. */
 function readInlineImage(run: ContentRun): PdfStream | null {
   const { parser, it } = run;
   const short = new PdfDict(it.doc);
@@ -56,7 +56,8 @@ function readInlineImage(run: ContentRun): PdfStream | null {
   const { lexer } = parser;
   const { b, end } = lexer;
   let start = lexer.pos;
-  // Packed data could begin with a line feed of their own only if a lone carriage return stood before.
+  // Before compressed data, CR LF is taken as one line end. A lone CR followed by data that starts with LF is
+  // too unlikely.
   if (b[start] === CR && b[start + 1] === LF && dict.has('Filter')) start += 2;
   else if (isSpace(b[start])) start++;
   const length = expectedLength(run, dict);
@@ -77,7 +78,7 @@ function readInlineImage(run: ContentRun): PdfStream | null {
   return new PdfStream(dict, b.subarray(start, stop));
 }
 
-/** How many bytes the data take; null for packed ones. */
+/** Returns the length of the data in bytes; null if it is compressed. */
 function expectedLength({ it, resources }: ContentRun, dict: PdfDict): number | null {
   if (dict.has('Filter')) return null;
   const stated = dict.num('Length', dict.num('L'));

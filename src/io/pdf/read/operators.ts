@@ -6,36 +6,36 @@ import type { PdfContentInterpreter } from './content-interpreter';
 import type { PdfGraphicsState } from './graphics-state';
 import type { NotedText } from './noted-texts';
 
-/** Long work in steps. What is yielded is awaited; nothing only lets the page run. */
+/** Long work in steps. Yielded promises are awaited; yielding undefined only lets the page run. */
 export type Work<T = void> = Generator<Promise<unknown> | undefined, T, void>;
 
-/** What holds for a whole content stream. */
+/** Settings of a content stream. */
 export interface RunContext {
-  /** What the matrices of patterns are relative to. */
+  /** The space to which the matrices of patterns are relative. */
   base: Matrix;
-  /** Inside forms, glyphs, patterns and masks, whose parts can't be on layers of their own. */
+  /** True in forms, glyphs, patterns and masks, whose content can't be on layers of its own. */
   inForm?: boolean;
-  /** Colours are ignored, since those of the caller hold. */
+  /** True if color operators are ignored, since the caller's color applies. */
   uncolored?: boolean;
-  /** Inside a group whose members cut each other out, which takes the opacity of the objects themselves. */
+  /** True in a knockout group, where opacity has to be on whole objects. */
   knockout?: boolean;
 }
 
-/** Marked content that has begun. */
+/** A section of marked content that isn't closed yet. */
 export interface MarkedContent {
-  /** The layer before, if it has switched layers. */
+  /** The previous layer, if the section has switched layers. */
   before?: BuilderLayer | null;
-  /** Whether it has opened a group to hide what it holds. */
+  /** Whether the section has opened a group to hide its content. */
   isGroup?: boolean;
-  /** The text that it is. */
+  /** The text object that the section contains. */
   text?: NotedText;
-  /** Whether it is the paper, and no artwork. */
+  /** Whether the section is the white backdrop, which isn't artwork. */
   isPaper?: boolean;
-  /** Whether it is a copy in a tile that comes of the tile beside it. */
+  /** Whether the section is a copy of artwork from a neighboring tile. */
   isRepeat?: boolean;
 }
 
-/** One content stream while it is carried out. */
+/** The state of a content stream while it is executed. */
 export interface ContentRun {
   readonly it: PdfContentInterpreter;
   readonly resources: PdfDict;
@@ -43,42 +43,42 @@ export interface ContentRun {
   readonly parser: PdfParser;
   gs: PdfGraphicsState;
   readonly saved: PdfGraphicsState[];
-  /** The rule of a clip that the next painted path becomes. */
+  /** The fill rule of a clip that starts after the next painting operator. */
   pendingClip: 'nonzero' | 'evenodd' | null;
   readonly marks: MarkedContent[];
 }
 
-/** Carries out an operator, at once or in steps. */
+/** Executes an operator, at once or in steps. */
 export type Operator =
   | ((run: ContentRun, args: readonly PdfValue[]) => void)
   | ((run: ContentRun, args: readonly PdfValue[]) => Work | undefined);
 export type OperatorTable = Readonly<Record<string, Operator>>;
 
-/** An operand that has to be a number; 0 for any other. */
+/** Returns operand `i`, or 0 if it isn't a number. */
 export function num(args: readonly PdfValue[], i: number): number {
   const value = args[i];
   return typeof value === 'number' ? value : 0;
 }
 
-/** The operands that are numbers. */
+/** Returns the operands that are numbers. */
 export const numbersOf = (args: readonly PdfValue[]): number[] =>
   args.filter(each => typeof each === 'number');
 
 export const matrixOf = (args: readonly PdfValue[]): Matrix =>
   [0, 1, 2, 3, 4, 5].map(i => num(args, i)) as Matrix;
 
-/** The matrix of a form or pattern; the identity when it has none. */
+/** Returns the matrix of a form or pattern; the identity if it has none. */
 export const ownMatrix = (dict: PdfDict): Matrix => {
   const given = dict.numbers('Matrix', 6);
   return given ? matrixOf(given) : [1, 0, 0, 1, 0, 0];
 };
 
-/** What a name in the content stands for. */
+/** Looks up a resource by its name. */
 export function resource(resources: PdfDict, kind: string, name: PdfValue | undefined): PdfValue | undefined {
   return name instanceof PdfName ? resources.dict(kind)?.get(name.name) : undefined;
 }
 
-/** The dictionary of resources that a stream brings, or that of its caller. */
+/** Returns the resources of a stream, or `missing` if it has none. */
 export function ownResources({ dict }: PdfStream, missing: PdfDict): PdfDict {
   const own = dict.get('Resources');
   return own instanceof PdfDict ? own : missing;

@@ -6,11 +6,11 @@ import type { PdfContentInterpreter } from './content-interpreter';
 import { beginNotedText, endNotedText } from './noted-texts';
 import type { MarkedContent, OperatorTable } from './operators';
 
-/** Which parts of a file show, as its layers are switched when it opens. */
+/** Tells which layers of a file are visible when it opens. */
 export class OptionalContent {
   private readonly doc: ColorDocument;
   private readonly switched = new Set<number>();
-  /** Whether layers are off unless they are switched on. */
+  /** Whether layers are hidden unless they are listed. */
   private readonly startsOff: boolean;
 
   constructor(doc: ColorDocument) {
@@ -21,7 +21,7 @@ export class OptionalContent {
     for (const ref of Array.isArray(list) ? list : []) if (ref instanceof PdfRef) this.switched.add(ref.num);
   }
 
-  /** The first layer of some marked content; null for what is on none. */
+  /** Returns the first layer of marked content; null if it has none. */
   layerOf(value: PdfValue | undefined): { num: number; name: string } | null {
     let found = value;
     let dict = this.doc.fetch(found);
@@ -35,14 +35,14 @@ export class OptionalContent {
     return { num: found.num, name: decodeTextString(dict.get('Name')) || 'Layer' };
   }
 
-  /** Whether some marked content shows, as its first layer says. */
+  /** Whether the first layer of marked content is visible, or it has none. */
   isShown(value: PdfValue | undefined): boolean {
     const layer = this.layerOf(value);
     return !layer || this.switched.has(layer.num) === this.startsOff;
   }
 }
 
-/** Content that belongs to a layer goes there; within forms it can only be hidden. */
+/** Marked content goes to its layer. Inside forms, it can only be hidden. */
 export const MARKED_CONTENT_OPERATORS: OperatorTable = {
   BMC({ marks }, [tag]) {
     const name = tag instanceof PdfName ? tag.name : '';
@@ -58,7 +58,7 @@ export const MARKED_CONTENT_OPERATORS: OperatorTable = {
       if (typeof note === 'string') mark.text = beginNotedText(it, gs, note);
     }
     if (tag.name !== 'OC') return;
-    // As it stands, since layers are told apart by the numbers of their objects.
+    // Keep the reference, since layers are identified by their object numbers.
     const value = list instanceof PdfName ? resources.dict('Properties')?.getRaw(list.name) : list;
     const isShown = it.layers.isShown(value);
     if (!context.inForm) {
@@ -84,7 +84,7 @@ export function endMarked(it: PdfContentInterpreter, mark: MarkedContent | undef
   else it.out.setLayer(mark.before!);
 }
 
-/** Whether an object of the file that names a layer itself is hidden with it. */
+/** Whether an object is on a hidden layer. */
 export function isHidden(it: PdfContentInterpreter, dict: PdfDict): boolean {
   const layer = dict.getRaw('OC');
   return layer !== undefined && !it.layers.isShown(layer);

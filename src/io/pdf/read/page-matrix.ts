@@ -6,8 +6,8 @@ import type { Matrix, Rect } from '../../../core/geometry/types';
 import type { PdfPage } from '../../../engines/pdf/objects/pdf-page';
 
 /**
- * From a page's user space to the document: its box comes to lie at (`dx`, `dy`), turned and as large as a viewer shows
- * it.
+ * Returns the matrix from a page's user space to the document, including the page's rotation and unit. The
+ * upper left corner of `box` goes to (`dx`, `dy`).
  */
 export function pageMatrix(
   { rotate, userUnit }: Pick<PdfPage, 'rotate' | 'userUnit'>,
@@ -26,10 +26,10 @@ export function pageMatrix(
   return multiplyMatrix(placed, multiplyMatrix(turns[rotate], [1, 0, 0, -1, -x, y + h]));
 }
 
-/** Documents have no more, in points. */
+/** The maximum bleed of a document, in points. */
 const MOST_BLEED = 72;
 
-/** How far the bleed of a page reaches beyond its trimmed size, as the page is shown. */
+/** Returns how far the bleed reaches beyond the trimmed page, as the page is shown. */
 export function pageBleed(page: PdfPage): Sides {
   const { w, h } = page.size('trim');
   const bleed = transformRectBounds(page.box('bleed'), pageMatrix(page, page.box('trim')));

@@ -14,7 +14,7 @@ const WHITE = { type: 'solid', color: '#ffffff' } as const;
 
 type PaintStyle = Partial<StyleFields> & Pick<NodePatch, 'overprintFill' | 'overprintStroke'>;
 
-/** The paint of a colour; null where nothing is painted. */
+/** Returns the paint for a color; null if it paints nothing. */
 export function paintOf(
   it: PdfContentInterpreter,
   color: StateColor,
@@ -27,7 +27,7 @@ export function paintOf(
   return space.none ? null : it.colors.solid(space, comps, alpha);
 }
 
-/** What an object is painted with, and how much of it shows. */
+/** The fill, stroke and opacity of an object. */
 export interface Paints {
   fill: Paint | null;
   stroke: Paint | null;
@@ -35,8 +35,9 @@ export interface Paints {
 }
 
 /**
- * The paints of an object; null where nothing shows. Its opacity is that of the whole, so that people see it and keep it
- * with another colour; only a fill and a stroke that let through differently have their own.
+ * Returns the paints of an object; null if nothing shows. Opacity goes to the whole object, where users see
+ * it and keep it when they change colors. Only if fill and stroke differ in opacity does each paint have its
+ * own.
  */
 export function paintsOf(
   it: PdfContentInterpreter,
@@ -45,7 +46,7 @@ export function paintsOf(
   isCutOut = false,
 ): Paints | null {
   const { ca, CA } = gs;
-  // Tiles have no opacity of their own, and only objects as a whole are cut out by others.
+  // Pattern tiles have no opacity of their own, and knockout works on whole objects only.
   const isTile = ({ pattern }: StateColor) => !!pattern && 'raw' in pattern.pattern;
   const isWhole = !(fills && strokes) || ca === CA || isCutOut || isTile(gs.fill) || isTile(gs.stroke);
   const opacity = isWhole ? (fills ? ca : CA) : 1;
@@ -55,7 +56,7 @@ export function paintsOf(
   return fill || stroke ? { fill, stroke, opacity } : null;
 }
 
-/** How a path or an outlined text is painted; null where nothing shows. */
+/** Returns the style of a path or outlined text; null if nothing shows. */
 export function paintStyle(
   it: PdfContentInterpreter,
   gs: PdfGraphicsState,
@@ -79,12 +80,12 @@ export function paintStyle(
 const CAPS = ['butt', 'round', 'square'] as const;
 const JOINS = ['miter', 'round', 'bevel'] as const;
 
-/** The line attributes of a state in document points. */
+/** Returns the stroke attributes in document points. */
 export function strokeStyle(gs: PdfGraphicsState): Partial<StyleFields> {
   const { ctm, lw, cap, join, miter, dash, dashPhase } = gs;
   const scale = Math.sqrt(Math.abs(ctm[0] * ctm[3] - ctm[1] * ctm[2])) || 1;
   return {
-    // Turned pages leave tails of digits by which equal lines would differ.
+    // Rounded, since rotated pages cause tiny differences between equal strokes.
     strokeWidth: lw > 0 ? Number((lw * scale).toPrecision(9)) : HAIRLINE,
     strokeCap: CAPS[cap] ?? 'butt',
     strokeJoin: JOINS[join] ?? 'miter',
@@ -94,7 +95,7 @@ export function strokeStyle(gs: PdfGraphicsState): Partial<StyleFields> {
   };
 }
 
-/** Outlines as one object: a path, or a compound before its parts. */
+/** Converts outlines to a path, or to a compound path followed by its parts. */
 export function outlineNodes(
   subpaths: readonly Subpath[],
   evenOdd: boolean,
@@ -102,7 +103,7 @@ export function outlineNodes(
   name = '',
 ): [Node, ...Node[]] {
   const [only, ...others] = subpaths;
-  // Only compounds have a rule by which they are filled.
+  // Only compound paths have a fill rule.
   const isPath = !others.length && !(evenOdd && style.fill && crossesItself(only.anchors));
   if (isPath) return [createPath(only.anchors, only.closed, style, { name })];
   const parts = subpaths.map(({ anchors, closed }) =>

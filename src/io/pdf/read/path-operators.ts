@@ -4,11 +4,11 @@ import { emitMeshes, fillMeshes } from './draw-shadings';
 import { type ContentRun, num, type OperatorTable } from './operators';
 import { outlineNodes, paintStyle } from './paint-styles';
 
-/** How far the ends of a dot lie apart, since the program draws nothing for a path without any extent. */
+/** The length given to a dot, since paths without any extent aren't drawn. */
 const DOT = 0.01;
 const ROUND = 1;
 
-/** What draws paths and paints them. */
+/** Operators that build and paint paths. */
 export const PATH_OPERATORS: OperatorTable = {
   m: ({ it, gs }, args) => it.path.moveTo(gs.ctm, num(args, 0), num(args, 1)),
   l: ({ it, gs }, args) => it.path.lineTo(gs.ctm, num(args, 0), num(args, 1)),
@@ -57,15 +57,15 @@ interface Painting {
   closes?: boolean;
 }
 
-/** Paints the current path, clips by it if that was asked for, and begins another. */
+/** Paints the current path, applies a pending clip, and starts a new path. */
 function paint(run: ContentRun, { closes, ...painting }: Painting = {}): void {
   const { it, gs, pendingClip } = run;
   if (closes) it.path.close();
   const subpaths = it.path.take();
-  // A fill closes what it fills, with or without an operator that says so.
+  // Filling closes subpaths implicitly.
   if (painting.fills && !painting.strokes) subpaths.forEach(closeSubpath);
   run.pendingClip = null;
-  // A clip without any path would hide all that follows; other programs ignore it.
+  // Ignore a clip without a path, as other programs do. It would hide everything after it.
   const clips = pendingClip && subpaths.length > 0;
   const outlines = clips ? subpaths.map(({ anchors }) => ({ anchors: [...anchors], closed: true })) : [];
   const paints = painting.fills || painting.strokes;
@@ -75,7 +75,7 @@ function paint(run: ContentRun, { closes, ...painting }: Painting = {}): void {
     gs.wraps = [...gs.wraps, { type: 'clip', subpaths: outlines, evenOdd: pendingClip === 'evenodd' }];
 }
 
-/** Paints outlines and answers the node; null where that is none or several. */
+/** Paints outlines. Returns the id of the node, or null if there are none or several. */
 export function paintPath(
   run: ContentRun,
   subpaths: readonly Subpath[],
@@ -101,7 +101,7 @@ export function paintPath(
   return node.id;
 }
 
-/** Gives a line without a length just enough of it to show its ends. */
+/** Gives a line without length a tiny one, so that its caps show. */
 function stretchDot(subpath: Subpath): void {
   const [first, ...others] = subpath.anchors;
   if (others.some(({ x, y }) => x !== first.x || y !== first.y)) return;

@@ -19,13 +19,13 @@ import { ownMatrix, ownResources, type Work } from './operators';
 import { shadingToGradient } from './shading-gradients';
 
 const WHITE = '#ffffff';
-/** Steps beyond this are no tiles that anybody draws. */
+/** Patterns with larger tiles are ignored. */
 const LARGEST_TILE = 100_000;
 
 const matrixOfPattern = ({ pattern, base }: PatternColor): Matrix =>
   multiplyMatrix(base, ownMatrix(pattern instanceof PdfStream ? pattern.dict : pattern));
 
-/** The paint of a pattern that was prepared; null for one that shows nothing. */
+/** Returns the paint of a pattern after `preparePattern`; null if it shows nothing. */
 export function patternPaint(
   it: PdfContentInterpreter,
   color: PatternColor,
@@ -49,7 +49,7 @@ export function patternPaint(
   let paint = known.get(key);
   if (paint === undefined) {
     const options = { colors: it.colors, hasBackground: true };
-    // Where only the shape counts, no colour is lost.
+    // Only the shape counts here, so lost colors need no warning.
     const warn = (text: string) => void (isWhite || it.warn(text));
     paint = shadingToGradient(it.doc, pattern.get('Shading'), matrix, alpha, warn, options);
     if (isWhite) paint = whitened(paint);
@@ -58,20 +58,20 @@ export function patternPaint(
   return paint;
 }
 
-/** The shape of a paint, without its colours. */
+/** Returns a paint with the same opacities, but all white. */
 export function whitened(paint: Paint | null): Paint | null {
   if (paint?.type === 'solid') return { type: 'solid', color: WHITE, opacity: paint.opacity ?? 1 };
   if (!paint || !('stops' in paint)) return paint;
   return { ...paint, stops: paint.stops.map(({ offset, opacity }) => ({ offset, opacity, color: WHITE })) };
 }
 
-/** What is repeated, and where its upper left corner lies in pattern space. */
+/** A tile, and its upper left corner in pattern space. */
 export interface Tile {
   definition: PatternSwatch;
   corner: { x: number; y: number };
 }
 
-/** The colour of an uncoloured pattern, which makes another tile of it. */
+/** Returns the cache key of a tile, which depends on the color if the pattern is uncolored. */
 function tileKey({ pattern, comps, space }: PatternColor, isWhite: boolean): string {
   if (isWhite) return WHITE;
   if (!(pattern instanceof PdfStream) || pattern.dict.num('PaintType') !== 2) return '';
@@ -79,7 +79,7 @@ function tileKey({ pattern, comps, space }: PatternColor, isWhite: boolean): str
   return `${componentsToHex(toRGB(comps.length ? comps : initial))}|${comps}`;
 }
 
-/** Draws the tile of a pattern, unless it is known already; `draw` does it for patterns that have no content stream. */
+/** Draws and caches the tile of a pattern. `draw` replaces the content stream for patterns that have none. */
 export function* preparePattern(
   it: PdfContentInterpreter,
   color: PatternColor,
@@ -92,15 +92,16 @@ export function* preparePattern(
   let known = it.tiles.get(pattern);
   if (!known) it.tiles.set(pattern, (known = new Map()));
   const key = tileKey(color, isWhite);
-  // A tile that is painted with itself finds nothing.
+  // A tile that is painted with itself finds null here.
   if (known.has(key) || it.isTooDeep(pattern)) return;
   known.set(key, null);
   known.set(key, yield* drawTile(it, pattern, color, isWhite, draw));
 }
 
 /**
- * How far tiles lie apart. Some programs draw a single one by steps that no page has room for; their pictures would be as
- * large, or as coarse. The next tile then lies just beyond the page.
+ * Returns the distance between tiles. Some programs draw a single tile by using a distance larger than any
+ * page, which would make the tile's picture huge or coarse. Then the next tile is placed just outside the
+ * page.
  */
 function shownStep(step: number, low: number, size: number, pageLow: number, pageSize: number): number {
   const isOnPage = low < pageLow + pageSize && low + size > pageLow;
@@ -120,13 +121,13 @@ function* drawTile(
   const [x0, y0, x1, y1] = dict.numbers('BBox', 4) ?? [0, 0, xStep, yStep];
   let [left, bottom] = [Math.min(x0, x1), Math.min(y0, y1)];
   const [w, h] = [Math.abs(x1 - x0), Math.abs(y1 - y0)];
-  // Where the page lies in the space of the pattern.
+  // The page in pattern space.
   const page = transformRectBounds(it.pageArea('media'), invertMatrix(matrixOfPattern(chosen)));
   const width = shownStep(xStep || w, left, w, page.x, page.w);
   const height = shownStep(yStep || h, bottom, h, page.y, page.h);
   if (!(width > 0 && height > 0 && width < LARGEST_TILE && height < LARGEST_TILE)) return null;
 
-  // Tiles of this program lap over each other alike on all sides, and nothing cuts off what reaches into the next ones.
+  // Tiles written by this program overlap equally on all sides and aren't clipped.
   const isOwn = dict.get(REPEAT_TAG) === true;
   if (isOwn) [left, bottom] = [left + (w - width) / 2, bottom + (h - height) / 2];
   const base: Matrix = [1, 0, 0, -1, -left, height + bottom];

@@ -5,7 +5,7 @@ import { inReadingOrder } from './reading-order';
 
 const bidi = bidiFactory();
 
-/** A line as files have it, each letter one unit wide, with a gap of one unit behind the first one that is read. */
+/** Returns a line as files store it. Each letter is one unit wide, with a gap of one unit between letters. */
 function asItStands(text: string) {
   const levels = bidi.getEmbeddingLevels(text, runsFromRight(text) ? 'rtl' : 'ltr');
   return Array.from(bidi.getReorderedString(text, levels), (letter, i) => ({
@@ -25,7 +25,7 @@ test.each([
 ])('letters that stand from right to left are read in their order: %s', (_, text) => {
   const letters = inReadingOrder(asItStands(text));
   expect(letters.map(letter => letter.text).join('')).toBe(text);
-  // All are as wide, and as far from the next one, as before.
+  // All widths and gaps are the same as before.
   expect(letters.map(({ from }) => from)).toEqual(letters.map((_, i) => 2 * i));
 });
 

@@ -4,12 +4,12 @@ import type { Letter } from './text-nodes';
 const FROM_RIGHT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/;
 const [LEFT_TO_RIGHT_MARK, RIGHT_TO_LEFT_MARK] = ['\u200e', '\u200f'];
 
-/** Whether a text has letters that are written from right to left. */
+/** Whether a text has right-to-left letters. */
 export const hasLettersFromRight = (text: string) => FROM_RIGHT.test(text);
 
 /**
- * The letters of a line as they are read: files have them as they stand, from left to right, also Arabic and Hebrew ones.
- * Their places then count along the text, in which all words and gaps keep their widths.
+ * Returns the letters of a line in reading order. Files store them from left to right, even in Arabic and
+ * Hebrew. New positions run along the text and keep the widths of all words and gaps.
  */
 export function inReadingOrder(letters: readonly Letter[]): readonly Letter[] {
   const isRight = letters.map(({ text }) =>
@@ -18,7 +18,8 @@ export function inReadingOrder(letters: readonly Letter[]): readonly Letter[] {
   if (!isRight.includes(true)) return letters;
   const count = (way: boolean) => isRight.filter(each => each === way).length;
   const likely = count(true) >= count(false);
-  // A line with letters of both kinds may begin at either side; its first letter tells, or else a mark that nobody sees.
+  // A line with both directions may start at either side. Its first letter decides, or an invisible mark is
+  // added.
   for (const startsRight of [likely, !likely]) {
     const read = readFrom(letters, isRight, startsRight);
     if (runsFromRight(read.map(({ text }) => text).join('')) === startsRight) return read;
@@ -27,7 +28,7 @@ export function inReadingOrder(letters: readonly Letter[]): readonly Letter[] {
   return [{ ...first, text: (likely ? RIGHT_TO_LEFT_MARK : LEFT_TO_RIGHT_MARK) + first.text }, ...others];
 }
 
-/** Undoes how a line that begins at one of its sides was put together. */
+/** Reverts the visual order of a line that starts at the given side. */
 function readFrom(
   letters: readonly Letter[],
   isRight: readonly (boolean | null)[],
@@ -53,7 +54,7 @@ function readFrom(
   });
 }
 
-/** How deep each letter lies in stretches of the other direction: odd numbers are read from the right. */
+/** Returns the nesting level of each letter's direction. Odd levels are read from right to left. */
 function levelsOf(
   letters: readonly Letter[],
   isRight: readonly (boolean | null)[],
@@ -64,7 +65,7 @@ function levelsOf(
     if (isRight[i] !== null) return isRight[i] ? 1 : startsRight ? 2 : 0;
     const before = isRight.findLast((way, k) => way !== null && k < i) ?? startsRight;
     const after = isRight.find((way, k) => way !== null && k > i) ?? startsRight;
-    // What stands between two letters, such as a space, goes their way.
+    // Characters between two letters, such as spaces, take their direction.
     const isEnclosed = before === after && before !== startsRight;
     if (isDigit(i) || (/[.,:/]/.test(text) && isDigit(i - 1) && isDigit(i + 1)))
       return startsRight || isEnclosed ? 2 : 0;

@@ -15,15 +15,18 @@ import { meshAverageColor } from './mesh-stream';
 export const SIMPLIFIED_SHADINGS = 'Some mesh and function-based shadings were simplified to solid colors.';
 
 export interface ShadingOptions {
-  /** Takes the inks of the colours. */
+  /** Records the inks of the colors. */
   colors?: FileColors;
-  /** Fills what the shading leaves empty; so do patterns, but not the operator that paints a shading. */
+  /**
+   * Whether the background color fills areas that the shading leaves empty. True for patterns, but not for
+   * the `sh` operator.
+   */
   hasBackground?: boolean;
 }
 
 /**
- * The gradient that a shading of a file is, placed by a matrix from its space to document points. What is no gradient
- * becomes one colour, and `warn` is told. Null for what is no shading.
+ * Converts a shading to a gradient. `matrix` maps its space to document points. A shading that isn't a
+ * gradient becomes a solid color and calls `warn`. Returns null if the value isn't a shading.
  */
 export function shadingToGradient(
   doc: ColorDocument | null,
@@ -59,14 +62,14 @@ export function shadingToGradient(
     if (compute) color = componentsToHex(space.toRGB(compute([(start + end) / 2, (start + end) / 2])));
     else if (stream instanceof PdfStream && type >= 4) color = meshAverageColor(doc, stream, space);
   } catch {
-    // Gray says that something was here.
+    // Keep the gray, which shows that something was here.
   }
   return { type: 'solid', color, ...(alpha < 1 && { opacity: alpha }) };
 }
 
 type Beyond = (stop: GradientStop) => GradientStop;
 
-/** Ends a gradient where the shading does, if its first or last colour isn't to go on beyond. */
+/** Adds stops that end the gradient on sides where the shading doesn't extend. */
 function ended(
   dict: PdfDict,
   stops: readonly GradientStop[],
@@ -93,14 +96,14 @@ function radial(dict: PdfDict, matrix: Matrix, stops: GradientStop[], beyond: Be
     { x: x0, y: y0, r: r0 },
     { x: x1, y: y1, r: r1 },
   ];
-  // Where one circle reaches out of the other, they are the ends of a cone.
+  // If neither circle contains the other, they are the ends of a cone.
   const isCone = Math.hypot(x1 - x0, y1 - y0) > 1.01 * Math.abs(r1 - r0);
   if (r0 <= r1) {
-    // Within a focus without a size there is nothing to leave empty.
+    // A focus without a radius has no inside that could stay empty.
     const shown = ended(dict, stops, beyond).slice(r0 > 0 || dict.array('Extend')?.[0] === true ? 0 : 1);
     return radialGradient(matrix, { ...second, focus: first }, shown, isCone);
   }
-  // The program's gradients run outwards.
+  // Gradients in this program run outward.
   for (const stop of stops) stop.offset = 1 - stop.offset;
   const turned = stops.toReversed();
   const shown = ended(dict, turned, beyond, true).slice(r1 > 0 || dict.array('Extend')?.[1] === true ? 0 : 1);

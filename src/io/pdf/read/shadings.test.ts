@@ -30,7 +30,7 @@ describe('gradients', () => {
     ]);
     const focus = gradient('/ShadingType 3 /Coords [50 60 0 50 50 50]') as RadialPaint;
     expect(focus).toMatchObject({ type: 'radial', x1: 50, y1: 50, x2: 100, y2: 50 });
-    // Above the middle.
+    // The focus is above the center.
     expect(focus.focal![1]).toBeLessThan(0);
   });
 
@@ -89,14 +89,14 @@ describe('gradients', () => {
   });
 });
 
-/** Patches of 8 bits a number, as hexadecimal digits. */
+/** Creates a mesh shading with 8 bits per number from hexadecimal data. */
 const mesh = (type: number, hex: string, more = '') =>
   parse(
     `<< /ShadingType ${type} /ColorSpace /DeviceGray /BitsPerCoordinate 8 /BitsPerComponent 8 /BitsPerFlag 8
         /Decode [0 255 0 255 0 1] /Filter /AHx ${more} >> stream\n${hex}>\nendstream`,
   );
 const hex = (...bytes: number[]) => bytes.map(byte => byte.toString(16).padStart(2, '0')).join('');
-/** A straight patch of 30 by 30 whose corners have the given grays. */
+/** Returns a flat patch of 30 by 30 with these grays at its corners. */
 const square = (x: number, y: number, grays: number[]) => {
   const border = [
     ...[0, 10, 20, 30].map(d => [x, y + d]),

@@ -9,7 +9,7 @@ import { drawForm } from './forms';
 import { PdfGraphicsState } from './graphics-state';
 import type { ContentRun, Work } from './operators';
 
-/** Puts another soft mask in the place of the one in force, or takes that off. */
+/** Replaces or removes the current soft mask. */
 export function* setSoftMask(run: ContentRun, value: PdfValue | undefined): Work {
   const { it, gs, resources } = run;
   if (gs.smaskEntry) {
@@ -27,33 +27,34 @@ export function* setSoftMask(run: ContentRun, value: PdfValue | undefined): Work
     yield* drawForm(it, group, state, resources, { isMask: true, context: run.context });
     it.flushText();
   });
-  // Grays are known by their records, and become black ink in files for a press. Those of a mask are light: they print nothing.
+  // Copy the nodes, since `grayIsBlackInk` changes gray records in place. Grays of a mask are opacities and
+  // must stay.
   const art = artworkOf(
     layers.flatMap(({ ids }) => ids),
     structuredClone(nodes),
   );
-  // A transfer that turns light into dark is the usual one.
+  // A transfer function is only used to invert the mask, which is the common case.
   const transfer = parsePdfFunction(it.doc, value.get('TR'));
   const invert = !!transfer && transfer([0])[0] > transfer([1])[0];
   const entry: WrapEntry = art
     ? { type: 'smask', art, clip: !backdrop !== invert, invert }
-    : // Without any artwork nothing shows.
+    : // An empty mask hides everything.
       { type: 'clip', subpaths: [], evenOdd: false };
   gs.wraps = [...gs.wraps, entry];
   gs.smaskEntry = entry;
 }
 
-/** The colour that lies behind the artwork of a mask, all over the page; null for black, which hides as nothing does. */
+/** Returns a rectangle in the backdrop color of a mask; null for black, which has no effect. */
 function backdropOf({ it }: ContentRun, group: PdfStream, components: number[] | null): Node | null {
   const space = parseColorSpace(it.doc, group.dict.dict('Group')?.get('CS'));
-  // All of the black ink looks almost black.
+  // Full black ink isn't quite black.
   if (!components || !space.toRGB(components).some(channel => channel > 0.1)) return null;
   const { x, y, w, h } = it.pageArea('media');
   const fill = it.colors.solid(space, components);
   return createPath(roundedRectAnchors(x, y, w, h), true, { fill, stroke: null });
 }
 
-/** Nodes as one piece of artwork outside any document; null for none. */
+/** Combines nodes into one piece of artwork; null if there are none. */
 function artworkOf(ids: string[], nodes: ReadonlyMap<string, Node>): Subtree | null {
   if (!ids.length) return null;
   if (ids.length === 1) return { root: ids[0], nodes: [...nodes.values()] };

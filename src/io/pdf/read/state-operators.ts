@@ -22,7 +22,7 @@ import { setSoftMask } from './soft-masks';
 
 type Side = 'fill' | 'stroke';
 
-/** Chooses gray, RGB or process inks. */
+/** Sets a color in gray, RGB or CMYK. */
 const device =
   (side: Side, family: DeviceFamily): Operator =>
   ({ it, gs, resources, context }, args) => {
@@ -52,7 +52,7 @@ const color =
     return choosePattern(run, side, args.at(-1), { space: current, comps, pattern: null });
   };
 
-/** Chooses a pattern, whose tile is drawn right away: painting then needn't wait for it. */
+/** Chooses a pattern and draws its tile at once, so that painting operators don't have to wait. */
 function* choosePattern(
   { it, gs, resources, context }: ContentRun,
   side: Side,
@@ -61,7 +61,7 @@ function* choosePattern(
 ): Work {
   const pattern = resource(resources, 'Pattern', name);
   if (!(pattern instanceof PdfDict || pattern instanceof PdfStream)) {
-    // What names no pattern paints nothing.
+    // An unknown pattern paints nothing.
     gs[side] = { space: { ...current, none: true }, comps, pattern: null };
     return;
   }
@@ -120,7 +120,7 @@ export const STATE_OPERATORS: OperatorTable = {
   },
 };
 
-/** How PDF calls blend modes; all others are `normal`. */
+/** Blend modes by their PDF names. All others are `normal`. */
 export const PDF_BLEND_MODES: Readonly<Record<string, BlendMode>> = Object.fromEntries(
   (
     [

@@ -1,6 +1,9 @@
 import { textBytes } from '../../../engines/pdf/objects/lexer';
 
-/** A file with one page of 200 by 100 points for tests. Further objects are named by their numbers, from 10 on. */
+/**
+ * Returns a test file with one page of 200 by 100 points. `objects` adds objects by their numbers, from 10
+ * on.
+ */
 export function pdfFile(
   content: string,
   {

@@ -21,24 +21,24 @@ import { outlineNodes, type Paints, paintStyle, paintsOf } from './paint-styles'
 import { hasLettersFromRight, inReadingOrder } from './reading-order';
 import { type Letter, shownLetters, type TextChunk, textNodeOf } from './text-nodes';
 
-/** How text in a font becomes artwork. */
+/** How text in a font is imported. */
 interface TextStrategy {
   mode: 'outlines' | 'text';
   family: string;
-  /** Whether that is the font's own family. */
+  /** Whether `family` is the font's own family. */
   exact: boolean;
 }
 
-/** A chunk that more text of its line may be added to. */
+/** A chunk that more text of the same line may join. */
 interface PendingText extends TextChunk {
   letters: Letter[];
-  /** Text of another look doesn't belong to it. */
+  /** Identifies the look. Text with another look starts a new chunk. */
   key: string;
   wraps: readonly WrapEntry[];
   layer: BuilderLayer | null;
 }
 
-/** A text whose widths are still to be brought in line with the file. */
+/** A text whose widths still have to be adjusted to the file. */
 interface FreshText {
   node: TextNode;
   letters: readonly Letter[];
@@ -46,7 +46,7 @@ interface FreshText {
   isOwnFont: boolean;
 }
 
-/** A glyph with its place from the first one of its string. */
+/** A glyph and its extent along the line, relative to the start of its string. */
 interface PlacedGlyph {
   glyph: PdfGlyph;
   from: number;
@@ -54,33 +54,36 @@ interface PlacedGlyph {
 }
 
 const NAME_LENGTH = 60;
-/** What letters are clipped by has. */
+/** The paint of text that only clips. */
 const BLACK: Paints = { fill: { type: 'solid', color: '#000000' }, stroke: null, opacity: 1 };
-/** Parts of the type size: smaller gaps are kerning, up to the larger one a space, beyond it another text begins. */
+/**
+ * Gaps between letters, as shares of the type size. Gaps up to `SPACE_GAP` are kerning, those up to
+ * `MOST_GAP` are spaces; larger ones start a new text.
+ */
 const SPACE_GAP = 0.22;
 const MOST_GAP = 3;
 const OVERLAP = -0.3;
-/** The same behind signs that give up the empty half of their room. */
+/** The same after punctuation that may lose its empty half. */
 const OVERLAP_OF_HALVES = OVERLAP - 0.5;
 
-/** Turns shown strings into texts that can be edited, or into outlines where their font is missing. */
+/** Converts shown strings to editable text, or to outlines if their font is missing. */
 export class TextDrawing {
-  /** The text matrix, and that of the start of the line. */
+  /** The text matrix and the text line matrix. */
   tm: Matrix = identityMatrix();
   tlm: Matrix = identityMatrix();
-  /** The clip that letters of this text object add up to. */
+  /** The clip that the letters of this text object form. */
   clip: ClipEntry | null = null;
-  /** Fonts that others stand in for, and those whose text became outlines. */
+  /** The names of fonts that were substituted, converted to outlines, or unreadable. */
   readonly substituted = new Set<string>();
   readonly outlined = new Set<string>();
   readonly missing = new Set<string>();
-  /** Hears of letters in fonts that the program has, also of unseen ones, while somebody wants to know them. */
+  /** Collects letters in available fonts, including invisible ones, while a `NotedText` is being read. */
   shown: ShownLetters[] | null = null;
-  /** Texts that this text object clips by, since their fonts have no outlines. */
+  /** Texts that this text object clips with, since their fonts have no outlines. */
   private readonly clipTexts: FreshText[] = [];
   private pending: PendingText | null = null;
   private fresh: FreshText[] = [];
-  /** Those that were put together again. */
+  /** Texts that were restored from their notes. */
   whole: TextNode[] = [];
   private readonly strategies = new Map<PdfFont, TextStrategy>();
   private readonly families: FamilyMatcher;
@@ -100,7 +103,7 @@ export class TextDrawing {
     this.clipTexts.length = 0;
   }
 
-  /** Ends a text object; what it clips by holds from now on. */
+  /** Ends a text object and applies its clip. */
   *end(gs: PdfGraphicsState): Work {
     const { clip } = this;
     if (!clip) return;
@@ -111,7 +114,7 @@ export class TextDrawing {
     this.clip = null;
   }
 
-  /** One text clips as such, so that it can still be changed; several are one outline. */
+  /** Clips with a single text as it is, so that it stays editable. Several texts become one outline. */
   private *clipByTexts(clip: ClipEntry, texts: readonly FreshText[]): Work {
     const nodes = texts.map(({ node }) => node);
     clip.text = nodes[nodes.length - 1];
@@ -138,14 +141,14 @@ export class TextDrawing {
     this.tm = this.tlm;
   }
 
-  /** Shows strings, between which numbers move the next glyph back. */
+  /** Shows strings. Numbers between them move the next glyph back. */
   *show(run: ContentRun, items: readonly unknown[]): Work {
     const { gs } = run;
     const { font, size, tc, tw, th, tr } = gs;
     if (!font) return;
     const start = this.tm;
     const placed: PlacedGlyph[] = [];
-    // Down a column all spaces count upwards.
+    // In vertical text, spacing counts upward.
     const [scale, spacing] = font.vertical ? [1, -1] : [th, th];
     let at = 0;
     for (const item of items) {
@@ -190,7 +193,7 @@ export class TextDrawing {
     }
   }
 
-  /** Places the text that waits for more of its line. */
+  /** Places the pending text. */
   flush(): void {
     const { pending, it } = this;
     if (!pending) return;
@@ -209,9 +212,9 @@ export class TextDrawing {
     if (pending.layer !== layer) out.setLayer(layer);
   }
 
-  /** Gives the new texts of a builder the widths that they have in the file, once their fonts are there. */
+  /** Adjusts the new texts of a builder to their widths in the file, after loading their fonts. */
   *settle({ nodes }: ImportTreeBuilder): Work {
-    // Those around a mask or a tile wait for the end of their page.
+    // Texts outside a mask or tile wait until their page ends.
     const fresh = this.fresh.filter(({ node }) => nodes.has(node.id));
     this.fresh = this.fresh.filter(({ node }) => !nodes.has(node.id));
     const whole = this.whole.filter(({ id }) => nodes.has(id)).map(({ id }) => nodes.get(id) as TextNode);
@@ -221,7 +224,7 @@ export class TextDrawing {
     for (const node of whole) nodes.set(node.id, withRoomForAll(node));
     for (const [i, text] of fresh.entries()) {
       const { id, char, runs } = widthsOf(text);
-      // A mask may have made another record of it.
+      // A mask may have replaced the node.
       const placed = nodes.get(id);
       if (placed?.type === 'text') nodes.set(id, { ...placed, char, ...(runs && { runs }) });
       if (i % 100 === 99) yield undefined;
@@ -235,7 +238,7 @@ export class TextDrawing {
     const family = found ?? this.families.substitute(font.info);
     const exact = found !== null;
     const { type3, hasOutlines, matrix } = font;
-    // Drawn glyphs say nothing of a type size, unless they are made like those of any font.
+    // Drawn glyphs have no reliable type size unless they use the usual 1000 units.
     const canBeText = type3 ? exact && Math.abs(matrix[0] - 0.001) < 1e-6 : true;
     const wantsText = this.mode === 'text' || (this.mode === 'auto' && exact) || !(type3 || hasOutlines);
     strategy = { mode: canBeText && wantsText ? 'text' : 'outlines', family, exact };
@@ -243,7 +246,7 @@ export class TextDrawing {
     return strategy;
   }
 
-  /** From the space of a glyph, where the type size is 1, to the document. */
+  /** Returns the matrix from glyph space, where the type size is 1, to the document. */
   private glyphMatrix(
     gs: PdfGraphicsState,
     font: PdfFont,
@@ -300,7 +303,7 @@ export class TextDrawing {
     const paints = paintsOf(it, gs, { fills, strokes });
     if (!paints) return;
     const { size, th, rise, tc, bm } = gs;
-    // Backwards where the size is negative.
+    // Negative if the type size is negative.
     const em = size * (font.vertical ? 1 : th) || 1;
     const onward = (font.vertical ? -1 : th) || 1;
     const steps = stepsBetween(placed, em, (tc * onward) / em);
@@ -347,7 +350,7 @@ export class TextDrawing {
     }
   }
 
-  /** Where on the line of the pending text another string begins; null for one that doesn't go on from it. */
+  /** Returns where a string starts on the line of the pending text; null if it doesn't continue that text. */
   private placeInPending(matrix: Matrix, key: string, gs: PdfGraphicsState, font: PdfFont): number | null {
     const { pending, it } = this;
     if (!pending || pending.key !== key || !isSameFont(pending.font, font)) return null;
@@ -358,7 +361,7 @@ export class TextDrawing {
     return Math.abs(off) < 0.05 * (Math.abs(gs.size) || 1) ? along : null;
   }
 
-  /** Letters without outlines clip as a text. */
+  /** Clips with letters whose font has no outlines, as a text. */
   private clipByText(
     gs: PdfGraphicsState,
     font: PdfFont,
@@ -374,11 +377,11 @@ export class TextDrawing {
     this.clip ??= { type: 'clip', subpaths: [], evenOdd: false };
   }
 
-  /** Draws the glyphs of a font that describes them like pages, as a group that is named after the text. */
+  /** Draws the glyphs of a Type 3 font, which are content streams, as a group named after the text. */
   private *drawGlyphs(run: ContentRun, font: PdfFont, start: Matrix, placed: readonly PlacedGlyph[]): Work {
     const { it } = this;
     const { gs, resources } = run;
-    // Drawings without letters, such as those of maps, are no text that anybody misses.
+    // Don't report glyphs without letters, such as map symbols.
     if (textOf(placed) && !this.strategyOf(font).exact && nameOf(font)) this.outlined.add(nameOf(font));
     this.flush();
     it.out.beginGroup(gs.wraps, { name: textOf(placed) });
@@ -399,8 +402,8 @@ const widthsOf = ({ node, letters, scale, isOwnFont }: FreshText) =>
   fittedText(node, letters, scale, isOwnFont);
 
 /**
- * By how much all letters of a string are apart, in parts of the type size, where that is more than their tracking; else
- * null. Some programs space headlines so, whose letters aren't words of their own.
+ * Returns the smallest gap between the letters of a string, as a share of the type size, if all gaps are
+ * wide; otherwise null. Some programs space headlines this way, and their letters must not become words.
  */
 function stepsBetween(placed: readonly PlacedGlyph[], em: number, tracking: number): number | null {
   if (placed.length < 4 || placed.some(({ glyph }) => /\d/.test(glyph.unicode))) return null;
@@ -411,7 +414,7 @@ function stepsBetween(placed: readonly PlacedGlyph[], em: number, tracking: numb
 
 const leastGap = (before: string) => (HALF_EMPTY.test(before) ? OVERLAP_OF_HALVES : OVERLAP);
 
-/** A file may have several parts of a font, each with letters that the others lack. */
+/** Whether two fonts are the same. A file may embed a font as several subsets. */
 const isSameFont = (a: PdfFont, b: PdfFont) =>
   a === b || (a.info.family !== '' && a.info.family === b.info.family && a.vertical === b.vertical);
 
@@ -424,11 +427,11 @@ const textOf = (placed: readonly PlacedGlyph[]) =>
     .trim()
     .slice(0, NAME_LENGTH);
 
-/** Joined letters apart, since spelling, search and many fonts don't know them. */
+/** Replaces ligatures with plain letters, since spelling, search and many fonts don't support them. */
 const plainLetters = (text: string) =>
   text.replace(/[\ufb00-\ufb06\ufb1d-\ufdff\ufe70-\ufefc]/g, each => each.normalize('NFKC'));
 
-/** Adds the outline of a glyph in document points. */
+/** Adds the outline of a glyph, in document points. */
 export function glyphSubpaths(
   into: Subpath[],
   commands: readonly GlyphCommand[] | null,

@@ -7,19 +7,19 @@ import type { PdfFont } from '../../../engines/pdf/fonts/pdf-font';
 import type { PdfGraphicsState } from './graphics-state';
 import { type Paints, strokeStyle } from './paint-styles';
 
-/** What a glyph stands for, and from where to where it reaches along its line, in text space. */
+/** The text of a glyph, and its start and end along the line in text space. */
 export interface Letter {
   text: string;
   from: number;
   to: number;
 }
 
-/** Text of one look on one line. */
+/** Text with one look on one line. */
 export interface TextChunk extends Paints {
   font: PdfFont;
-  /** The family that it is set in. */
+  /** The family for the imported text. */
   family: string;
-  /** From text space, where its first glyph stands, to the document. */
+  /** Maps text space, with its origin at the first glyph, to the document. */
   matrix: Matrix;
   letters: readonly Letter[];
   gs: PdfGraphicsState;
@@ -27,15 +27,15 @@ export interface TextChunk extends Paints {
 
 const round = (value: number) => Math.round(value * 1000) / 1000;
 
-/** The letters without the white space at their end; none for a blank text. */
+/** Returns the letters without trailing white space; none for blank text. */
 export function shownLetters(letters: readonly Letter[]): Letter[] {
   const last = letters.findLastIndex(({ text }) => text.trim() !== '');
   return letters.slice(0, last + 1);
 }
 
 /**
- * A chunk as a text that can be edited, with how many points a unit of text space has in the
- * text's own space.
+ * Converts a chunk to an editable text. `scale` is the number of points in the text's own space per unit of
+ * text space.
  */
 export function textNodeOf(chunk: TextChunk): { node: TextNode; scale: number } {
   const { font, family, gs, fill, stroke, opacity } = chunk;

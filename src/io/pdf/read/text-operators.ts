@@ -5,7 +5,7 @@ function nextLine({ it, gs }: ContentRun): void {
   it.text.moveLine(0, -gs.tl);
 }
 
-/** What sets and shows text. */
+/** Operators that set text attributes and show text. */
 export const TEXT_OPERATORS: OperatorTable = {
   BT: ({ it }) => it.text.begin(),
   ET: ({ it, gs }) => it.text.end(gs),
@@ -56,7 +56,7 @@ export const TEXT_OPERATORS: OperatorTable = {
 function* chooseFont({ it, gs, resources }: ContentRun, args: Parameters<typeof num>[0]): Work {
   gs.size = num(args, 1);
   const [name] = args;
-  // As it stands, since a font is known by the number of its object.
+  // Keep the reference, since fonts are identified by their object numbers.
   const value = name instanceof PdfName ? resources.dict('Font')?.getRaw(name.name) : undefined;
   gs.font = yield* it.fontOf(value);
 }

@@ -18,7 +18,7 @@ import type { PdfFilePainter } from './pdf-file-painter';
 import { showInOwnInks, showShadowsInInk } from './pictures-in-ink';
 import { emptyPicture, pictureOf, scaleFor } from './pictures-of-nodes';
 
-/** Writes a picture in the place of a node, with its shadows beneath it. Answers false where that isn't possible. */
+/** Writes a picture in place of a node, above its shadows. Returns false if that fails. */
 export async function writeAsPicture(
   painter: PdfFilePainter,
   context: PaintContext,
@@ -34,7 +34,7 @@ export async function writeAsPicture(
   });
 }
 
-/** Writes the shadows and glows that lie beneath a node. */
+/** Writes the shadows and glows beneath a node. */
 export async function writeShadows(
   painter: PdfFilePainter,
   context: PaintContext,
@@ -73,7 +73,7 @@ async function showShadows(
   if (!shadows.length) return;
   const scale = scaleFor(painter, area);
   const { opacity = 1, blendMode = 'normal' } = node;
-  // An object that overprints isn't mixed with its own shadow, and so has another one on each plate.
+  // An overprinting object isn't blended with its own shadow, so the shadow differs between plates.
   const preserves = (options.overprint ?? 'preserve') === 'preserve';
   const isOver = preserves && !blends(node) && holdsOverprints(doc, node);
   const isColored = shadows.some(({ shadowFrom }) => shadowFrom === 'darkness');
@@ -99,7 +99,7 @@ async function showShadows(
   }
 }
 
-/** A node as it is before it comes onto the page, with those of its effects that change the object itself. */
+/** Returns a node without its opacity, blend mode and shadows. Effects that change the object itself stay. */
 const byItself = (node: Node): Node =>
   ({
     ...node,

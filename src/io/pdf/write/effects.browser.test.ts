@@ -33,7 +33,7 @@ test('effects leave inks on their plates', async () => {
   const shadow = { type: 'dropShadow', x: 3, y: 3, blur: 2, color: '#000000' };
   const effects = [{ type: 'feather', radius: 4 }, shadow];
   const pdf = await written(PRESS, box(10, 10, 50, 50, { fill: INK, effects }));
-  // All of the shadow is black ink, and only as opaque as its picture says.
+  // The shadow is pure black ink, with the opacity of its mask.
   expect(pdf).toMatch(
     /\/Width 1 \/Height 1 \/ColorSpace \/DeviceCMYK [^>]*\/SMask[^>]*>>\nstream\n\0\0\0\xff\n/,
   );
@@ -90,7 +90,7 @@ test('ink that overprints does so with a shadow or glow, too, and arrowheads go 
     for (const effect of [shadow, glow]) {
       const pdf = await written(options, box(10, 10, 50, 50, { ...black, effects: [effect] }));
       expect(pdf).toContain('/op true');
-      // What is put together first has nothing beneath it that it could leave as it is.
+      // An object that is composited separately couldn't overprint what lies beneath.
       expect(pdf).not.toContain('/Subtype /Form');
     }
   const ends = [20, 80].map(x => ({ x, y: 40, ix: x, iy: 40, ox: x, oy: 40 }));
@@ -115,10 +115,10 @@ test('a black shadow in a half-transparent group leaves the other inks beneath i
       PRESS,
       group({ opacity: 0.5 }, box(10, 10, 50, 50, { fill: INK, effects: [{ ...shadow, color }] })),
     );
-  // An isolated group has no inks beneath it that a shadow could leave.
+  // In an isolated group, a shadow couldn't leave the inks beneath.
   expect(await faded('#000000')).not.toContain('/I true');
   expect(await faded('#804000')).toContain('/I true');
-  // Nor has it any on which a varnish could come.
+  // Nor could a varnish.
   const varnish = { fill: INK, blendMode: 'multiply', overprintFill: true } as const;
   const varnished = (look: object) =>
     written(PRESS, group({ opacity: 0.5 }, box(10, 10, 50, 50, { ...varnish, ...look })));
@@ -132,7 +132,7 @@ test('what blends as light does finds the paper, and is mixed before it becomes 
   expect(await written({ compress: false }, { ...dot, blendMode: 'multiply' })).not.toContain('1 1 1 rg');
   const printed = await written(PRESS, dot);
   expect(printed).not.toContain('/Difference');
-  // Beside the dot nothing becomes part of the picture.
+  // The picture only covers the dot.
   expect(printed).toMatch(/\/Subtype \/Image [^>]*\/ColorSpace \/DeviceCMYK [^>]*\/SMask/);
 });
 

@@ -3,19 +3,19 @@ import { clamp } from '../../../base/numbers';
 import { timeSlices } from '../../../base/time-slices';
 import type { Rect } from '../../../core/geometry/types';
 
-/** The order in which the frequencies of a block are written. */
+/** The zigzag order in which the frequencies of a block are written. */
 const ZIGZAG = [
   ...[0, 1, 8, 16, 9, 2, 3, 10, 17, 24, 32, 25, 18, 11, 4, 5, 12, 19, 26, 33, 40, 48, 41, 34, 27, 20, 13, 6],
   ...[7, 14, 21, 28, 35, 42, 49, 56, 57, 50, 43, 36, 29, 22, 15, 23, 30, 37, 44, 51, 58, 59, 52, 45, 38, 31],
   ...[39, 46, 53, 60, 61, 54, 47, 55, 62, 63],
 ];
-/** The standard's steps of brightness, row by row. */
+/** The standard quantization table for brightness, row by row. */
 const BRIGHTNESS_STEPS = [
   ...[16, 11, 10, 16, 24, 40, 51, 61, 12, 12, 14, 19, 26, 58, 60, 55, 14, 13, 16, 24, 40, 57, 69, 56, 14, 17],
   ...[22, 29, 51, 87, 80, 62, 18, 22, 37, 56, 68, 109, 103, 77, 24, 35, 55, 64, 81, 104, 113, 92, 49, 64, 78],
   ...[87, 103, 121, 120, 101, 72, 92, 95, 98, 112, 100, 103, 99],
 ];
-/** Those of color, which is seen less sharply; all that are left out are 99. */
+/** The standard quantization table for color. Missing values are 99. */
 const COLOR_STEPS = [
   [17, 18, 24, 47],
   [18, 21, 26, 66],
@@ -24,7 +24,7 @@ const COLOR_STEPS = [
 ];
 
 interface CodeTable {
-  /** How many codes there are of each length. */
+  /** The number of codes of each length. */
   counts: readonly number[];
   values: readonly number[];
 }
@@ -33,7 +33,10 @@ const DC_CODES: CodeTable = {
   counts: [0, 1, 5, 1, 1, 1, 1, 1, 1, 0, 0, 0, 0, 0, 0, 0],
   values: Array.from({ length: 12 }, (_, i) => i),
 };
-/** What follows on so many zeros, with so many bits: the most frequent ones first. */
+/**
+ * The most frequent symbols, in order. A symbol is 16 times the number of preceding zeros, plus the number of
+ * bits of the value.
+ */
 const FREQUENT = [
   ...[0x01, 0x02, 0x03, 0x00, 0x04, 0x11, 0x05, 0x12, 0x21, 0x31, 0x41, 0x06, 0x13, 0x51, 0x61, 0x07, 0x22],
   ...[0x71, 0x14, 0x32, 0x81, 0x91, 0xa1, 0x08, 0x23, 0x42, 0xb1, 0xc1, 0x15, 0x52, 0xd1, 0xf0],
@@ -44,15 +47,15 @@ const AC_CODES: CodeTable = {
   values: [...new Set([...FREQUENT, ...OTHERS])],
 };
 
-/** `WAVES[8 * u + x]` is the share of place x in frequency u. */
+/** `WAVES[8 * u + x]` is the weight of sample x in frequency u. */
 const WAVES = Float64Array.from({ length: 64 }, (_, i) => {
   const u = i >> 3;
   return (u ? 0.5 : Math.SQRT1_2 / 2) * Math.cos(((2 * (i % 8) + 1) * u * Math.PI) / 16);
 });
 
 /**
- * Samples of four inks, or shades of gray, a byte each, as a JPEG file, which browsers can only make of red, green and
- * blue. `quality` is from 0 to 1.
+ * Encodes CMYK or grayscale samples as a JPEG file, since browsers only support RGB. `quality` is from 0 to
+ * 1.
  */
 export async function encodeInkJpeg(
   { width, height }: { width: number; height: number },
@@ -91,11 +94,14 @@ function readGrayBlock([light]: readonly Float64Array[], samples: Uint8Array, bl
   for (let i = 0; i < 64; i++) light[i] = samples[pixelAt(block, i)] - 128;
 }
 
-/** The pixel for a place of a block whose corner is given, with the size of the picture: its edges go on beyond it. */
+/**
+ * Returns the pixel index for position `i` in a block. `x` and `y` are the corner of the block, `w` and `h`
+ * the size of the picture. Positions outside the picture repeat its edge.
+ */
 const pixelAt = ({ x, y, w, h }: Rect, i: number): number =>
   Math.min(h - 1, y + (i >> 3)) * w + Math.min(w - 1, x + (i & 7));
 
-/** The inks as brightness, two differences of color, and black. */
+/** Reads a block of CMYK samples as brightness, two color differences, and black. */
 function readBlock(
   [light, blue, red, black]: readonly Float64Array[],
   samples: Uint8Array,
@@ -116,7 +122,7 @@ function readBlock(
 const rows = new Float64Array(64);
 const found = new Float64Array(64);
 
-/** The cosine transform of a block; the answer is good until the next call. */
+/** Returns the cosine transform of a block. The next call overwrites the result. */
 function frequencies(block: Float64Array): Float64Array {
   for (let y = 0; y < 64; y += 8)
     for (let u = 0; u < 64; u += 8) {
@@ -152,7 +158,7 @@ function codesOf({ counts, values }: CodeTable): Codes {
   return codes;
 }
 
-/** The bytes of the file, written bit by bit. */
+/** Collects the bytes of the file, written bit by bit. */
 class JpegBytes {
   private readonly out: GrowingBytes;
   private readonly dc = codesOf(DC_CODES);
@@ -168,7 +174,7 @@ class JpegBytes {
     const part = (marker: number, ...bytes: number[]) =>
       this.bytes(0xff, marker, (bytes.length + 2) >> 8, (bytes.length + 2) & 255, ...bytes);
     this.bytes(0xff, 0xd8);
-    // The maker's note by which readers know that inks are written as brightness and color.
+    // This segment tells readers that inks are stored as brightness and color.
     if (count > 1) part(0xee, ...[0x41, 0x64, 0x6f, 0x62, 0x65, 0, 100, 0, 0, 0, 0, 2]);
     for (const [i, table] of steps.entries()) part(0xdb, i, ...ZIGZAG.map(place => table[place]));
     const ids = [1, 2, 3, 4].slice(0, count);
@@ -179,7 +185,7 @@ class JpegBytes {
     part(0xda, count, ...ids.flatMap(id => [id, 0]), 0, 63, 0);
   }
 
-  /** Writes a block and answers its mean, from which the next one's is told. */
+  /** Writes a block and returns its mean, which the next block needs as `before`. */
   block(values: Float64Array, steps: readonly number[], before: number): number {
     const mean = Math.round(values[0] / steps[0]);
     const size = bitLength(mean - before);
@@ -221,7 +227,7 @@ class JpegBytes {
       this.bits -= 8;
       const byte = (this.pending >> this.bits) & 255;
       this.bytes(byte);
-      // A marker would begin like this.
+      // A 0 after 255 means that it doesn't start a marker.
       if (byte === 255) this.bytes(0);
     }
     this.pending &= (1 << this.bits) - 1;

@@ -14,10 +14,10 @@ import { bakeForPdf } from './pdf-file-painter';
 import type { PdfExportOptions } from './pdf-writer-options';
 import { type WrittenPdf, writePdfDocument } from './write-pdf-document';
 
-/** How much of the work is done when all artwork is made, and when what takes long to draw is worked out. */
+/** Progress after loading images, and after preparing artwork that takes long to draw. */
 const [MADE, DRAWABLE] = [0.3, 0.5];
 
-/** A part of a document as a PDF file, or its active artboard where nothing else is asked for. */
+/** Exports a part of a document as a PDF file, by default the active artboard. */
 export async function exportPdf(
   app: App,
   editor: Editor,

@@ -24,23 +24,28 @@ import { wholePixels } from './pictures-of-nodes';
 import { inksOf, pixelsOf, showInks } from './plate-pictures';
 import { wayOf } from './way-of';
 
-/** The longest side of a picture that several objects share, in pixels. */
+/** The maximum side of a picture that several objects share, in pixels. */
 const LONGEST_SIDE = 6000;
 
-/** A picture that stands for one transparent object, or for several that overlap. */
+/** A picture that replaces a transparent object, or several that overlap. */
 interface FlatArea {
   rect: Rect;
-  /** The place in the paint order up to which everything is in it. */
+  /** The last index in the paint order that the picture includes. */
   last: number;
-  /** The topmost of its objects, with which it is written. */
+  /** The topmost object. The picture is written in its place. */
   top: Node;
-  /** All of them, from bottom to top. */
+  /** The replaced objects, from bottom to top. */
   nodes: Node[];
-  /** An object that only lies on a shadow or glow, and is written above the picture as it is. */
+  /**
+   * An opaque object that only has shadows or glows beneath it. It is written unchanged above the picture.
+   */
   object: Node | null;
-  /** The group that clips it, or is put together apart; objects in other groups don't share it. */
+  /**
+   * The group that clips the objects or is composited separately. Objects in different groups don't share a
+   * picture.
+   */
   within: Node | null;
-  /** The later area that it has become part of. */
+  /** The later area that this one was merged into. */
   joined?: FlatArea;
 }
 
@@ -50,13 +55,13 @@ interface PlacedObject {
 }
 
 /**
- * Replaces transparent objects by opaque pictures of what they look like on everything beneath them. What lies above
- * stays as it is.
+ * Replaces transparent objects with opaque pictures that include everything beneath them. Objects above stay
+ * unchanged.
  */
 export class Flattening {
   private readonly painter: PdfFilePainter;
   private readonly ppi: number;
-  /** True when whole pages become pictures. */
+  /** Whether whole pages become pictures. */
   readonly flattensPages: boolean;
   private order: Map<string, number> | null = null;
   private readonly areas = new Map<Node, FlatArea>();
@@ -69,7 +74,10 @@ export class Flattening {
     this.flattensPages = balance <= 0;
   }
 
-  /** Writes the picture that a node is part of; nothing for a node that is written as it is. */
+  /**
+   * Writes the picture that replaces a node, if the node is the topmost one in it. Returns undefined for a
+   * node that isn't replaced.
+   */
   write(context: PaintContext, node: Node): Promise<void> | undefined {
     let area = this.areas.get(node);
     if (!area) return undefined;
@@ -86,7 +94,7 @@ export class Flattening {
         await this.rasterArea(context, shown, { last, nodes, bare: object });
     } catch (error) {
       if (isCancelled(error)) throw error;
-      // What the file can't hold then is told by whoever writes it.
+      // Write the objects themselves instead. Their writers warn about transparency that the file can't have.
       console.warn(error);
       for (const node of nodes) await this.painter.artworkOf(context, node);
       return;
@@ -95,8 +103,9 @@ export class Flattening {
   }
 
   /**
-   * Writes the picture of an object that is mixed as light, or of the light that it casts: on its plates it brings along all
-   * that lies beneath it. Answers false, having written nothing, where there is more to show.
+   * Writes a picture of a single object that blends as light, or of the glow that it casts. On its plates,
+   * the picture includes everything beneath the object. Returns false, without writing, if the area contains
+   * more.
    */
   private async writeLight(
     context: PaintContext,
@@ -137,9 +146,9 @@ export class Flattening {
   }
 
   /**
-   * Writes a picture of a part of the page as it is shown, up to a place in the paint order. It covers hardly more than
-   * `nodes` do, and where the file may have transparency nothing else: beside them all keeps its inks, and letters stay
-   * sharp. Of a `bare` object it has only the shadows and glows.
+   * Writes a picture of a part of the page as it looks, up to index `last` in the paint order. It covers
+   * little more than `nodes`, and nothing else if the file may have transparency, so that everything around
+   * them keeps its inks and sharp text. Only the shadows and glows of the object `bare` are drawn.
    */
   async rasterArea(
     context: PaintContext,
@@ -177,7 +186,7 @@ export class Flattening {
         return;
       }
       const background = options.background ?? '#ffffff';
-      // What is mixed before it becomes ink finds all inks beneath it.
+      // Without flattening, the picture has to show how inks overprint those beneath, which it covers.
       const overprint = options.flatten ? options.overprint === 'simulate' : options.overprint !== 'discard';
       const canvas = await drawRegion(shown(doc), rect, {
         ...lookOf(doc),
@@ -208,7 +217,7 @@ export class Flattening {
     }
   }
 
-  /** Finds again what an earlier file has found out about the same picture. */
+  /** Returns a function that reuses results of an earlier file if this part of the page looks the same. */
   private keeperOf(area: Rect, last: number, parts: readonly Node[]): typeof makeAnew {
     const { doc, options } = this.painter;
     const { keptPictures } = options;
@@ -222,13 +231,16 @@ export class Flattening {
     return look === null ? makeAnew : (what, make) => keptPictures.get(`${what} ${look}`, make);
   }
 
-  /** The plates of what is to become a picture; null where its colors are converted as a whole. */
+  /** Returns the plates for drawing pictures; null if their colors are converted as a whole. */
   private plates(): PlateViews | null {
     const { doc, options, colors } = this.painter;
     return options.plates && colors.isCmyk && !colors.shade ? options.plates(doc, colors.press) : null;
   }
 
-  /** Finds what has to be flattened on a page. Overlapping objects are drawn together, which saves most of the time. */
+  /**
+   * Finds the objects of a page that have to be flattened. Overlapping ones share a picture, which saves most
+   * of the time.
+   */
   begin(page: Rect): void {
     const { doc, options } = this.painter;
     this.areas.clear();
@@ -241,14 +253,15 @@ export class Flattening {
         const object = objectOnShadow(this.painter, node);
         const area: FlatArea = { rect, last: this.lastIn(node), top: node, nodes: [node], within, object };
         this.areas.set(node, area);
-        // What is written above its picture can't be part of a later one.
+        // An object that is written above its picture can't be part of a later picture.
         if (!object) this.join(found, area);
       } else if (node.type !== 'compound') {
         const clips = node.type === 'group' && node.clip;
         const members = childRecords(doc, node);
-        // What is put together apart ends with the bounds of its group, which would cut off others in the same picture.
+        // A group that is composited separately is cut off at its bounds, which would crop other objects in
+        // the same picture.
         const around = clips || isLaidApart(node) ? node : within;
-        // What clips the others isn't drawn itself.
+        // The clipping path itself isn't drawn.
         for (const child of clips ? members.slice(0, -1) : members) visit(child, around);
       }
     };
@@ -259,8 +272,8 @@ export class Flattening {
   }
 
   /**
-   * What may be seen in an area, without the layers and groups that merely hold it: else each of thousands of small pictures
-   * would look at all that a layer has.
+   * Returns the objects that may be visible in an area, without the layers and groups that contain them.
+   * Otherwise, each of thousands of small pictures would search whole layers.
    */
   private seenIn(view: DocumentView, ids: readonly string[], area: Rect): string[] {
     const { doc } = this.painter;
@@ -271,17 +284,20 @@ export class Flattening {
         if (!node || node.hidden) return [];
         const isHolder = showsChildrenAsTheyAre(node) && !(node.type === 'group' && node.clip);
         if (isHolder) return node.children!.flatMap(objectsOf);
-        // Plates show an object where the document does, in which it is measured once for all of them.
+        // Objects have the same place on all plates, so measure them only once, in the document.
         const own = doc.get(id);
         return [{ id, bounds: sharedBounds(own ? doc : view, own ?? node, 'painted') }];
       };
       this.objects.set(view, (objects = ids.flatMap(objectsOf)));
     }
-    // Drawing tells what is wrong with an object without bounds.
+    // Keep objects without bounds, so that drawing them reports the problem.
     return objects.flatMap(({ id, bounds }) => (!bounds || rectsIntersect(bounds, area) ? id : []));
   }
 
-  /** The place of a node of a view of the document. What was made of one for it stands where that does. */
+  /**
+   * Returns the paint-order index of a node in a view. Nodes that were generated from an object share its
+   * index.
+   */
   private placeIn(view: DocumentView, ids: readonly string[], id: string): number {
     return this.paintOrder().get(id) ?? this.placesIn(view, ids).get(id)!;
   }
@@ -299,14 +315,17 @@ export class Flattening {
     return places;
   }
 
-  /** Adds an area above those found; it takes in what it overlaps, and what that then overlaps. */
+  /**
+   * Adds an area above the others. Merges it with areas that it overlaps, then with those that the result
+   * overlaps.
+   */
   private join(found: FlatArea[], area: FlatArea): void {
     for (let i = found.length - 1; i >= 0; i--) {
       const other = found[i];
       if (other.within !== area.within || !rectsIntersect(other.rect, area.rect)) continue;
       const rect = unionRect(other.rect, area.rect)!;
       const size = ({ w, h }: Rect) => w * h;
-      // One large picture of little would cost more than two.
+      // A large picture that is mostly empty would cost more than two small ones.
       if (size(rect) > size(other.rect) + size(area.rect)) continue;
       if ((Math.max(rect.w, rect.h) * this.ppi) / 72 > LONGEST_SIDE) continue;
       area.rect = rect;
@@ -339,22 +358,22 @@ export class Flattening {
   }
 }
 
-/** A view with nothing of an object but the shadows and glows beneath it. */
+/** Returns a view in which an object shows only the shadows and glows beneath it. */
 function withShadowsAlone(view: DocumentView, { id }: Node): DocumentView {
   return new MappedDocument(view, node => (node.id === id ? onlyShadows(node) : node));
 }
 
-/** Gives pixels without any colour that of paper, which has no ink. */
+/** Makes fully transparent pixels white, since white has no ink. */
 function onWhite(pixels: ImageData): ImageData {
   const { data } = pixels;
   for (let i = 0; i < data.length; i += 4) if (!data[i + 3]) data[i] = data[i + 1] = data[i + 2] = 255;
   return pixels;
 }
 
-/** Keeps nothing. */
+/** Calls `make` without caching the result. */
 const makeAnew = <T>(_what: string, make: () => Promise<T>): Promise<T> => make();
 
-/** An opaque object without the shadows and glows beneath it; null for one that needs more than these. */
+/** Returns an object without the shadows and glows beneath it; null if it would still need transparency. */
 function objectOnShadow(painter: PdfFilePainter, node: Node): Node | null {
   const effects = activeRasterEffects(node);
   if (!effects?.every(liesBeneath)) return null;
@@ -363,8 +382,8 @@ function objectOnShadow(painter: PdfFilePainter, node: Node): Node | null {
 }
 
 /**
- * Operators that clip to where a picture, which is used up, shows anything; empty where that is nowhere. What the clip
- * hides anyway lies in none of the parts.
+ * Returns operators that clip to the visible pixels of a picture, and the rectangles that contain them.
+ * `clip` is empty if nothing is visible. Clears the picture.
  */
 function shownOf(
   picture: HTMLCanvasElement,
@@ -373,7 +392,7 @@ function shownOf(
 ): { clip: string; parts: readonly Rect[] } {
   const { width, height } = picture;
   const boxes = shownBoxes(picture.getContext('2d')!.getImageData(0, 0, width, height));
-  // Without a size the bitmap's memory is free at once.
+  // Frees the bitmap's memory at once.
   picture.width = picture.height = 0;
   const onPage = (box: Rect): Rect => ({
     ...{ x: x + box.x / scale, y: y + box.y / scale },
@@ -383,13 +402,13 @@ function shownOf(
   return { clip, parts: shownParts(width, height, boxes).map(onPage) };
 }
 
-/** Keeps of a picture what lies where another one, which is used up, shows anything. */
+/** Erases a picture where `shown` is transparent. Clears `shown`. */
 function keepWhere(picture: HTMLCanvasElement, shown: HTMLCanvasElement): void {
   strengthen(shown);
   const context = picture.getContext('2d')!;
   context.resetTransform();
   context.globalCompositeOperation = 'destination-in';
   context.drawImage(shown, 0, 0);
-  // Without a size the bitmap's memory is free at once.
+  // Frees the bitmap's memory at once.
   shown.width = shown.height = 0;
 }

@@ -5,17 +5,17 @@ import type { TextShapeItem } from '../../../core/text/text-outlines';
 
 /** Glyphs of one face and size on one baseline. */
 export interface GlyphRun {
-  /** From a space where the type has a size of 1, and the run begins at 0, 0, to the document. */
+  /** Maps a space with a type size of 1, in which the run starts at the origin, to the document. */
   m: Matrix;
   style: ResolvedStyle;
-  /** Each with the offset in the text of the first character that it was made for. */
+  /** `index` is the offset in the text of the first character that a glyph stands for. */
   glyphs: { shape: GlyphShape; text: string; x: number; index: number }[];
 }
 
-/** How far a glyph may stand off the baseline, or a size be another, to count as the same. */
+/** How far baselines and sizes may differ within a run. */
 const NEAR = 1e-4;
 
-/** Puts glyphs that follow each other on one baseline together. With `text`, white space in it becomes a glyph. */
+/** Groups successive glyphs on the same baseline. White space in `text` becomes glyphs, too. */
 export function glyphRuns(items: readonly TextShapeItem[], text = ''): GlyphRun[] {
   const runs: GlyphRun[] = [];
   let before = 0;
@@ -40,8 +40,8 @@ export function glyphRuns(items: readonly TextShapeItem[], text = ''): GlyphRun[
 }
 
 /**
- * A glyph as programs read it. Where letters run from right to left they turn the order of glyphs round, but not that of
- * the letters of one glyph: each gets its own, and the one at the left draws all of them.
+ * Returns a glyph in the form that PDF readers need. In right-to-left text, they reverse the order of glyphs
+ * but not the letters within one, so each letter gets a glyph. The leftmost one draws the whole shape.
  */
 function readableGlyphs({ shape, text, rtl, index }: TextShapeItem, x: number): GlyphRun['glyphs'] {
   const readable = text.replace(rtl ? JOINERS : JOINERS_OF_LATIN, '');
@@ -56,14 +56,14 @@ function readableGlyphs({ shape, text, rtl, index }: TextShapeItem, x: number): 
   }));
 }
 
-/** Joiners that are there for the shapes alone, or by mistake: nobody types them who searches for a word. */
+/** These joiners only affect shapes or are there by mistake. Nobody types them to search for a word. */
 const JOINERS = /\u200d/g;
 const JOINERS_OF_LATIN = /(?<=\p{Script=Latin}\p{M}*)\u200d/gu;
 
-/** In em. */
+/** The width of a space, in em. */
 const SPACE = 0.25;
 
-/** A blank of the font of another shape. */
+/** Returns a blank glyph in the font of another shape. */
 function blankBeside({ source }: GlyphShape, advance: number): GlyphShape {
   return { contours: [], advance, source: source && { ...source, glyphs: [] } };
 }
@@ -77,7 +77,7 @@ function hasFace({ style }: GlyphRun, other: ResolvedStyle): boolean {
   );
 }
 
-/** Where on a baseline something stands; null when it has another one, or another size. */
+/** Returns where a glyph is on the baseline of another; null if their baselines or sizes differ. */
 function placeIn([a, b, c, d, x, y]: Matrix, other: Matrix): number | null {
   const size = Math.hypot(c, d);
   const same = [a, b, c, d].every((value, i) => Math.abs(value - other[i]) <= NEAR * size);

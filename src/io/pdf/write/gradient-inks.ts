@@ -5,20 +5,20 @@ import { formatPdfNumber as f, pdfName } from '../../../engines/pdf/objects/pdf-
 import type { PdfFilePainter } from './pdf-file-painter';
 import type { PdfSpotInk } from './pdf-writer-options';
 
-/** A gradient as amounts of inks, between which it runs evenly. */
+/** A gradient as amounts of inks, interpolated linearly between stops. */
 export interface InkGradient {
   space: string;
   stops: { offset: number; amounts: readonly number[] }[];
 }
 
-/** The process inks, as presses and color spaces name them. */
+/** The process inks, by the names that presses and color spaces use. */
 export const PROCESS = ['Cyan', 'Magenta', 'Yellow', 'Black'];
-/** How many steps follow a midpoint that isn't half-way. */
+/** How many steps approximate a midpoint that isn't halfway. */
 const SAMPLES = 12;
 
 /**
- * The gradient on the plates of its spot inks; null for one without any, and where the file can't say it. One that
- * overprints names only the inks that it has, since a gradient leaves no others beneath it.
+ * Returns a gradient for the plates of its spot inks; null if it has none or the file can't express it. An
+ * overprinting gradient includes only the inks that it uses, since it would knock out all others.
  */
 export function inkGradient(
   painter: PdfFilePainter,
@@ -53,7 +53,7 @@ export function inkGradient(
     ...process.map(i => PROCESS.map((_, k) => (i === k ? 1 : 0))),
     ...inks.map(ink => colors.alternateOf(ink)),
   ];
-  // White has none, and where it overprints, it leaves all of them.
+  // White uses no inks. If it overprints, it leaves all inks beneath it.
   if (!names.length) {
     if (!isOver) return null;
     names.push('None');
@@ -70,7 +70,7 @@ function isPaper({ color, cmyk }: GradientStop): boolean {
   return cmyk ? !(cmyk.c || cmyk.m || cmyk.y || cmyk.k) : color.toLowerCase() === '#ffffff';
 }
 
-/** The stops, with further ones where a midpoint bends the way between two. */
+/** Returns the stops, with more of them where a midpoint isn't halfway. */
 function evenStops(
   stops: readonly GradientStop[],
   amountsOf: (stop: GradientStop) => number[],
@@ -88,7 +88,7 @@ function evenStops(
   });
 }
 
-/** The color space of several inks; `alternates` is what all of each looks like without it. */
+/** Returns a color space for several inks. `alternates` has the color that replaces each full ink. */
 export function mixedSpace(
   painter: PdfFilePainter,
   names: readonly string[],
@@ -97,7 +97,7 @@ export function mixedSpace(
   const { colors, w } = painter;
   const count = names.length;
   const channels = alternates[0].map((_, channel) => {
-    // Process inks add up; of light, each ink leaves a share.
+    // Process inks add up. In RGB, each ink lets through a share of the light.
     const parts = alternates.map((alternate, i) => {
       const amount = `${channel + count - i} index`;
       return colors.isCmyk

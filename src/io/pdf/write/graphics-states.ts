@@ -25,10 +25,13 @@ export const BLEND_MODES_TO_PDF: Readonly<Partial<Record<BlendMode, string>>> = 
 
 export const PRINTS_OPAQUE = 'Some transparency could not be flattened and prints opaque.';
 
-/** What is printed over that which lies beneath. */
+/** The parts of an object that overprint. */
 export type Overprints = Pick<Node, 'overprintFill' | 'overprintStroke'> & Partial<Pick<Node, 'effects'>>;
 
-/** Makes the graphics states of a file: opacity, blending, overprinting and masks, each once. */
+/**
+ * Creates the graphics states of a file for opacity, blending, overprinting and masks. Equal ones share an
+ * object.
+ */
 export class GraphicsStates {
   private readonly file: PdfFile;
   private readonly options: PdfWriterOptions;
@@ -41,7 +44,7 @@ export class GraphicsStates {
     this.warnings = warnings;
   }
 
-  /** The object of a state; null when it is the one that a page begins with. `mask` is an entry of its own. */
+  /** Returns the object of a graphics state; null for the default state. `mask` is an additional entry. */
   state(
     fillOpacity: number,
     strokeOpacity: number,
@@ -64,12 +67,13 @@ export class GraphicsStates {
     }
     let inks = { fill: !!node?.overprintFill, stroke: !!node?.overprintStroke };
     if (overprint !== 'preserve') {
-      // An object would be mixed with its own shadow.
+      // An object with effects would be blended with its own shadow.
       const isMixed = (inks.fill || inks.stroke) && !activeRasterEffects({ effects: node?.effects });
       if (overprint === 'simulate' && pdfx !== 'x1a' && isMixed) mode ??= 'Multiply';
       inks = { fill: false, stroke: false };
     }
-    // What blends leaves the inks that it doesn't have; overprinting, too, it would lay those beneath over themselves.
+    // Blending already keeps the inks that an object lacks. Overprinting as well would apply the inks beneath
+    // twice.
     const overprints = !mode && (inks.fill || inks.stroke);
     if (fill === 1 && stroke === 1 && !mode && !overprints && !shownMask) return null;
     const share = (value: number) => formatPdfNumber(value, 3);

@@ -10,7 +10,7 @@ import type { PaintContext } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
 import { type Picture, pictureOf, scaleFor } from './pictures-of-nodes';
 
-/** Answers how an object fades towards its edges, as something to lay over a mask; null where nothing of it is seen. */
+/** Returns a function that adds the soft edges of an object to a mask; null if the object isn't visible. */
 export async function fadeOf(
   painter: PdfFilePainter,
   context: PaintContext,
@@ -31,8 +31,8 @@ export async function fadeOf(
 }
 
 /**
- * Writes the light within an object above it. No ink can be lit by itself: in a file of inks, light is a picture in the colours
- * that it and the object make together.
+ * Writes the inner glows of an object above it. Inks can't get lighter, so in CMYK a glow becomes a picture
+ * of the object with its glow.
  */
 export async function writeInnerGlows(
   painter: PdfFilePainter,
@@ -62,7 +62,7 @@ export async function writeInnerGlows(
   }
 }
 
-/** A picture of an opaque object with these effects on pixels; null for one that isn't seen. */
+/** Draws an opaque object with these effects; null if it isn't visible. */
 async function pictureWith(
   painter: PdfFilePainter,
   { cull }: PaintContext,

@@ -5,15 +5,15 @@ import type { RootRecord } from '../../../core/document/node';
 import type { Rect } from '../../../core/geometry/types';
 
 /**
- * What was found out about flattened artwork, for files that are written one after the other and have most of it in common: the
- * ground of a thousand tickets is drawn once. What one file doesn't use is forgotten with the next.
+ * Caches flattened artwork for files that are written one after the other. For example, the shared background
+ * of a thousand tickets is drawn only once. Results that a file doesn't use are dropped with the next one.
  */
 export class KeptPictures {
   private readonly unseen: readonly (keyof RootRecord)[];
   private found = new Map<string, unknown>();
   private before = new Map<string, unknown>();
 
-  /** `unseen` names the fields of the root that differ between the files and say nothing of how artwork looks. */
+  /** `unseen` lists fields of the root that differ between files but don't affect how artwork looks. */
   constructor(unseen: readonly (keyof RootRecord)[]) {
     this.unseen = unseen;
   }
@@ -30,9 +30,9 @@ export class KeptPictures {
   }
 
   /**
-   * All that is seen of an area, as text: the same text means the same picture. Null where that can't be told, since texts and
-   * generated artwork go by what lies elsewhere. `isDrawn` leaves out what lies above, and
-   * `parts` are those of which the picture is made.
+   * Describes the look of an area as text: equal texts mean equal pictures. Returns null if the area has
+   * texts or generated artwork, which depend on things elsewhere. `isDrawn` excludes objects above the
+   * picture. `parts` are the objects that it shows.
    */
   lookOf(
     doc: DocumentView,
@@ -44,12 +44,12 @@ export class KeptPictures {
     }: { ids: readonly string[]; isDrawn(id: string): boolean; parts: readonly string[] },
   ): string | null {
     const seen: unknown[] = [];
-    // Pictures end with whole pixels.
+    // Pictures extend to whole pixels.
     const reach = inflateRect(area, 1);
     const visit = (id: string, isPart: boolean): boolean => {
       const node = doc.get(id);
       if (!node || node.hidden || !isDrawn(id)) return true;
-      // What clips others, and the parts of a compound path, have no bounds of their own.
+      // Clipping paths and the parts of a compound path have no painted bounds.
       const bounds = isPart ? reach : sharedBounds(doc, node, 'painted');
       if (!bounds || !rectsIntersect(bounds, reach)) return true;
       if (node.type === 'text' || node.live) return false;

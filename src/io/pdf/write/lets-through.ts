@@ -13,7 +13,7 @@ import { isSolidPicture } from './solid-pictures';
 
 type FileOfDrawing = Pick<PdfFilePainter, 'doc' | 'options'>;
 
-/** Whether something beneath a node, or beneath anything in it, may be seen through it. */
+/** Whether a node, or anything in it, lets artwork beneath it show through. */
 export function letsThrough(painter: FileOfDrawing, node: Node): boolean {
   if (node.hidden) return false;
   if (isTransparent(painter, node)) return true;
@@ -30,14 +30,14 @@ export function isTransparent({ options, doc }: FileOfDrawing, node: Node): bool
   if (options.overprint === 'simulate' && overprints(node)) return true;
   if (node.type === 'text' && isPicturedWhole(node, options.texts?.get(node.id))) return true;
   if (node.type === 'mesh') return options.pdfx === 'x1a' || node.points.some(({ a = 1 }) => a < 1);
-  // Nobody knows what features write of their own kinds of nodes.
+  // Other features may write their nodes with transparency.
   if (nodeTypeWriters.pdf[node.type]) return true;
-  // The oldest standard has no pictures that let anything through.
+  // PDF/X-1a has no pictures with transparency.
   if (node.type === 'image' && options.pdfx === 'x1a') return !isSolidPicture(doc, node.asset);
   return false;
 }
 
-/** Whether a node is mixed with what lies beneath in another way than by covering it. */
+/** Whether a node's blend mode does more than cover what lies beneath. */
 export const blends = ({ blendMode }: Node): boolean => blendOperation(blendMode) !== 'source-over';
 
 const isGlass = (node: Node): boolean =>
@@ -48,7 +48,7 @@ const isGlass = (node: Node): boolean =>
   isSeeThrough(node.fill) ||
   isSeeThrough(node.stroke);
 
-/** Whether a node, or anything in it, leaves the inks beneath it as they are. */
+/** Whether a node, or anything in it, overprints. */
 export function holdsOverprints(doc: DocumentView, node: Node): boolean {
   return (
     !node.hidden && (overprints(node) || childRecords(doc, node).some(child => holdsOverprints(doc, child)))

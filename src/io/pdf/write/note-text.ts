@@ -13,14 +13,17 @@ import { glyphRuns } from './glyph-runs';
 import type { Look } from './paint-context';
 import { isShownAsText, unseen } from './write-glyphs';
 
-/** Begins what a text draws, with a note that lets the importer make one text of it again; empty where that can't be. */
+/**
+ * Returns the operator that starts a text, with a note from which the importer restores it as one object.
+ * Empty if that isn't possible or necessary.
+ */
 export function beginText(
   node: TextNode,
   { opacity, blendMode }: Look,
   items: readonly TextShapeItem[],
 ): string {
   const painted = items.filter(({ fill, stroke, strokeWidth }) => fill || (stroke && strokeWidth > 0));
-  // Letters that no font has an outline for are pictures.
+  // Letters without an outline are written as pictures.
   const drawn = painted.filter(({ shape }) => shape);
   if (isPlainLine(node) && drawn.length === painted.length) return '';
   const note = textNote(node, isHeld);
@@ -34,7 +37,7 @@ export function beginText(
       return glyphs.map(glyph => ({
         ...glyph,
         ...applyMatrix(m, glyph.x, 0),
-        // A frame of a thread is noted with no more than its share of the story.
+        // Each frame of a thread notes only its own part of the story.
         index: glyph.index - (story?.start ?? 0),
         isUnseen: !isShownAsText(item),
       }));
@@ -45,7 +48,7 @@ export function beginText(
   const order = [...new Set(colors)];
   const told: PdfTextNote = {
     ...note,
-    // Also plain black, which has its own ink in some files.
+    // Always note the colors, even plain black: some files have an ink for it.
     ...{ fill: (story?.head ?? node).fill, stroke: (story?.head ?? node).stroke },
     ...{ text: letters.pattern, order: letters.order, colors: order.length },
     middle: middleOf(glyphs.filter(({ text }) => lettersOf(text).length)),
@@ -57,13 +60,16 @@ export function beginText(
     const shown = order.indexOf(keyOf(value as Paint));
     if (shown < 0) return value;
     return { shown, opacity: (value as SolidPaint).opacity } satisfies ShownColor;
-    // Strings of PostScript hold neither more nor other characters.
+    // PostScript limits the characters and the length of a string.
   }).replace(/[^\x20-\x7e]/g, asEscape);
   if (text.length > LONGEST) return '';
   return `/${TEXT_TAG} << /Note (${text.replace(/[\\()]/g, '\\$&')}) >> BDC\n`;
 }
 
-/** The importer reads such a line as it was; maps have tens of thousands of them. */
+/**
+ * Whether a text is a simple line that the importer reads correctly without a note. Maps have tens of
+ * thousands of these.
+ */
 function isPlainLine({
   text,
   kind,
@@ -88,10 +94,10 @@ const READABLE: ReadonlySet<keyof CharAttrs> = new Set([
 
 const LONGEST = 60_000;
 
-/** Patterns are artwork of their own, which the file has elsewhere. */
+/** Whether a note can contain a paint. Patterns are stored elsewhere in the file. */
 const isHeld = (paint: AnyPaint) => paint?.type !== 'pattern';
 
 const asEscape = (character: string) => `\\u${character.charCodeAt(0).toString(16).padStart(4, '0')}`;
 
-/** Equal for equal colours; empty for other paints. */
+/** Returns a key that is equal for equal solid paints, and empty for other paints. */
 const keyOf = (paint: Paint | null | undefined) => (paint?.type === 'solid' ? JSON.stringify(paint) : '');

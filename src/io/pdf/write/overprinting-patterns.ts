@@ -11,16 +11,19 @@ import { type PdfCopies, type PdfOverprintWriter, pdfOverprintWriters } from '..
 import type { PdfFilePainter } from './pdf-file-painter';
 import type { PaintedShape } from './write-paths';
 
-/** What paints a shape in place of its patterns where these are to overprint, which printers don't do with them. */
+/** Copies of tiles that replace overprinting patterns of a shape, since printers don't overprint patterns. */
 export interface OverprintingCopies {
   fill: PdfCopies | null;
   stroke: (PdfCopies & { area: readonly Subpath[] }) | null;
 }
 
-/** Where nothing may be transparent, there is no other way to leave the inks beneath a pattern. */
+/** The maximum for PDF/X-1a. Without transparency, copies are the only way to overprint a pattern. */
 const MOST_COPIES = 500_000;
 
-/** Finds them; there are none for other paints, and where there would be too many. */
+/**
+ * Creates the copies for a shape. They are null for paints that aren't patterns, and if there would be too
+ * many.
+ */
 export async function overprintingCopies(
   painter: PdfFilePainter,
   node: Node,
@@ -43,7 +46,7 @@ export async function overprintingCopies(
   };
 }
 
-/** What the stroke of a shape covers, without arrowheads; null where that is too intricate. */
+/** Returns the area that a stroke covers, without arrowheads; null if it is too complex. */
 async function strokeArea(
   node: Node,
   { subpaths, line, align, evenOdd }: PaintedShape,

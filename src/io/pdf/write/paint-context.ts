@@ -3,18 +3,18 @@ import type { Rect } from '../../../core/geometry/types';
 import type { PdfContext } from '../../../engines/pdf/objects/pdf-painter';
 import type { PdfResources } from '../../../engines/pdf/objects/pdf-resources';
 
-/** A content stream that is being written: that of a page, or of a piece of artwork that is composited as a whole. */
+/** A content stream that is being written, for a page or for artwork that is composited as a whole. */
 export interface PaintContext extends PdfContext {
   readonly res: PdfResources;
-  /** What lies outside is left out. */
+  /** Objects outside this area are left out. */
   readonly cull: Rect;
-  /** What clipping paths leave of the document, in which pictures needn't reach beyond it. */
+  /** The area that clipping paths leave visible. Pictures don't have to extend beyond it. */
   readonly clip?: Rect;
-  /** The operators that chose the colors and the line in force, so that they aren't written for every shape. */
+  /** The operators that set the current colors and line, to avoid repeating them for every shape. */
   chosen: { fill?: string; stroke?: string; line?: string };
 }
 
-/** How an object lies on what is beneath it, as far as that isn't the matter of a layer of its own. */
+/** How an object that isn't composited separately is drawn on what lies beneath. */
 export interface Look {
   opacity: number;
   blendMode: BlendMode;

@@ -9,7 +9,7 @@ const CAPS = { butt: 0, round: 1, square: 2 } as const;
 const JOINS = { miter: 0, round: 1, bevel: 2 } as const;
 const NEAR = 1e-9;
 
-/** Pieces of a content stream in one text, each ending its line. */
+/** Joins the pieces of a content stream. Each ends with a line break. */
 export function streamText(ops: readonly string[]): string {
   let text = '';
   for (const piece of ops) text += piece.endsWith('\n') ? piece : `${piece}\n`;
@@ -21,7 +21,7 @@ const SCALE = 10 ** DECIMALS;
 const text = new AsciiText(DECIMALS, true);
 const [SPACE, LINE, M, L, C, H] = Array.from(' \nmlch', letter => letter.charCodeAt(0));
 
-/** The operators that build a path; empty for one without anchors. */
+/** Returns the operators that build a path; empty if it has no anchors. */
 export function pathOps(subpaths: readonly Subpath[]): string {
   for (const { anchors, closed } of subpaths) {
     const count = anchors.length;
@@ -37,7 +37,7 @@ export function pathOps(subpaths: readonly Subpath[]): string {
         point(to.ix, to.iy);
         point(to.x, to.y);
         operator(C);
-        // Closing draws the last line.
+        // Closing the path draws the last line.
       } else if (i < count) {
         point(to.x, to.y);
         operator(L);
@@ -70,7 +70,10 @@ function operator(letter: number): void {
   text.char(LINE);
 }
 
-/** A matrix as text. Scales and turns need more decimals than places, since they reach across a whole object. */
+/**
+ * Formats a matrix. Scale and rotation need more decimals than the position, since they affect a whole
+ * object.
+ */
 export function matrixText([a, b, c, d, x, y]: Readonly<Matrix>): string {
   return [...[a, b, c, d].map(value => f(value, 7)), f(x), f(y)].join(' ');
 }
@@ -83,7 +86,10 @@ export function rectOps({ x, y, w, h }: Rect): string {
   return `${f(x)} ${f(y)} ${f(w)} ${f(h)} re\n`;
 }
 
-/** Width, ends, corners and dashes of a node's stroke. Dashes keep their length under any width factor. */
+/**
+ * Returns operators for the width, caps, joins and dashes of a node's stroke. `widthFactor` doesn't change
+ * the dashes.
+ */
 export function strokeState(node: Node, widthFactor = 1): string {
   const { strokeWidth = 1, strokeCap = 'butt', strokeJoin = 'miter', miterLimit = 10 } = node;
   const shape = `${f(strokeWidth * widthFactor)} w ${CAPS[strokeCap] ?? 0} J ${JOINS[strokeJoin] ?? 0} j ${f(Math.max(1, miterLimit))} M\n`;
@@ -95,7 +101,7 @@ export function strokeState(node: Node, widthFactor = 1): string {
   return `${shape}[${written.join(' ')}] ${f(start)} d\n`;
 }
 
-/** Where a pattern begins, which PDF wants to be positive. */
+/** Returns the start of a dash pattern, which must be positive in PDF. */
 function dashStart(lengths: readonly number[], offset: number): number {
   if (offset >= 0) return offset;
   const period = lengths.reduce((sum, length) => sum + length, 0) * (lengths.length % 2 ? 2 : 1);

@@ -13,58 +13,63 @@ import type { PdfResources } from '../../../engines/pdf/objects/pdf-resources';
 import { formatPdfNumber, pdfName } from '../../../engines/pdf/objects/pdf-syntax';
 import type { ColorConversion, PdfSpotInk, PdfWriterOptions } from './pdf-writer-options';
 
-/** A paint that has one color, or that color alone. */
+/** A solid paint, or only its color. */
 export type PlainColor = string | (Partial<Extract<Paint, { type: 'solid' }>> & { color: string });
 
-/** How bright a color is in a mask, from the channels 0 to 255 to 0 to 1. */
+/** Returns the brightness of a color in a mask. Channels are from 0 to 255, the result is from 0 to 1. */
 export type Shade = (r: number, g: number, b: number) => number;
 
-/** As the canvas weighs the channels. */
+/** Weighs the channels like the canvas. */
 const brightness: Shade = (r, g, b) => (0.2126 * r + 0.7152 * g + 0.0722 * b) / 255;
 
 export const SHADES = {
   light: brightness,
-  /** For inverted masks: not all viewers know how to invert one. */
+  /** For inverted masks, since not all viewers can invert one. */
   dark: (r, g, b) => 1 - brightness(r, g, b),
-  /** Only the shape counts. */
+  /** For masks in which only shapes count. */
   black: () => 0,
 } satisfies Record<string, Shade>;
 
-/** Tells the shades apart in the keys of caches. */
+/** Returns the name of a shade for cache keys. */
 export function shadeName(shade: Shade): string {
   return Object.entries(SHADES).find(([, each]) => each === shade)?.[0] ?? '';
 }
 
-/** Areas of one color in a picture that are converted exactly, as the shapes beside it are: else a seam might show. */
+/**
+ * The maximum number of colors in a picture that are converted exactly because they fill an area. Otherwise,
+ * a seam might show beside a shape in the same color.
+ */
 const MOST_AREAS = 4000;
 
-/** So many colors of a picture are remembered at a time: in photos few pixels have one of their own. */
+/**
+ * The maximum number of converted colors to cache for a picture. In photos, few pixels have a unique color.
+ */
 const MOST_KNOWN = 1 << 18;
 
-/** Bytes of a picture between two looks at the clock. */
+/** How many bytes of a picture are converted before checking the time. */
 const PIECE = 1 << 18;
 
-/** Less ink than that can't be seen. */
+/** Smaller amounts of ink are invisible. */
 const TRACE = 0.005;
 
 const OPERATORS = { DeviceGray: ['g', 'G'], DeviceRGB: ['rg', 'RG'], DeviceCMYK: ['k', 'K'] } as const;
 
-/** Turns colors of the document into those of a file. */
+/** Converts colors of the document to those of a file. */
 export class PdfColors {
   readonly space: 'DeviceRGB' | 'DeviceCMYK';
-  /** What stands for the device's color spaces where a profile describes them. */
+  /** Color spaces with a profile that replace the device color spaces. */
   readonly defaults: Readonly<Record<string, number>>;
-  /** Set while the artwork of a mask is written, of which only the brightness counts. */
+  /** Set while a mask is written, where only brightness counts. */
   shade: Shade | null = null;
   private readonly file: PdfFile;
   private readonly options: PdfWriterOptions;
-  /** What plates are made with. */
+  /** The conversions for creating plates. */
   readonly press: Press;
   private readonly toCmyk: ColorConversion;
-  /** The object of the output's color space, if it has a profile. */
+  /** The object of the output's color space; null if it has no profile. */
   private readonly icc: number | null;
   private readonly profiles = new Map<Uint8Array, number>();
-  /** Components of plain colors. */
+  /** Formatted components by color. */
   private readonly texts = new Map<string, string>();
   private levels: Uint8Array | undefined;
   private readonly separations = new Map<string, number>();
@@ -100,7 +105,7 @@ export class PdfColors {
     return this.icc ? `${this.icc} 0 R` : `/${this.space}`;
   }
 
-  /** A profile, once for the same bytes. */
+  /** Returns the object of a profile. The same bytes are written only once. */
   iccStream(bytes: Uint8Array, components: number): number {
     let stream = this.profiles.get(bytes);
     if (stream === undefined) {
@@ -110,7 +115,7 @@ export class PdfColors {
     return stream;
   }
 
-  /** The components of a color, 0 to 1. */
+  /** Returns the components of a color, from 0 to 1. */
   values(paint: PlainColor): number[] {
     const { color, swatchId, tint } = typeof paint === 'string' ? ({ color: paint } as const) : paint;
     const { r, g, b } = hexToRgb(color);
@@ -124,11 +129,11 @@ export class PdfColors {
     }
     const cmyk = this.namedInks(paint);
     if (cmyk) return Array.from(this.options.cmykNumbers?.convert(inks(cmyk)) ?? inks(cmyk));
-    // A trace of ink prints nothing, but would take the place of all of it beneath what overprints.
+    // A trace of ink is invisible, but an overprinting object would replace all of that ink beneath it.
     return Array.from(this.toCmyk.convert(rgb), value => (value < TRACE ? 0 : value));
   }
 
-  /** A color's components as text. */
+  /** Returns the components of a color as text. */
   text(paint: PlainColor): string {
     const isPlain = typeof paint === 'string' || !(paint.swatchId || this.namedInks(paint));
     const color = typeof paint === 'string' ? paint : paint.color;
@@ -142,7 +147,7 @@ export class PdfColors {
     return text;
   }
 
-  /** Operators that choose a color for filling, or for strokes. */
+  /** Returns operators that set the fill or stroke color. */
   ops(resources: PdfResources, paint: PlainColor, stroking = false): string {
     const swatchId = typeof paint === 'string' ? undefined : paint.swatchId;
     const ink = swatchId && !this.shade && this.options.spots?.get(swatchId);
@@ -155,24 +160,24 @@ export class PdfColors {
     return this.separationOps(resources, space, spotCoverage(color, ink.color, tint), stroking);
   }
 
-  /** What all of an ink looks like without it. */
+  /** Returns the color that replaces a full ink where it isn't available. */
   alternateOf({ cmyk, color }: PdfSpotInk): number[] {
     return cmyk && this.isCmyk ? inks(cmyk) : this.values(color);
   }
 
-  /** Operators for the color that prints on every plate. */
+  /** Returns operators for the registration color, which prints on every plate. */
   registrationOps(resources: PdfResources, stroking = false): string {
     const space = this.separationSpace('All', this.isCmyk ? [1, 1, 1, 1] : [0, 0, 0]);
     return this.separationOps(resources, space, 1, stroking);
   }
 
-  /** The color space of an ink; `alternate` is what all of it looks like without it. */
+  /** Returns the color space of an ink. `alternate` is the color that replaces the full ink. */
   separationSpace(ink: string, alternate: readonly number[]): number {
     const full = alternate.map(value => formatPdfNumber(value)).join(' ');
     const key = `${ink}|${full}`;
     let space = this.separations.get(key);
     if (space === undefined) {
-      // No ink at all is white, for which red, green and blue need everything.
+      // Without ink, the paper is white, which is 1 in each RGB channel.
       const none = alternate.map(() => (this.isCmyk ? 0 : 1)).join(' ');
       const tints = `<< /FunctionType 2 /Domain [0 1] /C0 [${none}] /C1 [${full}] /N 1 >>`;
       space = this.file.add(`[/Separation ${pdfName(ink, 'Spot')} ${this.spaceRef} ${tints}]`);
@@ -181,7 +186,7 @@ export class PdfColors {
     return space;
   }
 
-  /** Samples of a picture in the output's colors, without their opacity. */
+  /** Converts pixels to samples in the output's color space, without their opacity. */
   async samples(pixels: Uint8ClampedArray): Promise<Uint8Array<ArrayBuffer>> {
     const { shade } = this;
     const conversion = this.isCmyk ? this.toCmyk : this.options.rgbTransform;
@@ -206,7 +211,7 @@ export class PdfColors {
     const areas = new Map<number, ArrayLike<number>>();
     const pause = timeSlices();
     const colorAt = (at: number) => (pixels[at] << 16) | (pixels[at + 1] << 8) | pixels[at + 2];
-    // With an odd number of places, each of the three channels counts for them.
+    // An odd number, so that each of the three channels affects the place.
     const places = Math.min(MOST_KNOWN, pixels.length / 4) | 1;
     const known = new Int32Array(places).fill(-1);
     const knownSamples = new Uint8Array(places * channels);
@@ -231,7 +236,7 @@ export class PdfColors {
     return samples;
   }
 
-  /** For each shade of gray how light the plate of black is that looks like it. */
+  /** The value in the black plate that looks like each shade of gray. */
   get blackLevels(): Uint8Array {
     this.levels ??= blackForGray(this.lookOfInks());
     return this.levels;
@@ -247,7 +252,7 @@ export class PdfColors {
     };
   }
 
-  /** Writes with the colors that something has in a mask. */
+  /** Runs `write` while colors are converted to their brightness in a mask. */
   async shaded<T>(shade: Shade, write: () => Promise<T>): Promise<T> {
     const outer = this.shade;
     this.shade = shade;
@@ -268,7 +273,7 @@ export class PdfColors {
   }
 }
 
-/** Ink in percent as shares. */
+/** Converts ink percentages to values from 0 to 1. */
 function inks({ c, m, y, k }: Cmyk): number[] {
   return [c, m, y, k].map(value => clamp(value / 100, 0, 1));
 }

@@ -35,35 +35,37 @@ import { writeText, writeTextStack } from './write-text';
 
 type PdfNodeWriter = (painter: PdfPainter, context: PdfContext, node: Node) => void | Promise<void>;
 
-/** The document as the PDF writer reads it: it writes some paints by itself. */
+/** Expands generated artwork for the PDF writer, except for paints that it can write directly. */
 export function bakeForPdf(doc: DocumentView, areas?: readonly Rect[]): DocumentView {
   return bakeDocument(doc, { native: Object.keys(pdfPaintWriters), areas });
 }
 
 /**
- * Writes nodes of one document as operators, and what they need as objects of the file. Nodes are written strictly one
- * after the other; most of them at once, and those with pictures when these are there.
+ * Writes nodes of a document as operators, and adds the objects that they need. Nodes are written strictly
+ * one after the other. Most are written synchronously; pictures are awaited.
  */
 export class PdfFilePainter implements PdfPainter {
-  /** As exporters see it; within an opacity mask, that of the mask. */
+  /**
+   * The document with expanded artwork. While an opacity mask is written, this is the document of the mask.
+   */
   doc: DocumentView;
-  /** The shapes of its texts. */
+  /** The glyph shapes of its texts. */
   texts: TextShapes | null | undefined;
   readonly w: PdfFile;
   readonly options: PdfWriterOptions;
   readonly warnings = new Set<string>();
-  /** Letters that became pictures, since no font that can be read has them. */
+  /** Letters that became pictures, since no readable font has outlines for them. */
   readonly picturedLetters = new Set<string>();
-  /** Whether the text that is being written was noted as a whole. */
+  /** Whether the text that is being written already has a note. */
   isTextNoted = false;
   readonly colors: PdfColors;
   readonly states: GraphicsStates;
   readonly pictures: PdfPictures;
   readonly shapes: ShapeFonts;
   readonly fonts: TextFonts;
-  /** Whether no transparency may be left in the file. */
+  /** Whether the file must not have transparency. */
   readonly isFlat: boolean;
-  /** Writes pictures of all that is seen in a place. */
+  /** Replaces objects with pictures of everything visible in their place. */
   readonly scenes: Flattening | null;
   private readonly objects = new Map<string, number>();
   private readonly pause = timeSlices();
@@ -133,14 +135,16 @@ export class PdfFilePainter implements PdfPainter {
     return this.form(context, bounds, null);
   }
 
-  /** An object with this body, once for equal ones. */
+  /** Adds an object and returns its number. Equal bodies share one object. */
   shared(body: string): number {
     let object = this.objects.get(body);
     if (object === undefined) this.objects.set(body, (object = this.w.add(body)));
     return object;
   }
 
-  /** An empty content stream. Patterns in a form lie in its own space, which is the document's. */
+  /**
+   * Creates an empty content stream. The default `patternBase` is for forms, whose space is the document's.
+   */
   context(
     { cull, clip }: Pick<PaintContext, 'cull' | 'clip'>,
     patternBase: Readonly<Matrix> = IDENTITY_MATRIX,
@@ -148,7 +152,7 @@ export class PdfFilePainter implements PdfPainter {
     return { ops: [], res: new PdfResources(this.colors.defaults), patternBase, cull, clip, chosen: {} };
   }
 
-  /** Chooses a graphics state, if one is needed. */
+  /** Sets a graphics state, unless it is null. */
   use({ ops, res }: PaintContext, state: number | null): void {
     if (state !== null) ops.push(`/${res.name(res.ext, 'GS', state)} gs\n`);
   }
@@ -159,13 +163,13 @@ export class PdfFilePainter implements PdfPainter {
     return !!bounds && rectsIntersect(bounds, cull);
   }
 
-  /** Writes a node with all below it. A promise is only answered where something has to be waited for. */
+  /** Writes a node with everything in it. Returns a promise only if something has to be awaited. */
   node(context: PaintContext, node: Node | null | undefined): void | Promise<void> {
     if (!this.isVisible(node, context)) return undefined;
     return this.scenes?.write(context, node) ?? this.artworkOf(context, node);
   }
 
-  /** Writes a node with all its transparency. */
+  /** Writes a node with its transparency and effects. */
   artworkOf(context: PaintContext, node: Node): void | Promise<void> {
     const parts = this.options.overprint === 'simulate' ? partsByOverprint(node) : null;
     if (parts) {
@@ -191,7 +195,7 @@ export class PdfFilePainter implements PdfPainter {
     }
   }
 
-  /** Writes what a node draws, whatever its own opacity, mask and effects. */
+  /** Writes the content of a node, without its own opacity, mask and effects. */
   content(context: PaintContext, node: Node, look: Look): void | Promise<void> {
     switch (node.type) {
       case 'path':
@@ -206,7 +210,7 @@ export class PdfFilePainter implements PdfPainter {
       case 'layer':
         return writeGroup(this, context, node);
       default: {
-        // In a mask its colors would have to be others.
+        // Masks need other colors, which the writers of other features don't support.
         if (this.colors.shade) return showPicture(this, context, { ...node, ...look });
         const write = nodeTypeWriters.pdf[node.type] as PdfNodeWriter | undefined;
         return write?.(this, context, { ...node, ...look });
@@ -215,8 +219,8 @@ export class PdfFilePainter implements PdfPainter {
   }
 
   /**
-   * Adds what a context holds as a piece of artwork; null when that is nothing. As a group it is composited as a whole,
-   * isolated unless the entries say otherwise; without a group its parts lie on the page one by one.
+   * Adds a content stream as a form; null if it is empty. As a group, it is composited as a whole, and
+   * isolated unless `group` says otherwise. If `group` is null, its objects are drawn on the page one by one.
    */
   form(content: PaintContext, bounds: Rect, group: string | null = '/I true', space?: string): number | null {
     if (!content.ops.length) return null;
@@ -231,7 +235,7 @@ export class PdfFilePainter implements PdfPainter {
     );
   }
 
-  /** Shows a form under a graphics state. */
+  /** Draws a form with a graphics state. */
   show(context: PaintContext, form: number, state: number | null): void {
     const { ops, res } = context;
     ops.push('q\n');
@@ -239,7 +243,7 @@ export class PdfFilePainter implements PdfPainter {
     ops.push(`/${res.name(res.xobject, 'Fm', form)} Do\nQ\n`);
   }
 
-  /** Writes artwork of another document, such as that of a mask. Nothing else may be written meanwhile. */
+  /** Writes artwork of another document, such as a mask. Nothing else may be written at the same time. */
   async within(doc: DocumentView, write: () => Promise<void>): Promise<void> {
     const outer = this.doc;
     this.doc = bakeForPdf(doc);

@@ -10,106 +10,111 @@ import type { TextShapes } from '../../text-outlines';
 import type { KeptPictures } from './kept-pictures';
 import type { EmbeddedKinds } from './text-fonts';
 
-/** Converts the channels of one device, 0 to 1, into those of another. The color engine's transforms are such. */
+/** Converts color channels (0 to 1) from one device to another, like the transforms of the color engine. */
 export interface ColorConversion {
-  /** Exact; for single colors. */
+  /** Exact, for single colors. */
   convert(values: ArrayLike<number>): ArrayLike<number>;
-  /** For pixels; may write into `out`. */
+  /** Fast, for pixels. May write the result to `out`. */
   fast?(values: ArrayLike<number>, out?: number[] | Float32Array | Float64Array): ArrayLike<number>;
 }
 
-/** An ink that has a plate of its own. */
+/** An ink with its own plate. */
 export interface PdfSpotInk {
   name: string;
-  /** What it looks like, as `#rrggbb`. */
+  /** Its color on screen, as `#rrggbb`. */
   color: string;
-  /** What is printed instead by who lacks the ink. */
+  /** The process inks that replace it where it isn't available. */
   cmyk?: Cmyk;
 }
 
-/** A document as single plates print it, each on white: the darker something is, the more ink. */
+/** A document as each plate prints it on white. Darker means more ink. */
 export interface PlateViews {
   /** Cyan, magenta, yellow and black. */
   process: readonly DocumentView[];
-  /** By the ids of their swatches. */
+  /** By swatch id. */
   spots: ReadonlyMap<string, DocumentView>;
 }
 
 export interface PdfImageOptions {
   downsample: 'none' | 'average' | 'bicubic';
-  /** The resolution that images are brought down to, and the one that they must exceed for it. */
+  /** The target resolution, for images that exceed `above`. */
   ppi: number;
   above: number;
-  /** What came as a JPEG stays one, except with `zip`; `jpeg` makes one of any picture where that is smaller. */
+  /** `auto` keeps JPEG images as JPEG, `zip` doesn't. `jpeg` uses JPEG for all images that get smaller. */
   compression: 'auto' | 'jpeg' | 'zip';
-  /** 0.05 to 1; absent means 0.85. */
+  /** From 0.05 to 1. Default is 0.85. */
   quality?: number;
 }
 
-/** What a PDF file is like. Everything may be left out. */
+/** The options for writing a PDF file. */
 export interface PdfWriterOptions extends WorkControls {
-  /** Absent means 1.7. */
+  /** Default is 1.7. */
   version?: string;
-  /** False leaves text and line art readable. */
+  /** False keeps text and line art readable in the file. */
   compress?: boolean;
   security?: PdfSecurity;
   colorSpace?: 'rgb' | 'cmyk';
-  /** The id of the profile whose inks colors become where no transform is given; absent means `basic`. */
+  /** The id of the profile that converts colors to inks if there is no transform. Default is `basic`. */
   profile?: string;
-  /** From the document's RGB to the output's CMYK, and from the document's CMYK to it where they differ. */
+  /**
+   * These convert the document's RGB to the output's CMYK, and the document's CMYK if it differs from the
+   * output's.
+   */
   cmykTransform?: ColorConversion | null;
   cmykNumbers?: ColorConversion | null;
-  /** Plain black is black ink alone, as in documents that are made for a press. */
+  /** Whether plain black uses black ink only, as in documents made for print. */
   plainBlack?: boolean;
-  /** From the document's RGB to the output's, where they differ. */
+  /** Converts the document's RGB to the output's, if they differ. */
   rgbTransform?: ColorConversion | null;
   /** Profiles to embed. */
   iccCMYK?: { bytes: Uint8Array } | null;
   iccRGB?: { bytes: Uint8Array } | null;
-  /** The printing condition that the file is made for: a name that is known, or one with its profile. */
+  /** The printing condition that the file is made for: a registered name, or a name with its profile. */
   outputIntent?: string | { name: string; bytes?: Uint8Array; n?: number } | null;
   pdfx?: 'x1a' | 'x4' | null;
-  /** Inks that keep their plates, by the ids of their swatches. */
+  /** Inks that keep their plates, by swatch id. */
   spots?: ReadonlyMap<string, PdfSpotInk>;
-  /** What process inks stand in for the others, likewise. */
+  /** Process inks that replace the other spot inks, by swatch id. */
   spotEquivalents?: ReadonlyMap<string, Cmyk & { color: string }>;
-  /** Absent means `preserve`. */
+  /** Default is `preserve`. */
   overprint?: 'preserve' | 'simulate' | 'discard';
   images?: PdfImageOptions;
-  /** Writes no transparency, but pictures of what it looks like. With a balance of 0 each page is one. */
+  /** Replaces transparency with pictures. With a balance of 0, each page becomes one picture. */
   flatten?: { balance: number; ppi: number } | null;
-  /** Where such pictures are found again for the next file. */
+  /** Caches these pictures for the next file. */
   keptPictures?: KeptPictures;
-  /** Takes a document apart for such pictures; without it their colors are converted as a whole. */
+  /**
+   * Separates a document into plates for these pictures. Without it, their colors are converted as a whole.
+   */
   plates?(doc: DocumentView, press: Press): PlateViews;
-  /** Points of artwork around each page. */
+  /** The width of the artwork around each page, in points. */
   bleed?: number | Partial<Sides>;
   marks?: Partial<PrinterMarks>;
   markType?: 'roman' | 'japanese';
   markWeight?: number;
   markOffset?: number;
-  /** The line beneath a page. */
+  /** Returns the line of text beneath a page. */
   pageInfo?(page: Rect): string;
-  /** Fills each page. */
+  /** The color that fills each page. */
   background?: string | null;
-  /** Nothing but these nodes, in this order. */
+  /** Writes only these nodes, in this order. */
   ids?: readonly string[];
-  /** Lets viewers switch the top-level layers. */
+  /** Lets viewers show and hide the top-level layers. */
   layers?: boolean;
   thumbnails?: boolean;
-  /** The shapes of texts; those that aren't in it are set in a standard font. */
+  /** The glyph shapes of texts. Texts that aren't included use a standard font. */
   texts?: TextShapes | null;
-  /** The same for artwork that documents keep beside their drawing, such as the tiles of patterns. */
+  /** Returns the glyph shapes for artwork outside the main document, such as pattern tiles. */
   textsOf?(doc: DocumentView, ids: readonly string[]): Promise<TextShapes>;
-  /** Absent means `text`, which can be searched and copied. */
+  /** Default is `text`, which can be searched and copied. */
   textMode?: 'text' | 'outlines';
-  /** Absent means all that may be in a file. */
+  /** Default is all fonts that may be embedded. */
   embeddedFonts?: EmbeddedKinds;
-  /** For a document without a title. */
+  /** The title for a document that has none. */
   title?: string;
 }
 
 export interface PdfExportOptions extends PdfWriterOptions {
-  /** False keeps all text as such. */
+  /** False keeps all text as text. */
   textOutlines?: boolean;
 }

@@ -4,18 +4,19 @@ import { styledRanges } from '../../../engines/type/layout/styled-ranges';
 
 const MOST_NAMED = 10;
 
-/** Emoji are pictures wherever they are shown. */
+/** Emoji are expected to be pictures. */
 const EMOJI = /\p{Extended_Pictographic}|\p{Regional_Indicator}/u;
 
-/** The letters of a text that nobody would expect to be pictures. */
+/** Returns the letters of a text that nobody expects to become pictures. */
 export function letterlike(text: string): string[] {
   const letters = Array.from(new Intl.Segmenter().segment(text.trim()), ({ segment }) => segment);
   return letters.filter(letter => letter.trim() && !EMOJI.test(letter));
 }
 
 /**
- * Whether a text can only be shown as one picture: gradients, patterns and lines run over all its letters as the canvas has them,
- * and some letters have no outline to be painted. `items` are its shapes, if its fonts have any.
+ * Whether a text has to be written as one picture. That is the case if gradients, patterns or strokes run
+ * across all its letters and some letters have no outline. `items` are its glyph shapes, if its fonts have
+ * any.
  */
 export function isPicturedWhole(node: TextNode, items: readonly TextShapeItem[] | undefined): boolean {
   const isPlain = styledRanges(node).every(
@@ -25,7 +26,7 @@ export function isPicturedWhole(node: TextNode, items: readonly TextShapeItem[] 
   return !isPlain && (!items || items.some(({ shape, text }) => !shape && letterlike(text).length > 0));
 }
 
-/** Says that letters became pictures, or will, since no font that can be read has them. */
+/** Returns a warning about letters that become pictures, since no readable font has outlines for them. */
 export function picturedLettersNote(letters: readonly string[]): string {
   const more = letters.length > MOST_NAMED ? ` and ${letters.length - MOST_NAMED} more` : '';
   const named = letters.slice(0, MOST_NAMED).join(' ');

@@ -37,7 +37,7 @@ async function written(options: PdfWriterOptions, entry: Node | NestedNodes) {
   return (await writePdfDocument(doc, [{ x: 0, y: 0, w: WIDTH, h: HEIGHT }], options)).bytes;
 }
 
-/** How much of each ink the only picture of a page has, in percent, at these shares of its width. */
+/** Returns the inks of the only picture on a page in percent, at these shares of its width. */
 async function inksOf(options: PdfWriterOptions, places: number[], entry: Node | NestedNodes) {
   const file = new PdfDocument(await written(options, entry));
   const streams = [...file.entries.keys()].map(num => file.fetch(new PdfRef(num, 0)));
@@ -46,7 +46,7 @@ async function inksOf(options: PdfWriterOptions, places: number[], entry: Node |
       value instanceof PdfStream && !!value.dict.get('Width') && value.dict.get('ColorSpace') !== GRAY,
   );
   const { dict, decoded } = picture;
-  // Shadows and what casts them are written one after the other.
+  // Shadows and their objects are written one after the other.
   expect(others.filter(other => !isEqual(other.decoded, decoded))).toEqual([]);
   const [, named] = dict.array('ColorSpace') ?? [];
   const names = (Array.isArray(named) ? named : [named]).map(name => (name as PdfName).name);
@@ -104,7 +104,7 @@ test('an object that overprints isn’t mixed with its own shadow, of which it s
   const veil = { fill: yellow, overprintFill: true, opacity: 0.5, effects: [{ ...shadow, x: 30 }] };
   const [within, beside] = await inksOf(PRESS, [0.5, 0.9], box(20, 20, 60, 60, veil));
   expect([within.Magenta, within.Yellow, beside.Magenta]).toEqual([0, 50, 50]);
-  // One that covers what lies beneath leaves that beneath its object.
+  // A shadow with a normal blend mode leaves the inks beneath its object.
   const black = { fill: BLACK, overprintFill: true, effects: [{ ...shadow, x: 30, mode: 'normal' }] };
   const ground = box(0, 0, 180, 120, { fill: INK });
   const [under, around] = await inksOf(PRESS, [0.4, 0.9], group({}, ground, box(20, 20, 60, 60, black)));
@@ -163,7 +163,7 @@ test('effects within what overprints leave the inks beneath it', async () => {
   };
   const masked = { ...box(20, 20, 60, 60, { fill: INK, effects: [{ ...shade, blur: 30 }] }), opacityMask };
   const cyan = { ...ground, fill: { ...ORANGE, cmyk: { c: 100, m: 0, y: 0, k: 0 } } } as Node;
-  // The edge of what is masked is mixed with the ink beneath it.
+  // The edge of a masked object blends with the ink beneath it.
   const [{ Cyan }] = await inksOf(PRESS, [0], group({}, cyan, masked));
   expect(Cyan).toBeGreaterThan(0);
   const inPart = box(20, 20, 60, 60, { ...outlined, strokeWidth: 24, overprintStroke: true });
@@ -171,7 +171,7 @@ test('effects within what overprints leave the inks beneath it', async () => {
     { ...NO_INK, Black: 100, Orange: 100 },
     { ...NO_INK, Orange: 50 },
   ]);
-  // Nothing of the line's ink is in the fill, which leaves that ink, too.
+  // The fill doesn't have the ink of the stroke, and leaves it, too.
   const over = { ...inPart, fill: BLACK, overprintFill: true } as Node;
   const orange = box(0, 0, 100, 100, { fill: INK });
   expect(await inksOf(PRESS, [0.25], group({}, orange, over))).toEqual([
@@ -245,7 +245,7 @@ test('what letters clip leaves the inks that it overprints, also where its membe
     await written(PRESS, group({}, box(0, 0, 100, 100, { fill: BLACK }), clipped)),
     1,
   );
-  // Nothing but black is seen, which the letter doesn't replace by its own ink.
+  // The whole row stays black, since the ink in the letter overprints.
   const row = Array.from({ length: 90 }, (_, x) => data[4 * (60 * width + x)]);
   expect(Math.max(...row)).toBeLessThan(80);
 });

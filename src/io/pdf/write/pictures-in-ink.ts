@@ -14,7 +14,7 @@ import type { PlateViews } from './pdf-writer-options';
 import { type Picture, pictureOf } from './pictures-of-nodes';
 import { inkPicture, inksOf, pixelsOf } from './plate-pictures';
 
-/** What a picture was made of. */
+/** The object that a picture shows. */
 interface Pictured {
   node: Node;
   area: Rect;
@@ -22,9 +22,9 @@ interface Pictured {
 }
 
 /**
- * Writes the picture of an object in the inks that it has on its plates, each of which is blurred by itself there: converted,
- * spot inks and plain black would become mixtures of the process inks, and cut out what they should overprint. Answers false,
- * having written nothing, for an object whose colors are all to be converted.
+ * Writes the picture of an object with the inks that it has on its plates. Converting its colors would turn
+ * spot inks and plain black into mixtures of process inks, and knock out what they should overprint. Returns
+ * false, without writing, if all its colors have to be converted anyway.
  */
 export async function showInOwnInks(
   painter: PdfFilePainter,
@@ -35,7 +35,7 @@ export async function showInOwnInks(
   const { doc, pictures } = painter;
   const isFiltered = isRepainted(node);
   const views = platesWith(painter, node.id);
-  // What a filter makes of process inks is converted on their plates, too.
+  // Filters also convert the colors on process plates, so only spot inks make a difference.
   if (!views || (isFiltered && !views.spots.size)) return false;
   const shown = pixelsOf(canvas);
   const inks = await inksOf(painter, views, async view => {
@@ -47,7 +47,8 @@ export async function showInOwnInks(
     fillWithWhite(pixels.data, shown.data);
     return pixels;
   });
-  // A symbol is known by what it shows. What a filter makes of process inks covers all of them.
+  // Process inks cover everything beneath them after a filter. For symbols, the artwork in the document tells
+  // whether they overprint.
   const covers = isFiltered && inks.process.some(amount => amount > 0);
   const overprintFill = !covers && overprints(doc, doc.get(node.id) ?? node);
   const { opacity = 1, blendMode = 'normal' } = node;
@@ -64,8 +65,8 @@ export async function showInOwnInks(
 }
 
 /**
- * Writes the shadows and glows of an object as its plates show them, to be multiplied with what lies beneath. Answers false,
- * having written nothing, where the file has no plates.
+ * Writes the shadows and glows of an object as its plates show them, multiplied with what lies beneath.
+ * Returns false, without writing, if the file has no plates.
  */
 export async function showShadowsInInk(
   painter: PdfFilePainter,
@@ -90,7 +91,9 @@ export async function showShadowsInInk(
   return true;
 }
 
-/** The plates on which a node has inks of its own, beside that of what is converted; null where the file has none. */
+/**
+ * Returns the process plates, and the spot plates on which a node has ink; null if the file has no plates.
+ */
 function platesWith({ doc, colors, options }: PdfFilePainter, id: string): PlateViews | null {
   if (!options.plates || !colors.isCmyk || colors.shade || options.pdfx === 'x1a') return null;
   const { process, spots } = options.plates(doc, colors.press);
@@ -98,7 +101,7 @@ function platesWith({ doc, colors, options }: PdfFilePainter, id: string): Plate
   return { process, spots: new Map([...spots].filter(([, view]) => holdsInk(view, id))) };
 }
 
-/** Whether anything but the white of the paper is in a node on a plate. */
+/** Whether a node has anything but white on a plate. */
 function holdsInk(plate: DocumentView, id: string): boolean {
   const shades = (effect: Effect) => liesBeneath(effect) || effect.mode === 'multiply';
   const holds = (node: Node): boolean => {
@@ -116,7 +119,7 @@ function isWhite(paint: Paint): boolean {
   return colors.length > 0 && colors.every(({ color }) => color === '#ffffff');
 }
 
-/** Makes up with white for what a plate shows less of than there is: it has no ink there. */
+/** Adds white where a plate shows less than the whole picture, since it has no ink there. */
 function fillWithWhite(plate: Uint8ClampedArray, shown: Uint8ClampedArray): void {
   for (let i = 0; i < plate.length; i += 4) {
     const share = shown[i + 3] ? Math.min(1, plate[i + 3] / shown[i + 3]) : 0;
@@ -124,7 +127,7 @@ function fillWithWhite(plate: Uint8ClampedArray, shown: Uint8ClampedArray): void
   }
 }
 
-/** Whether all that a node is painted with leaves the inks beneath it. */
+/** Whether all paints of a node overprint. */
 function overprints(doc: DocumentView, node: Node): boolean {
   if (node.type === 'group' || node.type === 'layer') {
     const clipping = clippingPathId(node);

@@ -16,7 +16,7 @@ test('a letter that becomes a picture covers nothing beside it', () => {
 });
 
 test('letters that become a picture blend with what lies beneath them', async () => {
-  // Nobody knows their outlines.
+  // The outlines of these letters aren't known.
   const text = words('Screen', 10, 50, { fill: gradient('linear'), blendMode: 'screen' });
   const { bytes } = await writePdfDocument(drawing(text), [{ x: 0, y: 0, w: 100, h: 100 }], {
     compress: false,

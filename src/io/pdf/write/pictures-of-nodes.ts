@@ -13,17 +13,17 @@ import type { PdfFilePainter } from './pdf-file-painter';
 const USUAL_PPI = 300;
 const LONGEST_SIDE = 6000;
 
-/** A part of the document as pixels, whose corners lie on whole ones. */
+/** A picture of a part of the document, whose corners are on whole pixels. */
 export interface Picture extends OffscreenLayer {
   rect: Rect;
 }
 
-/** How finely it is measured where a letter is seen, in pixels a point. */
+/** The resolution for measuring where text is visible, in pixels per point. */
 const MEASURED = 4;
 
 /**
- * The part of the page on which a node is seen. The bounds of texts leave room for any letter: a picture as large as that would
- * lie over others, around which files for old devices make it white.
+ * Returns the part of the page on which a node is visible. The bounds of texts leave room for any letter. A
+ * picture that large would overlap other objects, which it covers with white in files for old devices.
  */
 export function seenArea(doc: DocumentView, { cull }: Pick<PaintContext, 'cull'>, node: Node): Rect | null {
   const ink = node.type === 'text' ? inkBounds(doc, [node], MEASURED) : null;
@@ -40,21 +40,21 @@ export async function showPicture(
 ): Promise<void> {
   const area = seenArea(painter.doc, context, node);
   if (!area) return;
-  // Only on the page is there anything to blend with.
+  // Apply the blend mode only on the page, where there is something to blend with.
   const { blendMode = 'normal' } = node;
   const alone = { ...node, blendMode: 'normal' } as Node;
   const picture = await pictureOf(painter.doc, alone, area, scaleFor(painter, area, ppi));
   await painter.pictures.show(context, picture.canvas, picture.rect, { opacity: 1, blendMode });
 }
 
-/** At least the resolution to which the file brings other pictures down. */
+/** Returns the scale for a picture: at least the resolution to which other pictures are downsampled. */
 export function scaleFor({ doc, options }: PdfFilePainter, { w, h }: Rect, asked?: number): number {
   const { downsample = 'none', ppi = USUAL_PPI } = options.images ?? {};
   const least = asked ?? (downsample === 'none' ? USUAL_PPI : ppi);
   return Math.min(Math.max(least, doc.root.rasterResolution || 0) / 72, LONGEST_SIDE / Math.max(w, h, 1));
 }
 
-/** Draws a node by itself; pictures in it are waited for. */
+/** Draws a node by itself, after loading the images in it. */
 export async function pictureOf(doc: DocumentView, node: Node, area: Rect, scale: number): Promise<Picture> {
   const picture = emptyPicture(area, scale);
   const { context, canvas, rect } = picture;
@@ -72,7 +72,7 @@ export async function pictureOf(doc: DocumentView, node: Node, area: Rect, scale
   return { canvas, context, rect };
 }
 
-/** The rectangle grown to whole pixels, which pictures of one scale share where they overlap. */
+/** Expands a rectangle to whole pixels, so that overlapping pictures of the same scale share their pixels. */
 export function wholePixels({ x, y, w, h }: Rect, scale: number): Rect {
   const [left, top] = [Math.floor(x * scale), Math.floor(y * scale)];
   const width = Math.max(1, Math.ceil((x + w) * scale) - left);
@@ -80,7 +80,7 @@ export function wholePixels({ x, y, w, h }: Rect, scale: number): Rect {
   return { x: left / scale, y: top / scale, w: width / scale, h: height / scale };
 }
 
-/** A picture of a part of the document on which nothing is yet. */
+/** Creates an empty picture for a part of the document. */
 export function emptyPicture(area: Rect, scale: number): Picture {
   const rect = wholePixels(area, scale);
   const [width, height] = [rect.w, rect.h].map(side => Math.round(side * scale));

@@ -2,8 +2,8 @@ import { printableInkName } from '../../../engines/paint/ink-names';
 import type { PdfSpotInk } from './pdf-writer-options';
 
 /**
- * Gives each ink a name that no other has and that means nothing else to a press, since nothing but the name tells
- * plates apart. `warn` hears of those that had to change.
+ * Gives each ink a unique name without a special meaning to a press, since plates are only identified by
+ * their names. Calls `warn` for names that had to change.
  */
 export function withPlatesOfTheirOwn(
   inks: ReadonlyMap<string, PdfSpotInk>,

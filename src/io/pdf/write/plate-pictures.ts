@@ -6,21 +6,21 @@ import type { PaintContext } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
 import type { PdfSpotInk, PlateViews } from './pdf-writer-options';
 
-/** Draws a part of a document on a colour. */
+/** Draws a part of a document on a background color. */
 type Draw = (doc: DocumentView, background: string) => Promise<ImageData>;
 
-/** How much of each ink the pixels of a picture have, 0 to 255. */
+/** The amounts of ink for each pixel of a picture, from 0 to 255. */
 export interface Inks {
   width: number;
   height: number;
-  /** Cyan, magenta, yellow and black of each pixel. */
+  /** Cyan, magenta, yellow and black for each pixel. */
   process: Uint8Array;
   spots: { ink: PdfSpotInk; amounts: Uint8Array }[];
-  /** All of them for each pixel in turn, once a file has needed it so. */
+  /** All inks for each pixel in turn. Created on first use. */
   mixed?: Uint8Array<ArrayBuffer>;
 }
 
-/** Writes a picture of flattened artwork; with `cover`, only where that is opaque. */
+/** Writes a picture of flattened artwork, masked with the opacity of `cover`. */
 export async function showInks(
   painter: PdfFilePainter,
   context: PaintContext,
@@ -36,8 +36,8 @@ export async function showInks(
 }
 
 /**
- * Takes artwork apart into the inks of its colours: converted as a whole, black text and spot inks would become mixtures of
- * all process inks.
+ * Separates artwork into the inks of its colors. Converted as a whole, black text and spot inks would become
+ * mixtures of process inks.
  */
 export async function inksOf(painter: PdfFilePainter, views: PlateViews, draw: Draw): Promise<Inks> {
   const { colors, options } = painter;
@@ -62,18 +62,18 @@ export async function inksOf(painter: PdfFilePainter, views: PlateViews, draw: D
   return { width, height, process, spots };
 }
 
-/** The pixels of a canvas that nobody needs any more. */
+/** Returns the pixels of a canvas, and clears the canvas. */
 export function pixelsOf(canvas: HTMLCanvasElement): ImageData {
   const { width, height } = canvas;
   const pixels = canvas.getContext('2d')!.getImageData(0, 0, width, height);
-  // Without a size the bitmap's memory is free at once.
+  // Frees the bitmap's memory at once.
   canvas.width = canvas.height = 0;
   return pixels;
 }
 
 /**
- * The object of a picture in these inks. One that `overprints` says nothing of the inks that it doesn't have. `mask` is an
- * entry for its opacity.
+ * Adds a picture with these inks and returns its object. If it `overprints`, it leaves out inks that it
+ * doesn't use. `mask` is the entry for its opacity.
  */
 export async function inkPicture(
   painter: PdfFilePainter,

@@ -7,26 +7,26 @@ import { formatPdfNumber as f, pdfName, pdfTextString } from '../../../engines/p
 import { faceStyleName } from '../../../engines/type/fonts/catalog';
 import { pathOps } from './path-operators';
 
-/** How many units the size of the type has in the space of glyphs. */
+/** Units per em in glyph space. */
 export const EM = 1000;
-/** Upright, and with whole numbers. */
+/** Maps shapes to glyph space, in which y runs up. */
 const TO_GLYPH_SPACE: Matrix = [EM, 0, 0, -EM, 0, 0];
 const SPACE = 32;
 
-/** A shape in the space of glyphs; equal ones are one. */
+/** A shape in glyph space. Equal shapes are the same record. */
 interface Drawn {
   id: number;
   path: string;
   box: Rect | null;
 }
 
-/** What is shown for a glyph. */
+/** The code that shows a glyph. */
 export interface GlyphCode {
   font: number;
   code: number;
-  /** In the space of glyphs. */
+  /** In glyph space. */
   width: number;
-  /** How many of them the code has in a string. */
+  /** The length of the code in a string. */
   bytes: 1 | 2;
 }
 
@@ -45,8 +45,8 @@ interface ShapeFont {
 export type Face = Pick<ResolvedStyle, 'fontFamily' | 'fontWeight' | 'fontStyle'>;
 
 /**
- * Shapes of glyphs, each written once in a file: as pieces of artwork, or as fonts whose text can be searched and
- * copied. Such a font has the glyphs of one face that a document uses, at most as many as a byte has codes.
+ * Writes each glyph shape once, as a form or in a font whose text can be searched and copied. Each font has
+ * the used glyphs of one face, up to the number of single-byte codes.
  */
 export class ShapeFonts {
   private readonly file: PdfFile;
@@ -59,7 +59,7 @@ export class ShapeFonts {
     this.file = file;
   }
 
-  /** The object of a shape as artwork, which takes the color that is chosen; null for one without any. */
+  /** Returns the form of a shape, which is painted in the current color; null if the shape is empty. */
   form(shape: GlyphShape): number | null {
     const { id, path, box } = this.draw(shape);
     let form = this.forms.get(id);
@@ -74,7 +74,7 @@ export class ShapeFonts {
     return form;
   }
 
-  /** The code by which a shape is shown as text that reads as given. */
+  /** Returns the code that shows a shape and is read as `text`. */
   code(face: Face, shape: GlyphShape, text: string): GlyphCode {
     const drawn = this.draw(shape);
     const width = Math.round(shape.advance * EM);
@@ -93,7 +93,7 @@ export class ShapeFonts {
     return { font: part.object, code: glyph.code, width, bytes: 1 };
   }
 
-  /** Writes the fonts, once nothing is added to them any more. */
+  /** Writes the fonts. No glyphs may be added afterward. */
   finish(): void {
     for (const { face, parts } of this.fonts.values())
       for (const { object, glyphs } of parts) this.write(object, face, [...glyphs.values()]);
@@ -152,16 +152,19 @@ export class ShapeFonts {
   }
 }
 
-/** How fonts call themselves whose own name isn't known. */
+/** Returns a name for fonts whose own name isn't known. */
 export const faceName = ({ fontFamily, fontWeight, fontStyle }: Face) =>
   `${fontFamily}-${faceStyleName(fontWeight || 400, fontStyle)}`.replace(/\s/g, '');
 
-/** All codes that are no control characters; those of letters are taken by themselves, others from the end. */
+/**
+ * Returns all codes except control characters. Letters take their own codes, other glyphs take codes from the
+ * end.
+ */
 function codes(): number[] {
   return Array.from({ length: 256 - SPACE }, (_, i) => SPACE + i).filter(code => code !== 127);
 }
 
-/** Letters have their own names: by the width of these some programs know how wide a gap between words is. */
+/** Letters keep their names, since some programs use their widths to detect gaps between words. */
 function glyphName(code: number): string {
   const character = String.fromCharCode(code);
   return /[a-z]/i.test(character) ? character : `g${code}`;
@@ -172,7 +175,7 @@ function wholeRect({ x, y, w, h }: Rect): Rect {
   return { x: left, y: top, w: Math.ceil(x + w) + 1 - left, h: Math.ceil(y + h) + 1 - top };
 }
 
-/** Tells what the codes of a font mean, which have so many bytes. */
+/** Returns the map from a font's codes to text. `bytes` is the length of a code. */
 export function unicodeMap(glyphs: readonly { code: number; text: string }[], bytes: 1 | 2): string {
   const digits = 2 * bytes;
   const lines = glyphs
@@ -182,7 +185,7 @@ export function unicodeMap(glyphs: readonly { code: number; text: string }[], by
       return `<${hex(code, digits)}> <${units.join('')}>`;
     });
   let maps = '';
-  // A list may have no more than a hundred entries.
+  // A list may have at most 100 entries.
   for (let i = 0; i < lines.length; i += 100) {
     const part = lines.slice(i, i + 100);
     maps += `${part.length} beginbfchar\n${part.join('\n')}\nendbfchar\n`;

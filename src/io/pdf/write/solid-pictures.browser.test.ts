@@ -7,7 +7,7 @@ import { preloadImages } from '../../../raster/preload-images';
 import type { PdfWriterOptions } from './pdf-writer-options';
 import { writePdfDocument } from './write-pdf-document';
 
-/** A file with a black picture of 7 by 600 pixels, on which something may be drawn. */
+/** Returns a file with a black picture of 7 by 600 pixels. The callback can draw on it. */
 async function written(
   options: PdfWriterOptions,
   draw?: (context: CanvasRenderingContext2D) => void,

@@ -2,16 +2,16 @@ import type { DocumentView } from '../../../core/document/document-view';
 import type { Asset } from '../../../core/document/node';
 import { type DecodedImage, decodedImage } from '../../../core/render/decoded-images';
 
-/** How many rows are looked at together: a whole photo would take its memory once more. */
+/** How many rows are read at a time, since reading a whole photo would double its memory. */
 const ROWS = 512;
 
 const known = new WeakMap<Asset, boolean>();
 
-/** Whether nothing can be seen through any pixel of a picture; false for one that isn't decoded yet. */
+/** Whether all pixels of a picture are opaque; false if it isn't decoded yet. */
 export function isSolidPicture(doc: DocumentView, assetId: string): boolean {
   const asset = doc.assets.get(assetId);
   if (!asset) return false;
-  // These have no transparency.
+  // JPEG images have no transparency.
   if (/^image\/jpe?g/i.test(asset.mime ?? '') || /^data:image\/jpe?g/i.test(asset.data)) return true;
   const image = known.has(asset) ? null : decodedImage(doc, assetId);
   if (image) known.set(asset, isSolid(image));
@@ -26,8 +26,8 @@ function isSolid(image: DecodedImage): boolean {
 }
 
 /**
- * Whether a picture has no more than two colors, as bar codes and scanned lettering have. Their edges are only sharp at
- * the full resolution: with fewer pixels they would become gray, which presses print as dots.
+ * Whether a picture has at most two colors, like bar codes and scanned text. It has to keep its full
+ * resolution: with fewer pixels, sharp edges become gray, which presses print as dots.
  */
 export function isLineArt(image: DecodedImage | null): boolean {
   const colors = new Set<number>();

@@ -26,7 +26,7 @@ async function fontFile(url: string): Promise<ArrayBuffer> {
   return buffer.slice(byteOffset, byteOffset + byteLength) as ArrayBuffer;
 }
 
-/** Here the maker of Lora forbids to put it into files. */
+/** Changes the font Lora so that it may not be embedded. */
 fontSource.read = async url => {
   const file = await fontFile(url);
   if (!url.includes('lora')) return file;
@@ -53,7 +53,7 @@ const fontsOf = (bytes: Uint8Array) =>
 test('embedded fonts draw what the text shows, also letters that several glyphs are put together for', async () => {
   const node = words('q̈ñ office Łódź', 20, 100, {}, { fontSize: 40 });
   const { bytes } = await written([node]);
-  // A code stands for all of its characters.
+  // A single code stands for both characters.
   expect(latin(bytes)).toContain('<00710308>');
   const again = await importPdfPages(bytes, { textMode: 'outlines' });
   const drawn = [...again.nodes.values()].flatMap(each =>

@@ -16,17 +16,17 @@ import { writeCff } from '../../../engines/type/fonts/write-cff';
 import { writeTrueType } from '../../../engines/type/fonts/write-truetype';
 import { EM, type Face, faceName, type GlyphCode, type ShapeFonts, unicodeMap } from './shape-fonts';
 
-/** Which fonts a file may hold as such; text in the others is shown by drawn glyphs. */
+/** The fonts that a file may embed. Text in other fonts is written as drawn glyphs. */
 export type EmbeddedKinds = 'all' | 'truetype' | 'none';
 
 interface Glyph extends ComposedGlyph {
   code: number;
   text: string;
-  /** In the space of glyphs. */
+  /** In glyph space. */
   width: number;
 }
 
-/** A font that serves a face, with the glyphs of it that the document uses. */
+/** An embedded font for a face, with the glyphs that the document uses. */
 interface EmbeddedFont {
   object: number;
   face: Face;
@@ -34,12 +34,13 @@ interface EmbeddedFont {
   glyphs: Map<string, Glyph>;
 }
 
-/** Codes of two bytes reach further, but glyphs may consist of others that need numbers, too. */
+/** Two-byte codes allow more glyphs, but the parts of composite glyphs need numbers, too. */
 const MOST_GLYPHS = 30_000;
 
 /**
- * The fonts of a document, each with the glyphs that it uses: what stands together as a letter is one, and says all its
- * characters. Fonts that may not be in a file, and those with letters in colors of their own, are drawn.
+ * Embeds the fonts of a document, with the glyphs that it uses. Characters that form a letter together are
+ * one glyph, which is read as all of them. Fonts that may not be embedded and those with colored letters are
+ * written as drawn glyphs.
  */
 export class TextFonts {
   private readonly file: PdfFile;
@@ -56,7 +57,7 @@ export class TextFonts {
     this.warnings = warnings;
   }
 
-  /** The code by which a shape is shown as text that reads as given. */
+  /** Returns the code that shows a shape and is read as `text`. */
   code(style: ResolvedStyle, shape: GlyphShape, text: string): GlyphCode {
     const { fontFamily, fontWeight } = style;
     const face = { fontFamily, fontWeight, fontStyle: styleInFont(style) };
@@ -65,7 +66,7 @@ export class TextFonts {
     return glyph || this.shapes.code(face, shape, text);
   }
 
-  /** Writes the fonts, once nothing is added to them any more. */
+  /** Writes the fonts. No glyphs may be added afterward. */
   finish(): void {
     for (const faces of this.fonts.values()) for (const font of faces.values()) this.write(font);
     this.shapes.finish();
@@ -97,7 +98,7 @@ export class TextFonts {
     text: string,
   ): GlyphCode | null {
     const { object, glyphs } = this.fontFor(face, font);
-    // As exactly as the font itself can have it.
+    // Round to the precision of the font itself.
     const width = Number(f((Math.round(advance * font.unitsPerEm) / font.unitsPerEm) * EM, 2));
     const key = `${text}|${width}|${parts.map(({ id, x, y }) => `${id} ${x} ${y}`).join()}`;
     let glyph = glyphs.get(key);
@@ -143,7 +144,10 @@ export class TextFonts {
   }
 }
 
-/** Stands for the font of letters that none has: these are drawn otherwise, and are text only to be found. */
+/**
+ * Replaces the font for letters that no font has. These are drawn in another way, and the text is only there
+ * to be found.
+ */
 const BLANK: GlyphSource = {
   font: {
     ...{ has: () => false, shape: () => [], outline: () => [], advance: () => 0, table: () => null },
@@ -152,16 +156,16 @@ const BLANK: GlyphSource = {
   glyphs: [],
 };
 
-/** The name by which other programs look for a font. */
+/** Returns the name by which other programs find a font. */
 function nameOf(font: OutlineFont, face: Face): string {
   const names = font.table('name');
   const own = names && postscriptNameIn(viewOf(names));
-  // A file of many weights has the name of one of them.
+  // In a variable font, the name belongs to only one of its weights.
   const name = own && !font.table('fvar') ? own : faceName(face);
   return name.replace(/[^\w-]/g, '') || 'Text';
 }
 
-/** Six capitals that tell files apart which hold other glyphs of a font. */
+/** Returns six capital letters that tell apart subsets of the same font. */
 function subsetTag(glyphs: readonly Glyph[]): string {
   let hash = 7;
   for (const letter of glyphs.map(({ text, width }) => `${text}${width}`).join())
@@ -175,7 +179,7 @@ function metricsEntries(font: OutlineFont, { fontWeight }: Face): string {
   const { box, ascent, descent, capHeight, italicAngle, isMonospaced } = fontMetrics(font);
   const flags =
     FONT_FLAGS.symbolic + (isMonospaced ? FONT_FLAGS.fixedPitch : 0) + (italicAngle ? FONT_FLAGS.italic : 0);
-  // Nobody tells how thick stems are; viewers ask for it where they have to do without the font.
+  // Fonts don't state the width of their stems. Viewers need it only to replace a missing font.
   const stem = Math.round(50 + ((fontWeight || 400) / 65) ** 2);
   return (
     `/Flags ${flags} /ItalicAngle ${italicAngle} /FontBBox [${box.join(' ')}]` +

@@ -13,16 +13,21 @@ import type { PdfFilePainter } from './pdf-file-painter';
 import { blendsWithin, castsWithin } from './write-apart';
 
 /**
- * How an object gets into a file:
- * - `shape`: as it is. Shadows and glows are pictures beneath it, light within it is one above, and soft edges are a mask.
- * - `picture`: as a picture of it in the inks that it has, where effects leave no shape.
- * - `scene`: as a picture of all that is seen in its place, where no file can mix it so with the inks that lie there.
+ * How an object is written:
+ * - `shape`: as it is. Shadows and glows are pictures beneath it, inner glows are pictures above it, and soft
+ *   edges are a mask.
+ * - `picture`: as a picture with its own inks, if effects leave no shape.
+ * - `scene`: as a picture of everything visible in its place, if the file can't blend it with the inks
+ *   beneath.
  */
 export type Way = 'shape' | 'picture' | 'scene';
 
 type FileOfInks = Pick<PdfFilePainter, 'doc' | 'options' | 'colors'>;
 
-/** Decides about an object. Only on the page is it known what lies beneath, and not in masks and tiles. */
+/**
+ * Decides how an object is written. In masks and tiles, where it isn't `isOnPage`, nobody knows what lies
+ * beneath.
+ */
 export function wayOf(file: FileOfInks, node: Node, isOnPage: boolean): Way {
   if (isOnPage && needsScene(file, node)) return 'scene';
   if (!leavesNoShape(file, node)) return 'shape';
@@ -48,8 +53,9 @@ function needsScene(file: FileOfInks, node: Node): boolean {
 }
 
 /**
- * Whether something is true of a node, or of anything in one that is put together apart. A picture of all that is seen in
- * that place would be changed twice by what is around it, so that this becomes the picture.
+ * Whether `test` is true for a node or, if it is composited separately (`isApart`), for anything in it. The
+ * picture then has to show the whole node, since its opacity and mask would be applied twice to a picture of
+ * a member.
  */
 function isOrHolds(doc: DocumentView, node: Node, test: (node: Node) => boolean, isApart: boolean): boolean {
   const holds = (each: Node): boolean =>
@@ -57,7 +63,10 @@ function isOrHolds(doc: DocumentView, node: Node, test: (node: Node) => boolean,
   return test(node) || (isApart && holds(node));
 }
 
-/** Whether shades in a node, seen through its mask or beside its objects, leave inks beneath that a picture of it would cover. */
+/**
+ * Whether inner shading or shadows in a node leave inks beneath visible that a picture of the node would
+ * cover.
+ */
 function coversShaded(file: FileOfInks, node: Node): boolean {
   const shades = ({ mode }: Effect) => mode === 'multiply';
   const isShaded = activeRasterEffects(node)?.some(each => actOf(each) === 'lights' && shades(each));
@@ -65,45 +74,55 @@ function coversShaded(file: FileOfInks, node: Node): boolean {
   return leavesNoShape(file, node) && castsWithin(file.doc, node, each => liesBeneath(each) && shades(each));
 }
 
-/** Whether a picture of a node, or of its shadow, would cut out inks beneath it which it leaves on their plates. */
+/**
+ * Whether a picture of a node or its shadow would knock out inks beneath that the node leaves on their
+ * plates.
+ */
 function cutsOut(doc: DocumentView, node: Node): boolean {
   if (blends(node) || !(isLaidApart(node) || isClippedByPicture(doc, node))) return false;
   const effects = activeRasterEffects(node) ?? [];
   const overprints = holdsOverprints(doc, node);
-  // Such a shadow isn't the same on each plate.
+  // Such a shadow differs between plates.
   const covers = ({ mode, shadowFrom }: Effect) =>
     mode !== 'multiply' && (overprints || shadowFrom === 'darkness');
   if (effects.some(effect => liesBeneath(effect) && covers(effect))) return true;
   if (!overprints) return false;
   const acts = effects.map(actOf).filter(act => act !== 'casts');
-  // With effects of its own, or where its members blend, a group is put together apart from the page.
+  // A group with its own effects or with members that blend is composited separately.
   if (node.type === 'group' || node.type === 'layer') return acts.length > 0 || blendsWithin(doc, node);
-  // Light has inks of its own. In one picture, fill and stroke would take away what only one of them leaves.
+  // Glows have inks of their own. In a single picture, fill and stroke would knock out inks that only one of
+  // them overprints.
   return acts.includes('lights') || (!!node.fill && !!node.stroke && acts.some(act => act !== 'fades'));
 }
 
-/** Whether a group is cut out by a picture: texts and groups clip so on the canvas, and nothing blends through that. */
+/**
+ * Whether a group is clipped by a picture, like those with a clipping text or group. Nothing in it blends
+ * with what lies beneath.
+ */
 export function isClippedByPicture(doc: DocumentView, node: Node): boolean {
   const clip = node.type === 'group' && node.clip ? clippingPath(doc, node) : undefined;
   return !!clip && !isPathOrCompound(clip);
 }
 
-/** Whether masks in a knockout group would take away inks that a member above leaves: they hide all inks alike. */
+/**
+ * Whether the masks in a knockout group would remove inks that a member above overprints. Masks hide all inks
+ * alike.
+ */
 function hidesOverprinted(file: Pick<PdfFilePainter, 'doc' | 'options'>, node: Node): boolean {
   if (!node.knockout) return false;
   const [, ...above] = childRecords(file.doc, node);
   return above.some(member => holdsOverprints(file.doc, member) && letsThrough(file, member));
 }
 
-/** Whether an object is more than its paints, with light above them or soft edges. */
+/** Whether an object has effects or paints that can't be written with its shape. */
 function leavesNoShape({ doc, options, colors }: FileOfInks, node: Node): boolean {
   const effects = activeRasterEffects(node)?.filter(effect => !liesBeneath(effect)) ?? [];
   const [act, ...others] = new Set(effects.map(actOf));
-  // Beside its mask, or what it overprints, light would cover the inks that lie there.
+  // With a mask or overprinting, a glow would cover inks beneath.
   const isLit = act === 'lights' && !isMasked(node) && !holdsOverprints(doc, node);
   const isFlat = !!options.flatten || options.pdfx === 'x1a';
   if (act) return isFlat || others.length > 0 || !(act === 'fades' || isLit);
-  // Files have no gradients of this kind but pictures, each in one space of colours.
+  // Freeform gradients are written as pictures in a single color space, without spot inks.
   const isSpot = ({ swatchId }: { swatchId?: string }) => !!swatchId && !!options.spots?.has(swatchId);
   return (
     colors.isCmyk && nodePaints(node).some(paint => paint.type === 'freeform' && paint.points.some(isSpot))

@@ -14,7 +14,7 @@ import { type PaintContext, PLAIN_LOOK } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
 import { blended, opacityMaskEntry } from './write-masks';
 
-/** Writes a node as a piece of artwork of its own, with its effects, under its mask. */
+/** Writes a node as separately composited artwork, with its effects and mask. */
 export async function writeApart(painter: PdfFilePainter, context: PaintContext, node: Node): Promise<void> {
   const { opacity = 1, blendMode = 'normal' } = node;
   const masked = isMasked(node);
@@ -22,9 +22,9 @@ export async function writeApart(painter: PdfFilePainter, context: PaintContext,
   if (acts.has('casts')) await writeShadows(painter, context, node);
   if (painter.options.pdfx === 'x1a' && (masked || opacity < 1 || blends(node)))
     painter.warnings.add(PRINTS_OPAQUE);
-  // What blends inside an object with a shadow knows nothing of the shadow. All else is written as it is, since a piece of
-  // artwork that is put together first overprints nothing. Without anything transparent in them, groups need no care for
-  // what their members do to each other.
+  // Isolate artwork only if necessary, since isolated artwork can't overprint what lies beneath. It is
+  // necessary if content blends, which must not include the object's own shadow. Files without transparency
+  // don't need it.
   const isMixedFirst =
     acts.has('lights') || acts.has('fades') || (acts.size > 0 && blendsWithin(painter.doc, node));
   const isIsolated = (!!node.isolate || !!node.knockout || isMixedFirst) && !painter.isFlat;
@@ -41,7 +41,7 @@ export async function writeApart(painter: PdfFilePainter, context: PaintContext,
   if (form === null) return;
   const fade = acts.has('fades') ? await fadeOf(painter, context, node) : null;
   const mask = masked || fade ? await opacityMaskEntry(painter, node, bounds, fade) : '';
-  // What a group holds overprints by itself. All else in it would take that over from the group.
+  // Members of a group overprint on their own. A setting on the group would apply to all of them.
   const inks = DRAWN_AT_ONCE.has(node.type) ? printedOver(node) : null;
   if (!mask) painter.show(context, form, painter.extGState(opacity, opacity, blendMode, inks));
   else
@@ -50,7 +50,10 @@ export async function writeApart(painter: PdfFilePainter, context: PaintContext,
     );
 }
 
-/** What of a node overprints. A fill or stroke that isn't there doesn't: Ghostscript would leave out the other one. */
+/**
+ * Returns which parts of a node overprint. A missing fill or stroke must not, since Ghostscript would then
+ * leave out the other one.
+ */
 function printedOver(node: Node): Overprints {
   const parts: Partial<StyleFields>[] = [node, ...(node.type === 'text' ? (node.runs ?? []) : [])];
   return {
@@ -60,13 +63,13 @@ function printedOver(node: Node): Overprints {
   };
 }
 
-/** The entries of the group in which a node is put together before it is laid over the page. */
+/** Returns the entries for the transparency group in which a node is composited. */
 export const groupEntries = ({ doc, colors, options }: PdfFilePainter, node: Node): string =>
   isIsolated(doc, node, colors.isCmyk && !!options.plainBlack) ? '/I true' : '';
 
 /**
- * Whether a node is put together with nothing beneath it. Ink which overprints, or a shadow in black ink, then cuts out what it
- * should leave; but only there does what blends keep to the group.
+ * Whether a node is composited without the artwork beneath it. Only then do blend modes stay within the
+ * group, but overprinting inks and black shadows knock out inks that they should leave.
  */
 export function isIsolated(doc: DocumentView, node: Node, plainBlack: boolean): boolean {
   const isInk = plainBlack ? isBlackShadow : () => false;
@@ -74,7 +77,10 @@ export function isIsolated(doc: DocumentView, node: Node, plainBlack: boolean): 
   return !leavesInks || blends(node) || blendsWithin(doc, node, isInk);
 }
 
-/** Whether anything that a node holds, or its shadow, is mixed with what lies beneath; some shadows may not count. */
+/**
+ * Whether anything in a node, or the shadow of anything in it, blends with what lies beneath. Effects for
+ * which `isInk` is true don't count.
+ */
 export function blendsWithin(doc: DocumentView, node: Node, isInk = (_: Effect) => false): boolean {
   const isMixed = (effect: Effect) => isBlendMode(effect.mode) && effect.mode !== 'normal' && !isInk(effect);
   return childRecords(doc, node).some(
@@ -86,21 +92,21 @@ export function blendsWithin(doc: DocumentView, node: Node, isInk = (_: Effect) 
   );
 }
 
-/** Whether all that an object is painted with comes on top of the same inks beneath, and leaves the others: as a varnish does. */
+/** Whether all paints of an object are printed over the inks beneath, like a varnish. */
 const isOverInk = ({ blendMode, fill, stroke, overprintFill, overprintStroke }: Node): boolean =>
   blendMode === 'multiply' &&
   (!fill || !!overprintFill) &&
   (!stroke || !!overprintStroke) &&
   !!(fill || stroke);
 
-/** Whether anything that a node holds has such a shadow or other effect. */
+/** Whether anything in a node has an effect for which `isCast` is true. */
 export function castsWithin(doc: DocumentView, node: Node, isCast: (effect: Effect) => boolean): boolean {
   return childRecords(doc, node).some(
     child => !child.hidden && (activeRasterEffects(child)?.some(isCast) || castsWithin(doc, child, isCast)),
   );
 }
 
-/** Whether a shadow takes nothing away of other inks than black, of which it has all. */
+/** Whether a shadow is pure black ink, which leaves all other inks. */
 const isBlackShadow = (effect: Effect): boolean =>
   liesBeneath(effect) &&
   effect.mode === 'multiply' &&

@@ -14,7 +14,7 @@ import { showPicture } from './pictures-of-nodes';
 import { EM } from './shape-fonts';
 import { writeStencil } from './write-stencil';
 
-/** Draws glyphs as pieces of artwork that are in the file once. */
+/** Returns operators that draw glyphs as forms. Each form is in the file only once. */
 export function shapeOps(painter: PdfFilePainter, { res }: PaintContext, runs: readonly GlyphRun[]): string {
   let ops = '';
   for (const { m, glyphs } of runs) {
@@ -33,10 +33,10 @@ export function shapeOps(painter: PdfFilePainter, { res }: PaintContext, runs: r
   return ops;
 }
 
-/** Nobody sees a letter that is so little out of its place, in points. */
+/** Smaller shifts of a letter are invisible, in points. */
 const LEAST_STEP = 0.01;
 
-/** Shows glyphs as text. */
+/** Returns operators that show glyphs as text. */
 export function textOps(painter: PdfFilePainter, { res }: PaintContext, runs: readonly GlyphRun[]): string {
   let ops = 'BT\n';
   let chosen = '';
@@ -81,7 +81,10 @@ function escapedCode(code: number): string {
   return '()\\'.includes(character) ? `\\${character}` : character;
 }
 
-/** Shows what no font has an outline for, as the canvas draws it: in its own ink where that is one, else as a picture. */
+/**
+ * Draws characters without outlines like the canvas: as a stencil if they have a single color, otherwise as a
+ * picture.
+ */
 export async function showCharacters(
   painter: PdfFilePainter,
   context: PaintContext,
@@ -101,7 +104,7 @@ export async function showCharacters(
     tracking,
     fontSize: size,
   };
-  // Brackets open towards the other side there.
+  // In right-to-left text, brackets are mirrored.
   const node = createText(rtl ? `${RIGHT_TO_LEFT_MARK}${text}` : text, 0, 0, {
     char,
     transform,
@@ -114,7 +117,7 @@ export async function showCharacters(
   await showPicture(painter, context, { ...node, ...look }, CHARACTER_PPI);
 }
 
-/** Shows a whole text as the canvas draws it. */
+/** Writes a whole text as a picture. */
 export async function showWhole(
   painter: PdfFilePainter,
   context: PaintContext,
@@ -136,7 +139,7 @@ const RIGHT_TO_LEFT_MARK = '\u200f';
 
 const CHARACTER_PPI = 600;
 
-/** Lets text be found and copied that is drawn otherwise. */
+/** Adds invisible text, so that text drawn in another way can be found and copied. */
 export function writeUnseen(
   painter: PdfFilePainter,
   context: PaintContext,
@@ -145,10 +148,10 @@ export function writeUnseen(
   context.ops.push('q\n3 Tr\n', textOps(painter, context, glyphRuns(unseen(items))), 'Q\n');
 }
 
-/** Whether a glyph is painted by its font; others are outlines or pictures, with unseen letters beside them. */
+/** Whether a glyph is painted by its font. Others are outlines or pictures with invisible text. */
 export const isShownAsText = ({ shape, text, fill, stroke, strokeWidth }: TextShapeItem): boolean =>
   !!shape && !!text && fill?.type === 'solid' && !(stroke && strokeWidth > 0);
 
-/** Glyphs without their outlines, since drawn ones would be seen all the same. */
+/** Returns glyphs without outlines, since drawn glyphs would show even in invisible text. */
 export const unseen = (items: readonly TextShapeItem[]): TextShapeItem[] =>
   items.map(item => ({ ...item, shape: { advance: item.advance, ...item.shape, contours: [] } }));

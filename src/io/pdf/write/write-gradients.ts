@@ -20,30 +20,30 @@ import { matrixOps } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
 
 const UNIT_SQUARE: Rect = { x: 0, y: 0, w: 1, h: 1 };
-/** How far apart stops at one place are moved, since the parts of a function need a length. */
+/** The distance between stops at the same offset, since each part of a function needs a length. */
 const STEP = 0.0001;
 
 export interface Shading {
   object: number;
-  /** From the space of the gradient to the document's; only ellipses have one. */
+  /** Maps the gradient's space to the document's. Only ellipses have one. */
   frame: Matrix | null;
 }
 
-/** The one opacity of a gradient; null when it changes on the way. */
+/** Returns the opacity of a gradient; null if it varies. */
 export function gradientAlpha({ stops }: GradientPaint): number | null {
   const opacity = stops[0]?.opacity ?? 1;
   return stops.every(stop => Math.abs((stop.opacity ?? 1) - opacity) < 0.002) ? opacity : null;
 }
 
-/** What a gradient is drawn for: its colors, which may leave other inks beneath them, or how opaque it is. */
+/** What a gradient is drawn for: its colors, which may overprint, or its opacity. */
 export type ShadingUse = 'colors' | 'overprintingColors' | 'opacity';
 
-/** What the gradient of a fill or a stroke is drawn for. */
+/** Returns the use of the gradient for a fill or stroke. */
 export function colorsOver({ overprintFill, overprintStroke }: Node, stroking: boolean): ShadingUse {
   return (stroking ? overprintStroke : overprintFill) ? 'overprintingColors' : 'colors';
 }
 
-/** Operators that paint a gradient inside the current clip. */
+/** Returns operators that paint a gradient inside the current clip. */
 export function shadeOps(
   painter: PdfFilePainter,
   { res }: PaintContext,
@@ -56,7 +56,7 @@ export function shadeOps(
   return `${placed}/${res.name(res.shading, 'Sh', object)} sh\n`;
 }
 
-/** A gradient over an object; its opacity as shades of gray. */
+/** Creates the shading for a gradient on an object. Opacities are written as shades of gray. */
 export function shadingFor(
   painter: PdfFilePainter,
   paint: GradientPaint,
@@ -99,12 +99,12 @@ function placeOf(paint: GradientPaint, bounds: Rect): { coordinates: number[]; f
   return { coordinates: [fx * r, fy * r, Math.max(0, (paint.focalRadius ?? 0) * r), 0, 0, radius], frame };
 }
 
-/** The colors between two stops as a function that the file holds; null where they run evenly. */
+/** Returns a function for the colors between two stops; null if they are interpolated linearly. */
 type WayBetween<S> = (from: S, to: S) => string | null;
 
 /**
- * The colors between stops as a function of the way from 0 to 1. They run evenly from each to the next, unless `wayBetween`
- * says otherwise.
+ * Returns a function from 0 to 1 for the colors of all stops. Colors between two stops are interpolated
+ * linearly unless `wayBetween` returns a function.
  */
 function stopFunction<S extends { offset: number }>(
   stops: readonly S[],
@@ -132,14 +132,14 @@ function stopFunction<S extends { offset: number }>(
   );
 }
 
-/** On the way between two colors, so many are converted one by one. */
+/** How many colors are converted between two stops. */
 const CONVERTED = 17;
 
 const convertedWaysOf = new WeakMap<PdfFilePainter, Map<string, string>>();
 
 /**
- * Colors that become ink are mixed before, as the canvas, pictures and films show them: halfway between blue and white
- * isn't half of the inks of blue. Colors that name their inks are mixed as these.
+ * Blends colors before converting them to inks, like the canvas: halfway between blue and white isn't half of
+ * the inks of blue. Colors defined by their inks are blended as inks.
  */
 function convertedWays(painter: PdfFilePainter): WayBetween<ExpandedStop> {
   const { colors, w, options } = painter;
@@ -167,7 +167,7 @@ function twoBytes(share: number): [number, number] {
   return [value >> 8, value & 0xff];
 }
 
-/** Moves offsets apart, to the left where there is no more room before 1. */
+/** Separates equal offsets, to the left if there is no room before 1. */
 function risingOffsets(offsets: readonly number[]): number[] {
   const rising = [...offsets];
   for (let i = 1; i < rising.length; i++) rising[i] = Math.max(rising[i], rising[i - 1] + STEP);

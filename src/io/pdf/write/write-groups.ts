@@ -19,7 +19,7 @@ import { groupEntries } from './write-apart';
 import { writeKnockout } from './write-knockout';
 import { paintShape } from './write-paths';
 
-/** Writes what a group or layer holds. */
+/** Writes the content of a group or layer. */
 export async function writeGroup(
   painter: PdfFilePainter,
   context: PaintContext,
@@ -31,7 +31,7 @@ export async function writeGroup(
     return;
   }
   if (clipsByUnknownLetters(painter, clip)) {
-    // What comes of the group as a whole is written around its content.
+    // The caller applies the opacity, effects and mask of the group.
     const alone = { ...node, opacity: 1, blendMode: 'normal', effects: undefined, opacityMask: undefined };
     await showPicture(painter, context, alone as Node);
     return;
@@ -65,7 +65,7 @@ export async function writeGroup(
   }
 }
 
-/** Whether something is clipped by letters of which only the canvas knows the outlines. */
+/** Whether a clip contains letters whose outlines only the canvas knows. */
 function clipsByUnknownLetters(painter: PdfFilePainter, clip: Node): boolean {
   if (clip.type === 'group')
     return childRecords(painter.doc, clip).some(child => clipsByUnknownLetters(painter, child));
@@ -84,7 +84,7 @@ async function writeMembers(
   else await painter.nodes(context, ids);
 }
 
-/** Strokes the clipping path above what it clips. Its fill is never drawn. */
+/** Strokes the clipping path above the clipped content. Its fill is never drawn. */
 async function writeBorder(painter: PdfFilePainter, context: PaintContext, clip: Node): Promise<void> {
   const path = unbaked(clip);
   if (!isPathOrCompound(path) || path.hidden || !(path.strokeWidth > 0)) return;
@@ -97,7 +97,7 @@ async function writeBorder(painter: PdfFilePainter, context: PaintContext, clip:
   });
 }
 
-/** Operators that clip to what lies inside a node; null for a node without any area. */
+/** Returns operators that clip to a node; null if it has no area. */
 function clipOps(painter: PdfFilePainter, node: Node): string | null {
   const { subpaths, evenOdd } = clipShape(painter, node);
   const path = pathOps(subpaths);
@@ -112,7 +112,10 @@ interface ClipShape {
   evenOdd: boolean;
 }
 
-/** As on the canvas, a path clips with the outline that its effects give it, and not with what it is painted with. */
+/**
+ * Returns the outline that a node clips with. As on the canvas, this includes effects on the path but not its
+ * paints.
+ */
 function clipShape(painter: PdfFilePainter, baked: Node): ClipShape {
   const source = unbaked(baked);
   const node = clipsAsShown(source) || hasPathEffects(source) ? baked : source;
@@ -131,7 +134,7 @@ function clipShape(painter: PdfFilePainter, baked: Node): ClipShape {
   return { subpaths: parts.flatMap(part => alike(part.subpaths)), evenOdd: false };
 }
 
-/** Outlines that run against each other would cut holes where they overlap. */
+/** Gives outlines a common direction, since opposite ones would cut holes where they overlap. */
 function alike(subpaths: readonly Subpath[]): readonly Subpath[] {
   const largest = subpaths.reduce((area, { anchors }) => {
     const own = signedArea(anchors);

@@ -25,10 +25,10 @@ interface PixelSize {
 
 const LONGEST_SIDE = 8192;
 const JPEG_QUALITY = 0.85;
-/** How many pixels colors go on beyond an edge: more than viewers smooth over. */
+/** How many pixels colors extend beyond an edge. Viewers smooth over fewer. */
 const SPREAD = 4;
 
-/** Writes a placed picture. */
+/** Writes a placed image. */
 export async function writeImage(
   painter: PdfFilePainter,
   context: PaintContext,
@@ -45,10 +45,13 @@ export async function writeImage(
   painter.pictures.draw(context, object, { frame, place, opacity, blendMode, node });
 }
 
-/** A whole picture in shares of its sides. */
+/** A whole picture, in shares of its sides. */
 const WHOLE: Rect = { x: 0, y: 0, w: 1, h: 1 };
 
-/** The part of an image that a clip shows, in shares of its sides; undefined where that is nearly all. */
+/**
+ * Returns the part of an image that a clip shows, in shares of its sides; undefined if that is nearly
+ * everything.
+ */
 function shownPart({ width, height, transform }: ImageNode, clip: Rect): Rect | undefined {
   const [a, b, c, d] = transform;
   if (!(width > 1 && height > 1) || Math.abs(a * d - b * c) < 1e-12) return undefined;
@@ -62,10 +65,10 @@ function shownPart({ width, height, transform }: ImageNode, clip: Rect): Rect | 
   return w > 0 && h > 0 && w * h < MOST_SHOWN ? { x: left / width, y: top / height, w, h } : undefined;
 }
 
-/** What is hidden of a picture is left out from this share on, since that takes packing it anew. */
+/** An image is cropped only if less than this share is visible, since it then has to be encoded again. */
 const MOST_SHOWN = 0.9;
 
-/** The size that an image is brought down to; null when its resolution isn't too high. */
+/** Returns the size to which an image is downsampled; null if its resolution isn't too high. */
 export function downsampleSize(
   { width, height, transform: [a, b, c, d] }: Pick<ImageNode, 'width' | 'height' | 'transform'>,
   options: PdfImageOptions | undefined,
@@ -81,26 +84,29 @@ const GRAY = '/ColorSpace /DeviceGray /BitsPerComponent 8 /Interpolate true';
 const sizeEntries = (width: number, height: number): string =>
   `/Type /XObject /Subtype /Image /Width ${width} /Height ${height}`;
 
-/** Where and how a picture lies on the page. */
+/** Where and how a picture is drawn. */
 interface PicturePlace extends Look {
   frame: Rect;
-  /** Operators that lead into the space of the frame. */
+  /** Operators that set the space of the frame. */
   place?: string;
   node?: Node;
 }
 
-/** Makes the pictures of a file, each once. */
+/** Adds the pictures of a file, each only once. */
 export class PdfPictures {
   private readonly painter: PdfFilePainter;
   private readonly assets = new Map<string, Promise<number | null>>();
-  /** Pictures with transparent pixels. */
+  /** The objects of pictures with transparent pixels. */
   private readonly masked = new Set<number>();
 
   constructor(painter: PdfFilePainter) {
     this.painter = painter;
   }
 
-  /** The object of an asset's picture or a part of it, in another size where one is given; null when it can't be shown. */
+  /**
+   * Returns the object for an asset or a `part` of it, scaled to `size` if given; null if it can't be
+   * decoded.
+   */
   ofAsset(asset: string, size: PixelSize | null, part?: Rect): Promise<number | null> {
     const key = [asset, this.painter.colorKey, size?.width, size?.height, ...Object.values(part ?? {})].join(
       '|',
@@ -110,7 +116,7 @@ export class PdfPictures {
     return object;
   }
 
-  /** Writes what is on a canvas into a rectangle of the page. */
+  /** Draws the content of a canvas into a rectangle of the page. Clears the canvas. */
   async show(
     context: PaintContext,
     canvas: HTMLCanvasElement,
@@ -119,7 +125,7 @@ export class PdfPictures {
   ): Promise<void> {
     const { width, height } = canvas;
     const { data } = canvas.getContext('2d')!.getImageData(0, 0, width, height);
-    // Without a size the bitmap's memory is free at once.
+    // Frees the bitmap's memory at once.
     canvas.width = canvas.height = 0;
     if (!isSeen(data)) return;
     const object = await this.object({ width, height, data });
@@ -127,8 +133,8 @@ export class PdfPictures {
   }
 
   /**
-   * Writes what is on a canvas, all of which has one color: that is then printed with these inks, and only as opaque as
-   * the canvas is.
+   * Draws the content of a canvas that has a single color, with the given inks and the opacity of the canvas.
+   * Clears the canvas.
    */
   showTint(
     context: PaintContext,
@@ -142,7 +148,7 @@ export class PdfPictures {
     const { data } = canvas.getContext('2d')!.getImageData(0, 0, width, height);
     canvas.width = canvas.height = 0;
     if (!isSeen(data)) return;
-    // An opacity beside that of the pixels would need a piece of artwork of its own.
+    // Apply the opacity to the pixels. A separate opacity would need a form.
     const mask = this.grays({ width, height }, i => Math.round(data[4 * i + 3] * opacity));
     const inks = Uint8Array.from(values, value => Math.round(255 * value));
     const object = w.addStream(
@@ -153,7 +159,7 @@ export class PdfPictures {
     this.draw(context, object, { frame, opacity: 1, blendMode });
   }
 
-  /** The object of a picture of samples in a color space, opaque unless an entry masks it. */
+  /** Adds a picture with samples in a color space. It is opaque unless `mask` is given. */
   async ofInks({ width, height }: PixelSize, samples: Uint8Array, space: string, mask = ''): Promise<number> {
     const { w } = this.painter;
     const object = w.addStream(
@@ -165,7 +171,7 @@ export class PdfPictures {
     return object;
   }
 
-  /** The object of a gray picture, with a value from 0 to 255 for each pixel. */
+  /** Adds a grayscale picture, with a value from 0 to 255 for each pixel. */
   grays({ width, height }: PixelSize, grayOf: (pixel: number) => number): number {
     const values = new Uint8Array(width * height);
     for (let i = 0; i < values.length; i++) values[i] = grayOf(i);
@@ -177,7 +183,7 @@ export class PdfPictures {
     const { painter } = this;
     const { x, y, w, h } = frame;
     if (this.masked.has(object) && look.opacity < 1) {
-      // Some viewers forget the opacity over that of the pixels, but not that of a piece of artwork.
+      // Some viewers ignore the opacity of a picture with transparent pixels, but not that of a form.
       const inner = painter.context(context);
       this.draw(inner, object, { frame, ...PLAIN_LOOK });
       const form = painter.form(inner, frame)!;
@@ -193,9 +199,9 @@ export class PdfPictures {
   }
 
   /**
-   * The object of a picture, packed already: many pixels would else wait in memory. What came as a JPEG leaves as one,
-   * since nothing else is as small. A placed one without any color is printed in black ink alone; in pictures of artwork,
-   * gray has to go with what lies beside them.
+   * Adds a picture and compresses it at once, to save memory. Images from a JPEG stay JPEG, which is the
+   * smallest format for them. A placed image without color uses only black ink; in pictures of artwork, gray
+   * has to match the colors around them.
    */
   async object(image: RasterImage, { isPlaced = false, wasJpeg = false } = {}): Promise<number> {
     const { w, colors, options } = this.painter;
@@ -206,7 +212,7 @@ export class PdfPictures {
       return object;
     }
     const jpeg = await (colors.isCmyk ? encodeInkJpeg : encodeJpeg)(image, samples, quality);
-    // Plain areas are smaller without it.
+    // Flat areas are smaller without JPEG.
     if (!wasJpeg || !jpeg) await w.pack(object);
     if (jpeg && jpeg.length < w.sizeOf(object)) w.refill(object, jpeg, '/DCTDecode');
     return object;
@@ -260,7 +266,7 @@ export class PdfPictures {
     return isSmaller ? this.original(jpeg, object) : object;
   }
 
-  /** A JPEG as it is, in place of another object where one is given. */
+  /** Adds the original bytes of a JPEG, in place of `object` if given. */
   private original({ bytes, info, profile }: OriginalJpeg, object = this.painter.w.alloc()): number {
     const { w, colors } = this.painter;
     const { width, height, components, orientation } = info;
@@ -276,7 +282,7 @@ export class PdfPictures {
       { filter: '/DCTDecode' },
     );
     if (isUpright) return object;
-    // Pictures and pieces of artwork are shown alike, and the latter can turn what they hold.
+    // A form is drawn like a picture, and can rotate its content.
     return w.setStream(
       object,
       `/Type /XObject /Subtype /Form /BBox [0 0 1 1] /Resources << /XObject << /Im ${picture} 0 R >> >>`,
@@ -284,7 +290,7 @@ export class PdfPictures {
     );
   }
 
-  /** The picture of an asset once it can be drawn. */
+  /** Returns the picture of an asset after it has loaded; null if it can't be decoded. */
   private async find(assetId: string): Promise<DecodedImage | null> {
     const find = () => decodedImage(this.painter.doc, assetId);
     await imagesArrived(imagesMissedBy(find));
@@ -312,7 +318,7 @@ export class PdfPictures {
   }
 }
 
-/** From the picture as a camera stored it to how it is shown, by its orientation. */
+/** Matrices from the stored picture to the upright one, by its orientation. */
 const TURNS = [
   ...['1 0 0 1 0 0', '-1 0 0 1 1 0', '-1 0 0 -1 1 1', '1 0 0 -1 0 1'],
   ...['0 -1 -1 0 1 1', '0 -1 1 0 0 1', '0 1 1 0 0 0', '0 1 -1 0 1 0'],
@@ -322,7 +328,7 @@ interface OriginalJpeg {
   bytes: Uint8Array<ArrayBuffer>;
   info: JpegInfo;
   profile: Uint8Array<ArrayBuffer> | null;
-  /** Whether the file can hold its bytes, and viewers will show them as the canvas does. */
+  /** Whether the file can include the original bytes, and viewers show them like the canvas. */
   isShownAlike: boolean;
 }
 
@@ -351,8 +357,8 @@ function isSeen(data: Uint8ClampedArray): boolean {
 }
 
 /**
- * Gives transparent pixels the color of those beside them. Viewers smooth colors and opacity apart, and would else mix
- * the black of what isn't there into the edges.
+ * Extends colors into the transparent pixels beside them. Viewers smooth colors and opacity separately, and
+ * would otherwise blend black into the edges.
  */
 function withColorsSpread(
   data: Uint8ClampedArray<ArrayBuffer>,
@@ -382,7 +388,7 @@ function withColorsSpread(
   return spread;
 }
 
-/** Samples of red, green and blue as a JPEG file; null where the browser can't make one. */
+/** Encodes RGB samples as a JPEG file; null if the browser can't. */
 async function encodeJpeg(
   { width, height }: RasterImage,
   samples: Uint8Array,

@@ -17,8 +17,8 @@ interface Member {
 }
 
 /**
- * Writes the members of a group in which each hides what lies beneath it, however transparent it is: a member is masked
- * with the shapes of those above it. PDF has knockout groups of its own, but many viewers take them for plain ones.
+ * Writes the members of a knockout group, in which each hides what lies beneath it even if it is transparent.
+ * Masks each member with the shapes of those above it, since many viewers don't support knockout groups.
  */
 export async function writeKnockout(
   painter: PdfFilePainter,
@@ -35,7 +35,7 @@ export async function writeKnockout(
     await painter.node(inner, node);
     const form = painter.form(inner, box, groupEntries(painter, node));
     if (form === null) continue;
-    // What is opaque hides the rest anyway.
+    // Opaque members hide what lies beneath without a mask.
     const above = members
       .slice(i + 1)
       .filter(other => rectsIntersect(other.box, box) && letsThrough(painter, other.node));

@@ -11,22 +11,24 @@ import { SHADES, type Shade } from './pdf-colors';
 import type { PdfFilePainter } from './pdf-file-painter';
 
 /**
- * The state that masks begin with. It should be theirs anyway, but some viewers go on with that of the object, which is
- * then made transparent twice.
+ * The state at the start of a mask. It should be the default, but some viewers keep the state of the masked
+ * object and apply its opacity twice.
  */
 const FRESH_STATE = '<< /Type /ExtGState /ca 1 /CA 1 /BM /Normal /SMask /None >>';
 
 export interface MaskGround {
   bounds: Rect;
-  /** How much is seen where the mask has no artwork, 0 to 1. */
+  /** How visible the object is where the mask has no artwork, from 0 to 1. */
   ground: number;
   shade: Shade;
-  /** How opaque the object is where the mask lets all of it through. */
+  /** The opacity of the object where the mask is white. */
   opacity?: number;
   patternBase?: Readonly<Matrix>;
 }
 
-/** The entry of a graphics state that makes an object as transparent as some artwork is dark; empty for none. */
+/**
+ * Returns a graphics-state entry that makes an object more transparent where the mask's artwork is darker.
+ */
 export async function maskEntry(
   painter: PdfFilePainter,
   { bounds, ground, shade, opacity = 1, patternBase }: MaskGround,
@@ -34,7 +36,8 @@ export async function maskEntry(
 ): Promise<string> {
   const { colors } = painter;
   return colors.shaded(shade, async () => {
-    // What the mask does beside its object doesn't matter; its artwork may have been moved onto that.
+    // Only the artwork over the object matters. It is compared in the mask's own space, since the mask may
+    // have been moved.
     const cull = transformRectBounds(inflateRect(bounds, 2), patternBase && invertMatrix(patternBase));
     const context = painter.context({ cull }, patternBase);
     painter.use(context, painter.shared(FRESH_STATE));
@@ -47,7 +50,7 @@ export async function maskEntry(
   });
 }
 
-/** The entry for a node's own opacity mask, for how it fades towards its edges, or for both. */
+/** Returns the entry for a node's opacity mask, for its soft edges (`fade`), or for both. */
 export async function opacityMaskEntry(
   painter: PdfFilePainter,
   node: Node,
@@ -73,7 +76,7 @@ export async function opacityMaskEntry(
   });
 }
 
-/** A mask from a shading alone, whose grays are the opacities. */
+/** Returns the entry for a mask with only a shading, whose grays are the opacities. */
 export function shadingMask(
   painter: PdfFilePainter,
   shading: number,
@@ -88,8 +91,8 @@ export function shadingMask(
 }
 
 /**
- * Writes something that is masked so that it blends with what lies beneath. Some viewers know only one of both at a
- * time, so that each has a level of its own.
+ * Draws masked artwork with a blend mode. Uses a separate form for each, since some viewers only support one
+ * of them at a time.
  */
 export function blended(
   painter: PdfFilePainter,
@@ -111,7 +114,7 @@ export function blended(
 }
 
 /**
- * Makes a mask let through less everywhere. An object could be transparent beside its mask, but some viewers then apply
+ * Makes a whole mask darker. An object could have opacity in addition to its mask, but some viewers apply
  * that twice.
  */
 function darken(painter: PdfFilePainter, context: PaintContext, area: string, opacity: number): void {

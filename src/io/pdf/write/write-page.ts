@@ -26,12 +26,12 @@ import { matrixOps, pathOps, rectOps, streamText } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
 import { standardFont } from './write-standard-text';
 
-/** Half of a quarter circle's handles, for a radius of 1. */
+/** The length of the handles of a quarter circle with a radius of 1. */
 const ARC = 0.5523;
 const THUMBNAIL_SIDE = 106;
-/** The longest side of a page, in its own units. */
+/** The maximum side of a page, in its own units. */
 const MOST_UNITS = 14_400;
-/** Ink on the plates of a colour bar, whatever the profile makes of its screen colors. */
+/** The inks for the swatches of a color bar, independent of the profile. */
 const MARK_SWATCH_CMYK: Readonly<Record<string, string>> = {
   '#00ffff': '1 0 0 0',
   '#ff00ff': '0 1 0 0',
@@ -47,15 +47,15 @@ const MARK_SWATCH_CMYK: Readonly<Record<string, string>> = {
 
 const LINK = /^(?:https?|mailto):/i;
 
-/** An address that a part of a page leads to. */
+/** A link on a part of a page. */
 interface PageLink {
   bounds: Rect;
   url: string;
 }
 
-/** Writes pages, and keeps what they have in common. */
+/** Writes pages and the objects that they share. */
 export class PdfPages {
-  /** The groups that viewers can switch, by the ids of their layers. */
+  /** The objects of layers that viewers can show and hide, by layer id. */
   readonly ocgs = new Map<string, number>();
   private readonly painter: PdfFilePainter;
   private readonly parent: number;
@@ -66,7 +66,9 @@ export class PdfPages {
     this.parent = parent;
   }
 
-  /** Writes a rectangle of the document, with bleed and marks around it, and answers the page's object. */
+  /**
+   * Writes a rectangle of the document as a page, with bleed and printer's marks. Returns the page's object.
+   */
   async write(page: Rect): Promise<number> {
     const { painter } = this;
     const { w, options } = painter;
@@ -110,9 +112,8 @@ export class PdfPages {
   }
 
   /**
-   * How many points a unit of the page is long: no page may have more units than `MOST_UNITS`. Some programs take each
-   * for a point. A page that is ten times too small is noticed there before it is printed, one that is a sixth too small
-   * isn't.
+   * Returns the length of a page unit in points, since a page may have at most `MOST_UNITS`. Some programs
+   * ignore the unit. Powers of 10 make their pages so small that the error is noticed before printing.
    */
   private unitOf({ w, h }: Pick<Rect, 'w' | 'h'>): number {
     const side = Math.max(w, h);
@@ -124,7 +125,7 @@ export class PdfPages {
     return 1;
   }
 
-  /** `base` leads from the document to the page. */
+  /** Writes the artwork of a page. `base` maps the document to the page. */
   private async artwork(bleed: Rect, base: Matrix, clips: boolean): Promise<PaintContext> {
     const { painter } = this;
     const { doc, options, scenes, colors } = painter;
@@ -134,7 +135,7 @@ export class PdfPages {
     ops.push(`q\n${matrixOps(base)}`);
     if (clips) ops.push(rectOps(bleed), 'W n\n');
     if (options.background) ops.push(colors.ops(res, options.background), rectOps(bleed), 'f\n');
-    // What blends as light does has to find the paper that the canvas shows it on.
+    // Modes that blend as light need the white paper that they have on the canvas.
     else if ((!colors.isCmyk || painter.isFlat) && this.blendsWithPaper())
       ops.push(`/${PAPER_TAG} BMC\n1 1 1 rg\n`, rectOps(bleed), 'f\nEMC\n');
     scenes?.begin(cull);
@@ -175,7 +176,7 @@ export class PdfPages {
     return blends;
   }
 
-  /** The colors in which everything on a page blends; else viewers choose them. */
+  /** Returns the entry with the color space in which a page blends. Without it, viewers choose one. */
   private group(): string {
     const { painter } = this;
     const { doc, colors } = painter;
@@ -205,7 +206,7 @@ export class PdfPages {
         if (node.hidden) return false;
         const { url } = node as { url?: unknown };
         const bounds = typeof url === 'string' && LINK.test(url) && sharedBounds(doc, node, 'geometric');
-        // Parts of an object, such as its fills, have its link, too.
+        // Parts of an object, such as its fills, have the same link.
         const isKnown = bounds && links.some(link => link.url === url && containsRect(link.bounds, bounds));
         if (bounds && !isKnown && rectsIntersect(bounds, area)) links.push({ bounds, url });
         return true;
@@ -221,7 +222,7 @@ export class PdfPages {
     return `${object} 0 R`;
   }
 
-  /** Printer's marks in the space of the sheet, whose y runs down. */
+  /** Returns operators for printer's marks. In sheet space, y runs down. */
   private async marks(
     res: PdfResources,
     marks: readonly PrinterMark[],
@@ -247,7 +248,10 @@ export class PdfPages {
     return `${ops}Q\n`;
   }
 
-  /** Printers want every font embedded: in files for them the page information is written as outlines. */
+  /**
+   * Returns operators for the page information. Files for printers need embedded fonts, so there it is
+   * written as outlines.
+   */
   private async label(
     res: PdfResources,
     { x, y, text, size }: Extract<PrinterMark, { kind: 'text' }>,
@@ -294,7 +298,7 @@ function circle(x: number, y: number, r: number): string {
   );
 }
 
-/** A line in the program's own font; nothing when that can't be had. */
+/** Returns the outlines of a line of text in the program's own font; none if the font isn't available. */
 async function outlinesOf(text: string, x: number, y: number, size: number): Promise<Subpath[]> {
   const node = createText(text, x, y);
   const label = { ...node, char: { ...node.char, fontFamily: 'Inter', fontSize: size } };

@@ -18,7 +18,7 @@ import type { PdfFilePainter } from './pdf-file-painter';
 import { colorsOver, gradientAlpha, shadeOps, shadingFor } from './write-gradients';
 import { blended, shadingMask } from './write-masks';
 
-/** A shape and what it is painted with. */
+/** A shape and its paints. */
 export interface PaintedShape {
   subpaths: readonly Subpath[];
   fill: Paint | null | undefined;
@@ -27,9 +27,9 @@ export interface PaintedShape {
   align?: 'center' | 'inside' | 'outside';
   /** The line to stroke instead of the outline. */
   line?: readonly Subpath[];
-  /** From the space in which the stroke is equally wide everywhere, where that isn't the page's. */
+  /** Maps the space in which the stroke has an even width to the document. Absent if both are the same. */
   stretch?: Matrix;
-  /** Outlines that complete the stroke. */
+  /** Outlines that belong to the stroke. */
   arrowheads?: readonly Subpath[];
 }
 
@@ -58,7 +58,7 @@ export function writePath(
   });
 }
 
-/** Fills and strokes a shape in the style of a node, whose bounds gradients are measured by. */
+/** Fills and strokes a shape in the style of a node. Gradients are relative to the node's bounds. */
 export function paintShape(
   painter: PdfFilePainter,
   context: PaintContext,
@@ -97,10 +97,10 @@ export function paintShape(
   });
 }
 
-/** Objects of the paints that features write. */
+/** The objects of paints that other features write. */
 export type Patterns = ReadonlyMap<Paint, number | null>;
 
-/** Has features write what they know of these paints. */
+/** Lets other features write their paints. */
 export async function patternsOf(
   painter: PdfFilePainter,
   context: PaintContext,
@@ -115,7 +115,7 @@ export async function patternsOf(
   return patterns;
 }
 
-/** Whether a paint is more transparent at some places than at others, for which it needs a mask. */
+/** Whether the opacity of a paint varies, so that it needs a mask. */
 function fades(paint: Paint | null): boolean {
   return isGradientPaint(paint) && gradientAlpha(paint) === null;
 }
@@ -165,7 +165,7 @@ class ShapePen {
     const { opacity, blendMode } = look;
     const isMixed = this.isMixed(fill, stroke, blendMode);
     const strokeOpacity = stroke ? opacity * paintAlpha(stroke) : 1;
-    // Some viewers make the tiles of a line as transparent as fills are.
+    // Some viewers draw the tiles of a stroke with the opacity of fills.
     const isTiled = isWrittenElsewhere(stroke);
     const fillOpacity = fill ? opacity * paintAlpha(fill) : isTiled ? strokeOpacity : 1;
     const isApart = isMixed || (isTiled && fillOpacity !== strokeOpacity);
@@ -174,7 +174,7 @@ class ShapePen {
       this.paint(path, null, stroke, look);
       return;
     }
-    // What isn't there overprints nothing: Ghostscript leaves out a gradient line beside a fill that would.
+    // A missing fill must not overprint, since Ghostscript would then leave out a gradient stroke.
     const overprints = {
       overprintFill: !!fill && node.overprintFill,
       overprintStroke: !!stroke && node.overprintStroke,
@@ -186,7 +186,8 @@ class ShapePen {
     const { align, line, arrowheads, stretch } = shape;
     const isSided = align === 'inside' || align === 'outside';
     const isPlain = [fill, stroke].every(paint => !paint || paint.type === 'solid');
-    // Viewers don't agree on what lies beneath a transparent stroke that is painted together with its fill.
+    // Use a single operator only if nothing is transparent. Viewers don't agree on what lies beneath a
+    // transparent stroke.
     if (isPlain && state === null && !isSided && !line && !stretch && !arrowheads?.length) {
       this.paintAtOnce(path, fill as SolidPaint | null, stroke as SolidPaint | null);
       return;
@@ -194,7 +195,7 @@ class ShapePen {
     ops.push('q\n');
     painter.use(context, state);
     if (fill && stroke && align === 'outside' && state === null && isOpaquePaint(fill)) {
-      // The fill covers the inner half, exactly to the edge.
+      // The fill covers the inner half of the stroke.
       this.stroke(path, stroke, 2);
       this.fill(path, fill);
     } else {
@@ -203,7 +204,7 @@ class ShapePen {
     }
     ops.push('Q\n');
     if (!stroke || !arrowheads?.length) return;
-    // They are filled, and yet a part of the line: nothing of how the fill is seen holds for them.
+    // Arrowheads are filled but belong to the stroke, so only settings of the stroke apply.
     const { overprintStroke } = node;
     ops.push('q\n');
     painter.use(
@@ -215,8 +216,8 @@ class ShapePen {
   }
 
   /**
-   * Whether a pattern that overprints has too many tiles to be written as copies. Printers would knock it out, but leave
-   * the inks beneath what is multiplied.
+   * Whether an overprinting pattern has too many tiles to be written as copies. It is multiplied instead,
+   * since printers would otherwise knock out the inks beneath.
    */
   private isMixed(
     fill: Paint | null | undefined,
@@ -247,7 +248,7 @@ class ShapePen {
     ops.push(`${path}${operator}${fill && shape.evenOdd ? '*' : ''}\n`);
   }
 
-  /** Fills an outline; `asStroke` with the paint as strokes have it. */
+  /** Fills an outline. With `asStroke`, the settings of the stroke apply. */
   private fill(path: string, paint: Paint, asStroke = false): void {
     const { painter, context, node } = this;
     const { ops } = context;
@@ -261,13 +262,13 @@ class ShapePen {
       ops.push(this.choose(paint, false), `${path}f${rule}\n`);
       return;
     }
-    // Browsers forget the holes of a shape that is clipped once it fades.
+    // Clip before applying the mask. In the other order, browsers ignore the holes of a shape.
     ops.push('q\n', `${path}W${rule} n\n`);
     this.fade(paint);
     ops.push(shadeOps(painter, context, paint, node, colorsOver(node, asStroke)), 'Q\n');
   }
 
-  /** All that they hold is printed over what lies beneath, lines as well. */
+  /** Draws copies of a tile. Everything in them overprints, including strokes. */
   private showCopies({ artwork, places }: PdfCopies, clip: string): void {
     const { painter, context, opacity } = this;
     const { ops, res } = context;
@@ -328,7 +329,7 @@ class ShapePen {
     return paintOps(painter, context, paint, { node, patterns, stroking });
   }
 
-  /** Makes what follows as transparent as a gradient is at each place, where that isn't the same everywhere. */
+  /** Applies the opacities of a gradient as a mask, unless they are all equal. */
   private fade(paint: GradientPaint): void {
     const { painter, context, node, opacity } = this;
     if (gradientAlpha(paint) !== null || painter.options.pdfx === 'x1a') return;
@@ -340,7 +341,7 @@ class ShapePen {
   }
 }
 
-/** Operators that choose a paint for lines, or for areas that needn't be clipped. */
+/** Returns operators that set a paint for strokes, or for fills that don't need a clip. */
 export function paintOps(
   painter: PdfFilePainter,
   { res, patternBase }: PaintContext,
@@ -361,7 +362,7 @@ export function paintOps(
   return stroking ? `/Pattern CS /${name} SCN\n` : `/Pattern cs /${name} scn\n`;
 }
 
-/** The opacity that a paint has everywhere. */
+/** Returns the opacity of a paint; 1 if it varies. */
 export function paintAlpha(paint: Paint): number {
   if (paint.type === 'solid') return paint.opacity ?? 1;
   return isGradientPaint(paint) ? (gradientAlpha(paint) ?? 1) : 1;

@@ -13,7 +13,7 @@ const PAGE = { x: 0, y: 0, w: 200, h: 100 };
 const RED = solid('#ff0000');
 const BLACK = solid('#000000');
 
-/** A document as the text of an uncompressed file. */
+/** Writes a document and returns the text of the uncompressed file. */
 async function written(
   nodes: Parameters<typeof drawing>,
   options: Parameters<typeof writePdfDocument>[2] = {},
@@ -141,7 +141,7 @@ test('gradients between colors that become ink are mixed before, as pictures sho
   const { text } = await written([square({ fill })], { colorSpace: 'cmyk', profile: 'coatedWeb' });
   const [, samples] = text.match(/\/FunctionType 0 [^>]*>>\nstream\n(.{136})/s)!;
   const amountAt = (place: number, ink: number) => samples.charCodeAt(8 * place + 2 * ink) / 255;
-  // Half-way there is less magenta than half of that at both ends.
+  // Halfway, there is less magenta than the average of both ends.
   expect(amountAt(8, 1)).toBeLessThan(0.45 * (amountAt(0, 1) + amountAt(16, 1)));
 });
 
@@ -194,7 +194,7 @@ test('what overprints has no ink but its own, which would take the place of what
   const { text } = await written([square({ fill, overprintFill: true })], options);
   expect(text).toContain('[/DeviceN [/Cyan /Yellow] /DeviceCMYK');
   expect((await written([square({ fill })], options)).text).not.toContain('/DeviceN');
-  // Its stroke knocks out, painted with the very same record.
+  // The stroke uses the same paint record but doesn't overprint.
   const both = await written([square({ fill, stroke: fill, overprintFill: true })], options);
   expect(both.text).toContain('[/DeviceN [/Cyan /Yellow] /DeviceCMYK');
   const white: GradientPaint = { ...fill, stops: [stop(0, 0, 0), stop(1, 0, 0)] };
@@ -217,7 +217,7 @@ test('pages have bleed, marks, layers and links', async () => {
   const link = { url: 'https://example.org/ü' } as Partial<Node>;
   const options = { bleed: 9, layers: true, marks: { trim: true } };
   const { text } = await written([square(link)], options, [PAGE, PAGE]);
-  // Marks need 28 points on every side.
+  // Marks need 28 points on each side.
   expect(text).toContain('/MediaBox [0 0 274 174] /TrimBox [37 37 237 137] /BleedBox [28 28 246 146]');
   expect(text.match(/\/Type \/OCG /g)).toHaveLength(1);
   expect(text).toContain(
@@ -264,7 +264,7 @@ test('a line with a pattern has a state of its own beside a fill that is more tr
   const line = await written([square({ ...unfilled, stroke: patternPaint('veil') })]);
   pdfPaintWriters.pattern = undefined;
   expect(text).toMatch(/\nf\nQ\n.*\/Pattern CS/s);
-  // Some viewers go by the opacity of fills.
+  // Some viewers use the opacity of fills for strokes.
   expect(line.text).toContain('/ca 0.5 /CA 0.5');
   expect(line.text).not.toContain('/op true');
 });

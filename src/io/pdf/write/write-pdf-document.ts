@@ -13,7 +13,7 @@ import { PdfPages } from './write-page';
 
 export interface WrittenPdf {
   bytes: Uint8Array<ArrayBuffer>;
-  /** Sentences for the user, each once. */
+  /** Unique sentences for the user. */
   warnings: string[];
 }
 
@@ -21,12 +21,12 @@ const STANDARDS = {
   x1a: ' /GTS_PDFXVersion (PDF/X-1:2001) /GTS_PDFXConformance (PDF/X-1a:2001)',
   x4: ' /GTS_PDFXVersion (PDF/X-4)',
 };
-/** Where the names of printing conditions are registered. */
+/** The registry for names of printing conditions. */
 const REGISTRY = 'http://www.color.org';
 
 /**
- * Writes a document as a PDF file with a page for each rectangle. Fonts, pictures and generated artwork have to be
- * there already. What can't be written as it is shown is told in the warnings.
+ * Writes a document as a PDF file with a page for each rectangle. Fonts, images and generated artwork have to
+ * be loaded. The warnings tell what looks different in the file.
  */
 export async function writePdfDocument(
   document: DocumentView,
@@ -81,7 +81,7 @@ function layersEntry(groups: readonly number[]): string {
   return ` /OCProperties << /OCGs [${refs}] /D << /Name (Layers) /Order [${refs}] /ON [${refs}] /OFF [] >> >>`;
 }
 
-/** What the file is meant to be printed on. */
+/** Returns the entry for the printing condition. */
 function intentEntry(painter: PdfFilePainter, { outputIntent }: PdfWriterOptions): string {
   const intent = typeof outputIntent === 'string' ? { name: outputIntent } : outputIntent;
   if (!intent?.name) return '';
@@ -103,7 +103,7 @@ function metadataEntry(file: PdfFile, title: string, now: string): string {
   return ` /Metadata ${stream} 0 R`;
 }
 
-/** What the file says about itself. */
+/** Returns the document information. */
 function documentInfo(
   { root }: DocumentView,
   options: PdfWriterOptions,

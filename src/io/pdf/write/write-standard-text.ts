@@ -15,7 +15,10 @@ import type { PdfFilePainter } from './pdf-file-painter';
 import { showCharacters, writeUnseen } from './write-glyphs';
 import { type Patterns, paintAlpha, paintOps, patternsOf } from './write-paths';
 
-/** Writes a text whose font has no outlines in one that every viewer has. What that lacks is drawn as on the canvas. */
+/**
+ * Writes a text without outlines in a standard font that every viewer has. Characters that this font lacks
+ * are drawn like on the canvas.
+ */
 export async function writeInStandardFont(
   painter: PdfFilePainter,
   context: PaintContext,
@@ -43,7 +46,7 @@ interface Pen {
   patterns: Patterns;
 }
 
-/** Turns letters upright in a space whose y runs down. */
+/** Flips letters upright in a space where y runs down. */
 const UPRIGHT: Matrix = [1, 0, 0, -1, 0, 0];
 
 async function writeRun(pen: Pen, run: OutputTextRun): Promise<void> {
@@ -75,18 +78,18 @@ async function drawRun({ painter, context, node, look }: Pen, run: OutputTextRun
   writeUnseen(painter, context, lettersOf(node, run));
 }
 
-/** A run as a text shape without an outline. */
+/** Returns a run as a text shape without an outline. */
 function itemOf(node: TextNode, { text, style, size, m, rtl = false }: OutputTextRun): TextShapeItem {
   const { fill, stroke, strokeWidth } = style;
   const place = multiplyMatrix(multiplyMatrix(node.transform, m), [size, 0, 0, size, 0, 0]);
   return { index: 0, text, m: place, rtl, style, fill, stroke, strokeWidth, shape: null, advance: 0.5 };
 }
 
-/** Each of its letters by itself, where it is about. */
+/** Returns the letters of a run, at approximate positions. */
 function lettersOf(node: TextNode, run: OutputTextRun): TextShapeItem[] {
   const item = itemOf(node, run);
   const letters = Array.from(run.text);
-  // As they stand from left to right, which is how programs find out what is read the other way.
+  // Store letters from left to right. Readers reverse right-to-left text themselves.
   if (run.rtl) letters.reverse();
   return letters.map((text, i) => ({
     ...{ ...item, index: i, text },
@@ -105,7 +108,7 @@ function writeBar(pen: Pen, { x, y, w, h, paint, style, m }: OutputTextBar): voi
   pen.context.ops.push(flatPaintOps(pen, fill, false), rectOps({ x, y, w, h }), 'f\nQ\n');
 }
 
-/** Opens the space of a run or a bar, with its opacities. */
+/** Saves the graphics state, then sets the opacities and the space of a run or bar. */
 function begin(
   { painter, context, node, look: { opacity, blendMode } }: Pen,
   fill: Paint | null,
@@ -119,7 +122,7 @@ function begin(
   context.ops.push(matrixOps(place));
 }
 
-/** Letters of a standard font have one color of a gradient: the one that it begins with. */
+/** Returns operators that set a paint for a standard font. A gradient is replaced with its first color. */
 function flatPaintOps({ painter, context, node, patterns }: Pen, paint: Paint, stroking: boolean): string {
   if (isGradientPaint(paint)) {
     const { color = '#000000', cmyk } = sortStops(paint.stops)[0] ?? {};
@@ -135,7 +138,7 @@ const STANDARD_FONTS: Readonly<Record<GenericFamily, readonly string[]>> = {
   monospace: ['Courier', 'Courier-Bold', 'Courier-Oblique', 'Courier-BoldOblique'],
 };
 
-/** The font object that comes closest to a style among those that viewers have. */
+/** Returns the object of the standard font that is most similar to a style. */
 export function standardFont(
   painter: PdfFilePainter,
   {

@@ -6,12 +6,12 @@ import type { PdfFilePainter } from './pdf-file-painter';
 import { pictureOf, scaleFor, seenArea } from './pictures-of-nodes';
 import { paintAlpha } from './write-paths';
 
-/** Its pixels are either there or not, and finer than anybody sees. */
+/** Fine enough to hide that pixels are either painted or not. */
 const STENCIL_PPI = 1200;
 
 /**
- * Writes letters whose outlines nobody knows as a stencil for their own ink. Answers false, having written nothing, for
- * letters that bring colors of their own.
+ * Writes letters without outlines as a stencil in their own ink. Returns false, without writing, if the
+ * letters have colors of their own.
  */
 export async function writeStencil(
   painter: PdfFilePainter,
@@ -50,7 +50,7 @@ function isColored(data: Uint8ClampedArray): boolean {
   return false;
 }
 
-/** One bit a pixel, each row beginning with a new byte. */
+/** Packs one bit per pixel. Each row starts with a new byte. */
 function stencilBits(data: Uint8ClampedArray, width: number, height: number): Uint8Array {
   const stride = Math.ceil(width / 8);
   const bits = new Uint8Array(stride * height);

@@ -25,7 +25,7 @@ const count = (text: string, pattern: RegExp) => text.match(pattern)?.length ?? 
 
 test('text stays text in its own fonts, each glyph being there once', async () => {
   const text = await written([words('Łódź Łódź', 10, 30), words('dóŁ', 10, 60, {}, { fontSize: 50 })]);
-  // The letters beyond the Latin ones of the west are in a file of their own.
+  // Letters beyond those of Western Europe are in a separate font file.
   expect(text.match(/\/W \[1 \[[^\]]*/g)?.map(widths => widths.split(' ').length - 2)).toEqual([3, 2]);
   expect(count(text, /\/FontFile2/g)).toBe(2);
   expect(text).toMatch(/\/BaseFont \/[A-Z]{6}\+Inter-Regular/);
@@ -46,7 +46,7 @@ test('letters that are painted otherwise can still be found', async () => {
   const text = await written([words('Hi', 10, 30, stroked)]);
   expect(text).toMatch(/B\nq\n3 Tr\nBT/);
   expect(text).toContain('<0048>');
-  // The stroke is half as wide as high, as its letter is.
+  // Like its letter, the stroke is half as wide as it is high.
   const narrow = await written([words('Hi', 10, 30, stroked, { horizontalScale: 50 })]);
   expect(narrow).toMatch(/\n0?\.5 0 0 1 0 0 cm\n[^S]*\nS\n/);
   const faint = await written([words('Hi', 10, 30, { opacity: 0.5 })]);

@@ -19,7 +19,7 @@ import { writeGroup } from './write-groups';
 import { paintAlpha, paintShape } from './write-paths';
 import { lettersOfRuns, writeInStandardFont } from './write-standard-text';
 
-/** Writes a text with the shapes of its glyphs, or in a standard font that every viewer has where these aren't known. */
+/** Writes a text with its glyph shapes, or in a standard font if these aren't known. */
 export async function writeText(
   painter: PdfFilePainter,
   context: PaintContext,
@@ -28,7 +28,7 @@ export async function writeText(
 ): Promise<void> {
   const items = painter.texts?.get(node.id);
   if (isPicturedWhole(node, items)) {
-    // Effects and masks are written around it.
+    // The caller applies effects and masks.
     const alone = { ...node, ...look, effects: [], opacityMask: undefined };
     await showWhole(painter, context, alone, items ?? lettersOfRuns(node));
     return;
@@ -43,7 +43,7 @@ export async function writeText(
   const isTransparent = look.opacity < 1 || blendOperation(look.blendMode) !== 'source-over';
   const isParted = items.some(({ stretch }) => !valuesEqual(stretch, items[0].stretch));
   if (isParted && isTransparent && painter.options.pdfx !== 'x1a') {
-    // Strokes of letters that lie on each other are one object.
+    // Composite the letters as one object, since their strokes may overlap.
     const inner = painter.context(context);
     await writeParts(painter, inner, node, PLAIN_LOOK, items);
     const bounds = sharedBounds(painter.doc, node, 'painted') ?? context.cull;
@@ -67,7 +67,10 @@ async function writeParts(
   }
 }
 
-/** Writes a text with several fills and strokes, so that it can be one text again; nothing where a group is something else. */
+/**
+ * Writes a text with several fills and strokes, with a note that lets the importer restore it. Returns
+ * undefined if the group isn't such a text.
+ */
 export function writeTextStack(
   painter: PdfFilePainter,
   context: PaintContext,
@@ -76,7 +79,7 @@ export function writeTextStack(
   const text = unbaked(group);
   if (text.type !== 'text' || painter.isTextNoted || painter.options.textMode === 'outlines')
     return undefined;
-  // Effects may have led its letters elsewhere.
+  // Effects may have moved the letters.
   if ([text, ...(text.appearance ?? [])].some(({ effects }) => effects?.length)) return undefined;
   const items = group.children.flatMap(id => painter.texts?.get(id) ?? []);
   const note = items.length ? beginText(text, PLAIN_LOOK, items) : '';
@@ -89,7 +92,7 @@ export function writeTextStack(
   });
 }
 
-/** Whether two parts of a text can be written as one. */
+/** Whether two glyphs can be written together. */
 function isPaintedLike(a: TextShapeItem, b: TextShapeItem): boolean {
   return (
     (a === b || a.shape !== null) &&
@@ -129,7 +132,7 @@ async function writePart(
   if (isText) writeUnseen(painter, context, items);
 }
 
-/** Writes glyphs of one color. What is half transparent is one object, also where letters overlap. */
+/** Writes glyphs in one color. Transparent ones are composited as one object, since letters may overlap. */
 function writeShapes(
   painter: PdfFilePainter,
   context: PaintContext,

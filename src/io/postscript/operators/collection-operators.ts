@@ -12,7 +12,7 @@ import {
 } from '../objects';
 
 const MOST_LEVELS = 30;
-/** The lowest dictionaries, which stay. */
+/** The number of dictionaries at the bottom of the stack that can't be removed. */
 const PERMANENT = 3;
 
 function lengthOf(object: PsObject): number {
@@ -27,7 +27,7 @@ function dictAt(ps: PostScriptInterpreter, operator: string): PsDict {
   return dict;
 }
 
-/** The place in an array or string that an operand names. */
+/** Returns an operand as an index into an array or string. Throws if it is out of range. */
 function indexIn({ len }: PsArray | PsString, index: PsObject, operator: string): number {
   if (typeof index !== 'number') throw new PsError('typecheck', operator);
   const i = Math.trunc(index);
@@ -35,7 +35,7 @@ function indexIn({ len }: PsArray | PsString, index: PsObject, operator: string)
   return i;
 }
 
-/** Bytes that a new entry takes. */
+/** The estimated memory of a new entry, in bytes. */
 const ENTRY = 64;
 
 function define(ps: PostScriptInterpreter, dict: PsDict, key: PsObject, value: PsObject): void {
@@ -67,7 +67,7 @@ function putInterval(ps: PostScriptInterpreter): void {
   } else throw new PsError('typecheck', 'putinterval');
 }
 
-/** Puts operators in the place of their names, as long as these stand for them. */
+/** Replaces the names of operators in a procedure with the operators. */
 function bindProcedure(ps: PostScriptInterpreter, procedure: PsArray, depth = 0): void {
   if (depth > MOST_LEVELS) return;
   ps.charge(procedure.len);
@@ -80,7 +80,7 @@ function bindProcedure(ps: PostScriptInterpreter, procedure: PsArray, depth = 0)
   }
 }
 
-/** Looks for a text in another one; all answers share its bytes. */
+/** Searches a string for another one. The results share the bytes of the string. */
 function search(ps: PostScriptInterpreter, onlyAtStart: boolean): void {
   const [seek, string] = [ps.pop(), ps.pop()];
   if (!(seek instanceof PsString && string instanceof PsString)) throw new PsError('typecheck');

@@ -18,7 +18,7 @@ import { colorSpaceValue, psToPdfObject } from '../pdf-values';
 
 const NAMES = { gray: 'DeviceGray', rgb: 'DeviceRGB', cmyk: 'DeviceCMYK' } as const;
 
-/** Within a glyph that has no colours of its own, those of the text stay. */
+/** Whether color operators are ignored, since an uncolored glyph has the color of its text. */
 const keepsColor = (ps: PostScriptInterpreter) => !!ps.glyph?.isUncolored;
 
 function setDevice(ps: PostScriptInterpreter, family: DeviceFamily, comps: number[]): void {
@@ -49,7 +49,7 @@ function setColor(ps: PostScriptInterpreter): Rest {
   return undefined;
 }
 
-/** Chooses a pattern, behind the colour that one without colours of its own is painted in. */
+/** Sets a pattern. If it is uncolored, its color precedes it on the stack. */
 function* setPattern(ps: PostScriptInterpreter): Work {
   const { gs, it } = ps;
   const dict = ps.pop();
@@ -79,7 +79,7 @@ function* setPattern(ps: PostScriptInterpreter): Work {
   gs.fill = gs.stroke = { space, comps, pattern: chosen };
 }
 
-/** The same object for the same pattern, whose tile is then drawn once. */
+/** The PDF values of patterns. Each pattern keeps its value, so that its tile is drawn only once. */
 const patterns = new WeakMap<PsDict, PdfDict | PdfStream>();
 
 function patternValue(ps: PostScriptInterpreter, dict: PsDict): PdfDict | PdfStream {

@@ -19,7 +19,7 @@ import {
 } from '../objects';
 import { parsePsNumber } from '../scanner';
 
-/** No loop runs more often. */
+/** The maximum number of iterations of a loop. */
 const MOST_TURNS = 1_000_000;
 
 function typeOf(object: PsObject): string {
@@ -39,14 +39,14 @@ function typeOf(object: PsObject): string {
   return kinds.find(([kind]) => object instanceof kind)?.[1] ?? 'nametype';
 }
 
-/** What an object is called where a program writes it. */
+/** Returns the text that a program gets for an object. */
 function textOf(object: PsObject): string {
   if (object instanceof PsName || object instanceof PsOperator) return object.name;
   if (object instanceof PsString) return object.text();
   return typeof object === 'number' || typeof object === 'boolean' ? String(object) : '--nostringval--';
 }
 
-/** Writes a text into a string, as far as it fits, and answers what was written. */
+/** Writes a text into a string, as far as it fits, and pushes the part that was written. */
 function write(ps: PostScriptInterpreter, into: PsObject, text: string): void {
   if (!(into instanceof PsString)) throw new PsError('typecheck');
   const length = Math.min(text.length, into.len);

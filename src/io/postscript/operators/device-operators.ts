@@ -16,7 +16,7 @@ import {
 import { findFont } from '../ps-fonts';
 import { saveState } from './state-operators';
 
-/** Takes operands and does nothing. */
+/** Creates an operator that pops operands and does nothing. */
 const ignoring =
   (count: number): PsAction =>
   ps => {
@@ -43,7 +43,10 @@ const ENCODING = new PsName('Encoding');
 const resourceKey = (category: PsObject, key: PsObject) =>
   `res:${category instanceof PsName ? category.name : ''}:${textOf(key)}`;
 
-/** What programs define character maps with. Nobody reads these: they are known by their names. */
+/**
+ * Returns the operators that define character maps. Their definitions are ignored, since maps are known by
+ * name.
+ */
 function mapOperators(): PsDict {
   const actions: Record<string, PsAction> = {
     begincmap: nothing,
@@ -69,7 +72,7 @@ function mapOperators(): PsDict {
   return new PsDict(Object.entries(actions).map(([name, fn]) => [name, new PsOperator(name, fn)]));
 }
 
-/** What every program may ask for without anybody having defined it. */
+/** Returns a resource that every program can use without defining it. */
 function builtIn(ps: PostScriptInterpreter, category: string, key: PsObject): PsObject | undefined {
   if (category === 'ProcSet') return textOf(key) === 'CIDInit' ? mapOperators() : undefined;
   if (category === 'FontType') return [0, 1, 3, 42].includes(key as number) ? key : undefined;
@@ -82,7 +85,10 @@ function findResource(ps: PostScriptInterpreter, category: PsObject, key: PsObje
   return builtIn(ps, name, key) ?? ps.lookup(resourceKey(category, key));
 }
 
-/** Ends a page. Only the first one is kept; the others are counted where the file doesn't say how many there are. */
+/**
+ * Ends a page. Only the first page with artwork is kept. The others are counted if the file doesn't state how
+ * many there are.
+ */
 function showPage(ps: PostScriptInterpreter): void {
   if (ps.measuring) return;
   ps.it.flushText();

@@ -92,7 +92,7 @@ function filter(ps: PostScriptInterpreter): void {
   ps.push(new PsFile(open, { jpeg: name === 'DCTDecode' }));
 }
 
-/** A part of a source: up to a text, or so many bytes where that is empty. */
+/** Returns a part of a source as a file: up to a marker or, if that is empty, a number of bytes. */
 function subFile(ps: PostScriptInterpreter): PsFile {
   const top = ps.pop();
   const params = top instanceof PsDict ? top : null;
@@ -110,7 +110,7 @@ function partOf(ps: PostScriptInterpreter, source: PsScanner, marker: string, co
     source.pos = Math.min(end, count ? pos + count : end);
     return ps.scan(bytes.subarray(pos, source.pos));
   }
-  // Markers that are counted belong to the data; the one that isn't only ends them.
+  // Counted markers belong to the data. A marker without a count only ends them.
   let at = pos;
   for (let i = 0; i < Math.max(1, count) && at < end; i++) {
     const found = findText(bytes, marker, at, end);
@@ -123,14 +123,14 @@ function partOf(ps: PostScriptInterpreter, source: PsScanner, marker: string, co
 
 const SPACES = new Set([9, 10, 13, 32]);
 
-/** Runs a part of the program that nobody should read, as fonts have it. */
+/** Executes an encrypted part of the program, as used by fonts. */
 function runSecret(ps: PostScriptInterpreter): void {
   const file: PsObject = ps.pop();
   const source = sourceOf(ps, file);
   const { bytes, end } = source;
   while (source.pos < end && SPACES.has(bytes[source.pos])) source.pos++;
   const start = source.pos;
-  // Zeros and this word follow the secret part of every font.
+  // In every font, zeros and this word follow the encrypted part.
   const mark = findText(bytes, 'cleartomark', start, end);
   const secret = bytes.subarray(start, mark < 0 ? end : mark);
   ps.allocate(2 * secret.length);
@@ -158,7 +158,7 @@ export const FILE_OPERATORS: PsOperators = {
   },
   closefile(ps) {
     const file = ps.pop();
-    // Whoever reads on behind this file has to know how far it was read.
+    // This also opens an unread file, which moves the file beneath it to the end of the data.
     if (file instanceof PsFile && !ps.isProgram(file)) file.source.end = file.source.pos;
   },
   flushfile(ps) {

@@ -17,7 +17,8 @@ function defineFont(ps: PostScriptInterpreter): void {
   if (font instanceof PsDict) {
     if (font.get('FontName') === undefined)
       font.set('FontName', key instanceof PsName ? key : ps.names.intern(String(PsDict.key(key))));
-    // What was copied from another font along with everything else is no longer true, unless that has codes of its own.
+    // An identity that was copied from another font is wrong. Composite fonts keep it, since it contains
+    // their encoding.
     if (font.get('FontType') !== 0) font.map.delete('FID');
     ps.fonts.set(key, font);
     fontOf(ps, font);
@@ -27,7 +28,9 @@ function defineFont(ps: PostScriptInterpreter): void {
 
 const pushCurrent = (ps: PostScriptInterpreter) => ps.push(currentFont(ps));
 
-/** What the procedure of a glyph tells first: `count` operands begin with how far the next one is. */
+/**
+ * Stores the width that the procedure of a glyph states first. It is in the first two of `count` operands.
+ */
 function glyphWidth(ps: PostScriptInterpreter, count: number, isUncolored: boolean): void {
   const values = ps.nums(count);
   if (ps.glyph) ps.glyph = { ...ps.glyph, width: [values[0], values[1]], isUncolored };

@@ -11,7 +11,7 @@ function* apart(ps: PostScriptInterpreter, work: () => Work): Work {
   STATE_OPERATORS.grestore(ps);
 }
 
-/** Paints a path that is an object of its own: a list of numbers and of the operators that draw it. */
+/** Creates an operator that paints a path object, which contains numbers and the operators that draw it. */
 const paintPath =
   (paint: PsAction): PsAction =>
   ps => {
@@ -23,7 +23,7 @@ const paintPath =
     });
   };
 
-/** Draws a piece of artwork that a program uses several times. */
+/** Draws a form, which is artwork that a program uses several times. */
 function drawForm(ps: PostScriptInterpreter): Work {
   const form = ps.pop();
   if (!(form instanceof PsDict)) throw new PsError('typecheck', 'execform');

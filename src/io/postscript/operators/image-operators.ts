@@ -16,9 +16,9 @@ interface Picture {
   width: number;
   height: number;
   bits: number;
-  /** From user space to its pixels. */
+  /** Maps user space to pixels. */
   matrix: Matrix;
-  /** One for all components, or one for each. */
+  /** One source for all components, or one for each. */
   sources: readonly PsObject[];
   /** Absent for stencils. */
   space?: PdfValue;
@@ -28,7 +28,7 @@ interface Picture {
 
 const DEVICES: Readonly<Record<number, string>> = { 1: 'DeviceGray', 3: 'DeviceRGB', 4: 'DeviceCMYK' };
 
-/** A picture as PDF files have it, whose reader then does the rest. */
+/** Converts a picture to a PDF stream for the PDF interpreter. */
 function streamOf(ps: PostScriptInterpreter, picture: Picture): PdfStream {
   const { width, height, sources, space, decode } = picture;
   if (!(width > 0 && height > 0 && width * height <= MOST_PIXELS)) throw new PsError('rangecheck', 'image');
@@ -41,7 +41,7 @@ function streamOf(ps: PostScriptInterpreter, picture: Picture): PdfStream {
   };
   for (const [key, value] of Object.entries(entries)) dict.set(key, value);
   const [source] = sources;
-  // Photos stay as they are.
+  // Keep JPEG pictures as they are.
   if (sources.length === 1 && source instanceof PsFile && source.jpeg && space !== undefined) {
     dict.set('Filter', PdfName.get('DCTDecode'));
     return new PdfStream(dict, source.rest());
@@ -54,7 +54,7 @@ function samplesOf(ps: PostScriptInterpreter, picture: Picture, components: numb
   const { width, height, bits, sources } = picture;
   const rowBytes = (count: number) => Math.ceil((width * count * bits) / 8);
   if (sources.length === 1) return readData(ps, sources[0], rowBytes(components) * height).slice();
-  // Components that come apart are put together, with 8 bits each.
+  // Combine separate components, with 8 bits each.
   const all = new Uint8Array(width * height * sources.length);
   ps.allocate(all.length);
   const scale = 255 / (2 ** bits - 1);
@@ -74,15 +74,15 @@ function* draw(ps: PostScriptInterpreter, picture: Picture, mask?: PdfValue): Wo
   if (ps.isSilent) return;
   if (!stream.dict.has('Filter')) ps.allocate(4 * picture.width * picture.height);
   it.flushText();
-  // The reader expects pictures in the unit square.
+  // The PDF interpreter expects pictures in the unit square.
   const { width, height, matrix } = picture;
   const square = multiplyMatrix(invertMatrix(matrix), [width, 0, 0, -height, 0, height]);
-  // Old programs draw letters as pictures, the same ones again and again.
+  // Old programs draw letters as pictures, which are worth caching.
   const key = ps.glyph?.key && `${ps.glyph.key}|${width}|${height}|${stream.raw.length}`;
   yield* drawImage(ps.painting(gs.elsewhere(multiplyMatrix(gs.ctm, square))), stream, { key });
 }
 
-/** A picture of paper and full ink, which stays on the plate of its ink: as a stencil on white. */
+/** Draws a 1-bit picture in a spot ink as a stencil on white, so that it stays on the plate of its ink. */
 function* inkImage(ps: PostScriptInterpreter, picture: Picture): Work {
   const { gs, it } = ps;
   const { fill } = gs;
@@ -99,7 +99,7 @@ function* inkImage(ps: PostScriptInterpreter, picture: Picture): Work {
   it.out.endGroup();
 }
 
-/** What a dictionary says of a picture. */
+/** Reads the properties of a picture from its dictionary. */
 function pictureOf(dict: PsDict, space?: PdfValue): Picture {
   const number = (key: string, missing = 0) => {
     const value = dict.get(key);
@@ -119,7 +119,7 @@ function pictureOf(dict: PsDict, space?: PdfValue): Picture {
 
 const currentSpace = ({ gs }: PostScriptInterpreter): PdfValue => gs.spaceValue ?? PdfName.get('DeviceGray');
 
-/** A picture that some pixels of are left out: by a mask, or by their colour. */
+/** Draws a picture with a mask. Ignores masks that are interleaved with the samples. */
 function maskedImage(ps: PostScriptInterpreter, dict: PsDict): Work {
   const [data, shape] = [dict.get('DataDict'), dict.get('MaskDict')];
   if (!(data instanceof PsDict && shape instanceof PsDict)) throw new PsError('typecheck', 'image');
@@ -147,7 +147,7 @@ function image(ps: PostScriptInterpreter): Work {
   );
 }
 
-/** Width, height, bits and matrix, which stand below the sources of the data. */
+/** Pops the width, height, bits and matrix of a picture, which are below its data sources on the stack. */
 function operands(ps: PostScriptInterpreter, ...sources: PsObject[]): Picture {
   const matrix = readMatrix(ps.pop());
   const [bits, height, width] = [ps.int(), ps.int(), ps.int()];

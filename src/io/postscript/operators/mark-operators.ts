@@ -5,8 +5,8 @@ import type { PostScriptInterpreter } from '../interpreter';
 import { PsDict, PsMark, PsName, type PsOperators, PsString } from '../objects';
 
 /**
- * Marks content as PDF files do; of all that these marks can say, only what texts were is read, and which copies in a tile come
- * of its neighbours: these aren't drawn.
+ * Marks content like in PDF files. Only two kinds of marks matter: notes about texts, and copies from
+ * neighboring tiles, which aren't drawn.
  */
 function pdfmark(ps: PostScriptInterpreter): void {
   const { os, it, gs, marks } = ps;
@@ -15,7 +15,7 @@ function pdfmark(ps: PostScriptInterpreter): void {
   const kind = os.at(-1);
   ps.execName('cleartomark');
   if (!(kind instanceof PsName)) return;
-  // Marks are counted where nothing is drawn, too, so that each end finds its own beginning.
+  // Count marks even if nothing is drawn, so that each end finds its own start.
   if (kind.name === 'EMC') {
     const mark = marks.pop();
     if (mark === REPEAT_TAG) ps.measuring--;

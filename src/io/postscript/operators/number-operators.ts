@@ -21,7 +21,7 @@ const dividing = (compute: (a: number, b: number) => number): PsAction =>
 
 const radians = (angle: number) => (angle * Math.PI) / 180;
 
-/** Names and strings compare by their text. */
+/** Pops an operand for a comparison. Names and strings compare by their text. */
 function comparable(ps: PostScriptInterpreter) {
   const object = ps.pop();
   if (!(object instanceof PsString)) return object instanceof PsName ? object.name : object;

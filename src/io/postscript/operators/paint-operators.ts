@@ -17,7 +17,9 @@ import { PsArray, type PsOperators, type Rest } from '../objects';
 import { psToPdfObject } from '../pdf-values';
 import { clipByTexts, paintTexts } from '../show-text';
 
-/** A fill that a stroke of the same path makes complete: most programs draw both one after the other. */
+/**
+ * A fill to which a stroke of the same path can be added, since most programs draw them one after the other.
+ */
 export interface LastFill {
   id: string;
   subpaths: readonly Subpath[];
@@ -30,7 +32,7 @@ interface Painting {
   evenOdd?: boolean;
 }
 
-/** Bytes that an object of the artwork takes. */
+/** The estimated memory of an artwork object, in bytes. */
 const NODE = 500;
 
 function paint(ps: PostScriptInterpreter, painting: Painting): Rest {
@@ -44,21 +46,21 @@ function paint(ps: PostScriptInterpreter, painting: Painting): Rest {
     ? all.filter(subpath => !texts.some(({ parts }) => parts.includes(subpath)))
     : all;
   if (!(painting.strokes && lastFill && joinFill(ps, lastFill, subpaths))) {
-    // The anchors become those of the artwork, while the program may go on with its path.
+    // The artwork needs its own anchors, since the program may continue its path.
     const id = paintPath(ps.painting(), painting.fills ? subpaths.map(closed) : subpaths, painting);
     if (id && painting.fills) ps.lastFill = { id, subpaths, wraps: gs.wraps };
   }
   return texts.length ? paintTexts(ps, texts, !!painting.strokes) : undefined;
 }
 
-/** A fill closes what it fills, with or without an operator that says so. */
+/** Returns a closed copy of a subpath, since filling closes subpaths implicitly. */
 function closed({ anchors, closed: isClosed }: Subpath): Subpath {
   const subpath = { anchors: [...anchors], closed: isClosed };
   closeSubpath(subpath);
   return subpath;
 }
 
-/** Gives the stroke to the fill of the same path, if nothing was drawn in between. */
+/** Adds a stroke to the fill of the same path if nothing was drawn in between. Returns false if it can't. */
 function joinFill(ps: PostScriptInterpreter, last: LastFill, subpaths: readonly Subpath[]): boolean {
   const { it, gs } = ps;
   const { nodes } = it.out;
@@ -68,7 +70,7 @@ function joinFill(ps: PostScriptInterpreter, last: LastFill, subpaths: readonly 
   if (!stroke) return true;
   const inks = gs.overprintStroke && { overprintStroke: true };
   it.out.add({ ...node, stroke, ...strokeStyle(gs), ...inks } as Node);
-  // The fill has closed what the stroke leaves open.
+  // Open subpaths again that were closed for the fill.
   const lines = subpaths.filter(({ anchors }) => anchors.length > 1);
   for (const [i, id] of (node.children ?? [node.id]).entries())
     it.out.add({ ...nodes.get(id)!, ...lines[i] } as Node);
@@ -103,7 +105,7 @@ function clip(ps: PostScriptInterpreter, evenOdd = false): Rest {
   return undefined;
 }
 
-/** Does something with rectangles in the place of the path, which comes back behind it. */
+/** Runs `work` with rectangles as the current path, then restores the path. */
 function withRectangles(ps: PostScriptInterpreter, work: () => void): void {
   const { gs } = ps;
   const top = ps.pop();
@@ -119,7 +121,7 @@ function withRectangles(ps: PostScriptInterpreter, work: () => void): void {
   gs.path = path;
 }
 
-/** Paints a shading wherever the clips let it through. */
+/** Fills the whole clipped area with a shading. */
 function fillWithShading(ps: PostScriptInterpreter): void {
   const { it, gs } = ps;
   ps.lastFill = null;
@@ -130,7 +132,7 @@ function fillWithShading(ps: PostScriptInterpreter): void {
   try {
     meshes = meshesFromShading(it.doc, shading ?? undefined, gs.ctm);
   } catch {
-    // Its colours are still better than nothing.
+    // Continue with the colors of the shading.
   }
   if (meshes) {
     emitMeshes(it, meshes, gs, gs.wraps);

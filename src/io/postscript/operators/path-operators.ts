@@ -7,7 +7,7 @@ import type { PostScriptInterpreter } from '../interpreter';
 import { strokePath } from '../line-areas';
 import { type PsAction, PsError, type PsObject, type PsOperators } from '../objects';
 
-/** Where the pen is in user space. */
+/** Returns the pen position in user space. */
 export function userPoint({ gs }: PostScriptInterpreter, operator = ''): Point {
   const { point } = gs.path;
   if (!point) throw new PsError('nocurrentpoint', operator);
@@ -21,7 +21,10 @@ function lineTo(ps: PostScriptInterpreter, x: number, y: number): void {
   path.lineTo(ctm, x, y);
 }
 
-/** Draws up to where something begins, unless the pen is there: a line without length leaves a second point. */
+/**
+ * Draws a line to the start of an arc, unless the pen is there already. A line without length would add a
+ * point.
+ */
 function joinTo(ps: PostScriptInterpreter, x: number, y: number): void {
   const pen = userPoint(ps);
   if (Math.hypot(pen.x - x, pen.y - y) > 1e-6) lineTo(ps, x, y);
@@ -36,7 +39,7 @@ function curveTo(ps: PostScriptInterpreter, [x1, y1, x2, y2, x3, y3]: Curve): vo
   path.curveTo(ctm, [x1, y1], x2, y2, x3, y3);
 }
 
-/** Moves the pen, or draws, from where the pen is. */
+/** Creates an operator whose operands are relative to the pen position. */
 const relative =
   (count: number, draw: (ps: PostScriptInterpreter, values: number[]) => void): PsAction =>
   ps => {
@@ -50,7 +53,7 @@ const relative =
 
 const radians = (angle: number) => (angle * Math.PI) / 180;
 
-/** Part of a circle; more than two turns look like two. */
+/** Creates an operator that draws an arc. More than two turns are reduced, since they look the same. */
 const arc =
   (isClockwise: boolean): PsAction =>
   ps => {
@@ -82,7 +85,7 @@ const arc =
     }
   };
 
-/** Rounds a corner, and answers where the rounding begins and ends. */
+/** Rounds a corner, and returns where the rounding starts and ends. */
 function roundCorner(ps: PostScriptInterpreter): number[] {
   const [x1, y1, x2, y2, r] = ps.nums(5);
   const before = userPoint(ps, 'arct');
@@ -118,7 +121,7 @@ function pathBox(ps: PostScriptInterpreter): void {
   for (const value of [x, y, x + w, y + h]) ps.push(value);
 }
 
-/** Hands the parts of the path to four procedures. */
+/** Calls four procedures with the parts of the path. */
 function forEachPart(ps: PostScriptInterpreter): void {
   if (ps.gs.path.texts.some(({ hasOutlines }) => !hasOutlines)) ps.warn(NO_OUTLINES);
   const [close, curve, line, move] = [ps.pop(), ps.pop(), ps.pop(), ps.pop()];

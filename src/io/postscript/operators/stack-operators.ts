@@ -1,14 +1,14 @@
 import type { PostScriptInterpreter } from '../interpreter';
 import { MARK, PsArray, PsDict, PsError, PsMark, type PsOperators, PsString } from '../objects';
 
-/** How many operands lie above the topmost mark. */
+/** Returns the number of operands above the topmost mark. */
 function aboveMark({ os }: PostScriptInterpreter): number {
   const at = os.findLastIndex(object => object instanceof PsMark);
   if (at < 0) throw new PsError('unmatchedmark');
   return os.length - at - 1;
 }
 
-/** Takes what lies above the topmost mark, and the mark. */
+/** Pops everything down to the topmost mark. Returns the operands without the mark. */
 function takeToMark(ps: PostScriptInterpreter) {
   const count = aboveMark(ps);
   ps.allocate(16 * count);
@@ -17,7 +17,7 @@ function takeToMark(ps: PostScriptInterpreter) {
 
 const mark = (ps: PostScriptInterpreter) => ps.push(MARK);
 
-/** Copies operands, or all that one object holds into another one. */
+/** Copies operands, or the content of one object into another. */
 function copy(ps: PostScriptInterpreter): void {
   const { os } = ps;
   const top = ps.pop();

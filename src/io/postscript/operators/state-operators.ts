@@ -15,19 +15,19 @@ import { answerMatrix, numbersIn, readMatrix } from '../matrices';
 import { type PsAction, PsArray, PsError, PsLimitError, type PsOperators, PsRecord } from '../objects';
 
 /**
- * Dots of the device in a point. Programs round places and widths to whole ones, which must not be seen; a power of two leaves
- * all others exactly as they are.
+ * Device pixels per point. Programs round positions and widths to whole pixels, which must not be visible. A
+ * power of two keeps all other values exact.
  */
 const DOTS = 128;
 
-/** From the dots of the device, which programs think in, to the document. */
+/** Returns the matrix from device pixels, in which programs calculate, to the document. */
 const device = ({ base }: PostScriptInterpreter): Matrix =>
   multiplyMatrix(base, scaleMatrix(1 / DOTS, 1 / DOTS));
 
-/** From user space to the dots of the device. */
+/** Returns the matrix from user space to device pixels. */
 const current = (ps: PostScriptInterpreter): Matrix => multiplyMatrix(invertMatrix(device(ps)), ps.gs.ctm);
 
-/** Changes user space, or puts the change into a matrix where one is given. */
+/** Creates an operator that transforms user space, or writes the matrix into an array if one is given. */
 const changing =
   (make: (ps: PostScriptInterpreter) => Matrix): PsAction =>
   ps => {
@@ -37,7 +37,7 @@ const changing =
     else ps.gs.ctm = multiplyMatrix(ps.gs.ctm, matrix);
   };
 
-/** Maps a point, or a distance, by the current matrix or by one that is given. */
+/** Creates an operator that maps a point or distance by the current matrix, or by a given one. */
 const mapping =
   (apply: typeof applyMatrix, isInverse = false): PsAction =>
   ps => {

@@ -48,7 +48,7 @@ const stop = () => {
   throw new PsStopSignal();
 };
 
-/** What every program finds. */
+/** Returns the dictionary with all operators and predefined values. */
 export function systemDictionary(ps: PostScriptInterpreter): PsDict {
   const operators = Object.entries(OPERATORS).map(([name, fn]) => [name, new PsOperator(name, fn)] as const);
   const system = new PsDict(operators);

@@ -25,7 +25,10 @@ function takePoint(ps: PostScriptInterpreter): Point {
   return { x: ps.num(), y };
 }
 
-/** Shows a string whose letters are as far apart as numbers say; `count` of them for each. */
+/**
+ * Creates an operator that shows a string with given distances between letters. Each distance has `count`
+ * numbers.
+ */
 const placed =
   (toPoint: (values: readonly number[]) => Point, count = 1): PsAction =>
   ps => {
@@ -42,7 +45,7 @@ const withProcedure =
     return show(ps, ps.pop(), string);
   };
 
-/** Shows one glyph by its name: with the code that the font has for it, if any. */
+/** Shows a glyph by its name, with the code that it has in the font. */
 function* showGlyph(ps: PostScriptInterpreter): Work {
   const name = ps.pop();
   if (!(name instanceof PsName)) throw new PsError('typecheck', 'glyphshow');

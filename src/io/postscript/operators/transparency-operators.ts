@@ -3,7 +3,7 @@ import { type PsAction, PsName, type PsOperators } from '../objects';
 
 const ignored: PsAction = ps => void ps.pop();
 
-/** What converters to PDF know beyond PostScript: programs for plots write it into their files. */
+/** Extensions that PDF converters understand. Plotting programs write them into their files. */
 export const TRANSPARENCY_OPERATORS: PsOperators = {
   '.setblendmode'(ps) {
     const mode = ps.pop();

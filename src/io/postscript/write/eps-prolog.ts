@@ -1,4 +1,4 @@
-/** Gives the operators of PDF files their meaning, so that paths can be taken over nearly as they are. */
+/** Defines the operators of PDF files, so that paths can be copied almost unchanged. */
 export const EPS_PROLOG: readonly string[] = [
   '/TQdict 80 dict def TQdict begin',
   '/bd {bind def} bind def',
@@ -12,15 +12,15 @@ export const EPS_PROLOG: readonly string[] = [
   '/pdfmark where {pop} {/pdfmark {cleartomark} bd} ifelse',
   '/W {clip newpath} bd /W* {eoclip newpath} bd',
   '/rgb {setrgbcolor} bd /cmyk {setcmykcolor} bd /gr {setgray} bd',
-  // A colour of another space, and a pattern that lies in the space of the matrix below it.
+  // Set a color in another space, and a pattern that is relative to the matrix below it on the stack.
   '/sc {setcolorspace setcolor} bd',
   '/pat {gsave 3 -1 roll setmatrix makepattern grestore setpattern} bd',
-  // Draws a picture from the text that follows, and passes the end of that.
+  // Open the picture data that follows in the file, and skip the rest of it.
   '/TQopen {/TQdata currentfile /ASCII85Decode filter def} bd',
   '/TQdone {TQdata status {TQdata flushfile} if} bd',
-  // Hands out strings one after the other, for pictures that are drawn again and again.
+  // Returns strings one after the other, for pictures that are drawn repeatedly.
   '/TQnext {TQat TQparts length lt {TQparts TQat get /TQat TQat 1 add def} {()} ifelse} bd',
-  // A file of such strings, for what reads its data as it likes.
+  // Creates a file from such strings, for operators that read data in any order.
   '/TQfile {/TQparts exch def /TQat 0 def {TQnext} /ReusableStreamDecode filter} bd',
   '/TQglyph {TQdict begin exch /TQglyphs get exch 2 copy known {get exec} {pop pop 0 0 setcharwidth} ifelse end} bd',
   '/TQencode {findfont dup length dict begin {1 index /FID ne {def} {pop pop} ifelse} forall',

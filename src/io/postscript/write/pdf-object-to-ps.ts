@@ -11,10 +11,10 @@ import { psBytes, psNameLiteral, psNumber, psStringLiteral } from './ps-syntax';
 
 const DEEPEST = 20;
 
-/** How the data of a stream are packed in the file, which says nothing of what a program holds. */
+/** Entries about the compression of a stream in the PDF file, which don't apply to the program. */
 const PACKING = new Set(['Length', 'Filter', 'DecodeParms']);
 
-/** A value of a PDF file as a program makes it. Functions and meshes that are streams there have their data in them. */
+/** Converts a PDF value to PostScript. Functions and meshes that are streams include their data. */
 export function pdfObjectToPs(given: PdfValue | undefined, pdf: PdfResolver, depth = 0): string {
   if (depth > DEEPEST) return 'null';
   const value = pdf.fetch(given);
@@ -38,7 +38,10 @@ export function pdfObjectToPs(given: PdfValue | undefined, pdf: PdfResolver, dep
 
 const BY_CHANNELS: Readonly<Record<number, string>> = { 1: '/DeviceGray', 3: '/DeviceRGB', 4: '/DeviceCMYK' };
 
-/** A colour space. Profiles are left out; inks keep their plates, and procedures say what else stands in for them. */
+/**
+ * Converts a color space to PostScript. Drops profiles. Inks keep their plates, with a procedure for their
+ * alternate color.
+ */
 export function colorSpaceToPs(given: PdfValue | undefined, pdf: PdfResolver): string {
   const value = pdf.fetch(given);
   if (value instanceof PdfName) return psNameLiteral(value.name);
@@ -56,7 +59,10 @@ export function colorSpaceToPs(given: PdfValue | undefined, pdf: PdfResolver): s
 const lookupString = (table: PdfValue) =>
   psStringLiteral(table instanceof PdfStream ? byteText(table.decoded) : String(table ?? ''));
 
-/** Functions of type 4 are procedures already; those of one tint run evenly from paper to full ink. */
+/**
+ * Returns the procedure for the alternate color of an ink. Type 4 functions are procedures already; others
+ * interpolate linearly between paper and full ink.
+ */
 export function tintProcedure(value: PdfValue): string {
   if (value instanceof PdfStream) return byteText(value.decoded);
   if (!(value instanceof PdfDict)) return '{}';

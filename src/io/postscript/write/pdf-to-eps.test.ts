@@ -18,7 +18,7 @@ const PRESS: PdfWriterOptions = {
   spots: new Map([['ink', { name: 'Signal Orange', color: '#ff6600', cmyk: { c: 0, m: 60, y: 100, k: 0 } }]]),
 };
 
-/** Artwork as an EPS file, and what that holds when it is opened again. */
+/** Writes artwork to an EPS file and opens that file again. */
 async function exported(nodes: Node[], options: PdfWriterOptions = {}, level = 3) {
   const pdf = await writePdfDocument(drawing(...nodes), [PAGE], { compress: false, ...options });
   const colorMode = options.colorSpace;
@@ -90,7 +90,7 @@ test('what overprints names only its own inks, since all others of a space are k
     expect((await exported([box(0, 0, 20, 20, lined)], PRESS, level)).text).toMatch(
       /false setoverprint [\s\S]*true setoverprint 1 \w+ sc stroke/,
     );
-  // White is no ink at all, and leaves everything.
+  // White has no ink and leaves everything beneath it.
   expect(art).toMatchObject([
     { fill: { cmyk: { c: 0, m: 0, y: 0, k: 100 } } },
     { fill: { cmyk: red.cmyk } },
@@ -115,7 +115,7 @@ test('old devices get mixed inks as what they look like', async () => {
   expect(inks.at(-1)).toEqual({ c: 0, m: 0, y: 0, k: 100 });
 });
 
-/** Places around a square, of which each side has three. */
+/** Returns a point on the border of a square. Each side has three steps. */
 function along(side: number, step: number): [number, number] {
   const at = Math.round((0xffff * step) / 3);
   return (
@@ -185,7 +185,7 @@ describe('what pages hold', () => {
     };
     const corners = ['#ff0000', '#ffffff', '#00ff00', '#0000ff'].map(c => ({ c }));
     expect(await opened('Mesh')).toMatchObject([{ type: 'mesh', points: corners }]);
-    // More than a string of a program can hold.
+    // More data than fit into a string of the program.
     expect((await opened('Long')).filter(({ type }) => (type as string) === 'mesh')).toHaveLength(1000);
     const [{ fill }] = await opened('Blend');
     expect(fill).toMatchObject({ type: 'linear' });
@@ -205,7 +205,7 @@ describe('what pages hold', () => {
 
   test('has the data of a picture once, however often it is drawn', async () => {
     const gray = '/Subtype /Image /BitsPerComponent 8 /ColorSpace /DeviceGray';
-    // More than a string of a program can hold.
+    // More data than fit into a string of the program.
     const mask = '\xff'.repeat(490_000) + '\0'.repeat(110_000);
     const objects = {
       10: pdfStream(`${gray} /Width 2 /Height 1 /SMask 11 0 R`, '\x40\x80'),

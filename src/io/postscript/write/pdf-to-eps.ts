@@ -15,14 +15,14 @@ export interface EpsOptions extends PostScriptTarget {
 
 export interface WrittenEps {
   text: string;
-  /** Sentences for the user, each once. */
+  /** Unique sentences for the user. */
   warnings: string[];
   /** In points. */
   width: number;
   height: number;
 }
 
-/** The first page of a PDF file as an EPS file. The page of the program goes on meanwhile. */
+/** Converts the first page of a PDF file to an EPS file, without blocking the browser. */
 export async function pdfToEps(
   bytes: Uint8Array,
   { signal, onProgress, ...options }: EpsOptions & WorkControls = {},
@@ -49,7 +49,7 @@ export async function pdfToEps(
     let lines = before?.fill === fill ? before.lines : null;
     if (!lines) {
       const decoded = await unpacked(stream);
-      // What is drawn again has its data in the file once. Old devices lack the memory for that.
+      // Write the data of repeated pictures only once. Level 2 devices don't have the memory for that.
       converter.isRepeated = converter.level > 2 && uses.get(stream)! > 1;
       lines = await runInSlices(imageLines(converter, stream, fill, decoded), pause);
       if (converter.isRepeated) drawn.set(stream, { fill, lines });
@@ -92,7 +92,7 @@ export async function pdfToEps(
 
 const cleanText = (lines: readonly string[]) => lines.join('\n').replace(/[^\t\n\r\x20-\x7e]/g, '?');
 
-/** The data of a packed picture, for which the page doesn't have to wait; nothing for those that are packed otherwise. */
+/** Decompresses a picture asynchronously. Returns undefined if it is compressed in another way. */
 async function unpacked({ dict, raw }: PdfStream): Promise<DecodedStream | undefined> {
   const [filter, ...others] = streamFilters(dict);
   if (filter?.name !== 'FlateDecode' || filter.parms || others.length) return undefined;
@@ -102,7 +102,10 @@ async function unpacked({ dict, raw }: PdfStream): Promise<DecodedStream | undef
 
 const HEADER = 30;
 
-/** The parts of an EPS file with a picture for programs that don't read PostScript. Its text is all ASCII. */
+/**
+ * Returns the parts of an EPS file with a preview for programs that can't read PostScript. `text` must be
+ * ASCII.
+ */
 export function dosEpsWithPreview(text: string, tiff: Uint8Array): BlobPart[] {
   const header = new DataView(new ArrayBuffer(HEADER));
   header.setUint32(0, 0xc5d0d3c6);

@@ -29,23 +29,26 @@ export interface PostScriptTarget {
   colorMode?: string;
 }
 
-/** What paints: a colour, or a pattern that lies in the space of the page or form where it is used. */
+/** A color, or a pattern relative to the space of the page or form that uses it. */
 interface Paint {
   text: string;
   shading: PdfDict | null;
-  /** The process inks of a plain colour, 0 to 1. */
+  /** The process inks of a solid color, from 0 to 1. */
   inks?: readonly number[];
-  /** What has it overprint or not; the text says so, too. */
+  /** The operator that turns overprinting on or off. `text` includes it. */
   over?: string;
 }
 
-/** A colour or pattern is chosen anew for each object, since PostScript has one for fills and lines together. */
+/**
+ * The graphics state. Colors and patterns are set for each object, since PostScript has only one for fills
+ * and strokes.
+ */
 interface State {
   fill: Paint;
   stroke: Paint;
   fillSpace: PdfValue | undefined;
   strokeSpace: PdfValue | undefined;
-  /** Whether their inks are printed over what lies beneath. */
+  /** Whether fills and strokes overprint. */
   fillOver: boolean;
   strokeOver: boolean;
   font: PdfFont | null;
@@ -57,15 +60,15 @@ interface State {
   tr: number;
 }
 
-/** One content stream while it is converted. */
+/** A content stream during its conversion. */
 interface Content {
   resources: PdfDict;
-  /** Whether each mark around what is drawn was handed on. */
+  /** Whether each open section of marked content was written. */
   marks: boolean[];
   state: State;
   saved: State[];
   clip: '' | 'clip' | 'eoclip';
-  /** The name of the matrix that patterns are relative to. */
+  /** The name of the matrix to which patterns are relative. */
   base: string;
   tm: Matrix;
   line: Matrix;
@@ -75,10 +78,10 @@ const NO_TRANSPARENCY = 'PostScript has no transparency: opacity and blending mo
 const ONE_COLOR = 'Level 2 PostScript has no gradients on type: it was drawn in one color.';
 const BLACK: Paint = { text: '0 gr', shading: null };
 const DEEPEST = 20;
-/** Procedures may not have much more than sixty thousand parts. */
+/** The maximum length of a procedure, which may have little more than 60,000 elements. */
 const LONGEST_PROCEDURE = 50_000;
 
-/** A path that is filled, as the shapes of letters are. */
+/** A path that is only filled, like the shape of a letter. */
 const FILLED_PATH = /^[\s\d.mlch-]*f\s*$/;
 
 const asNumbers = (args: readonly PdfValue[]) =>
@@ -93,12 +96,15 @@ export class PdfToPostScript {
   readonly cmyk: boolean;
   /** The program that draws the page, line by line. */
   out: string[] = [];
-  /** The pictures of the page, which take long: each belongs after so many lines of the program. */
+  /**
+   * The pictures of the page, which are converted later since they take long. `at` is the number of program
+   * lines before each.
+   */
   readonly pictures: { at: number; stream: PdfStream; fill: string }[] = [];
-  /** What it uses; to be run before. */
+  /** Definitions that have to precede the program. */
   readonly definitions: string[] = [];
   readonly warnings = new Set<string>();
-  /** Whether the content is drawn again and again, and can't take data from the file. */
+  /** Whether the content is drawn repeatedly, and can't read data from the file. */
   isRepeated = false;
   private depth = 0;
   private bases = 0;
@@ -117,7 +123,7 @@ export class PdfToPostScript {
     this.out.push(line);
   }
 
-  /** Gives something a name, once for the same text. */
+  /** Defines a value and returns its name. Equal values share a name. */
   define(text: string): string {
     let name = this.named.get(text);
     if (!name) {
@@ -128,12 +134,12 @@ export class PdfToPostScript {
     return name;
   }
 
-  /** Converts a content stream. What follows damage is left out. */
+  /** Converts a content stream. Leaves out everything after damaged content. */
   run(bytes: Uint8Array, resources: PdfDict, options?: { state?: State; base?: string }): void {
     runAtOnce(this.steps(bytes, resources, options));
   }
 
-  /** The same, operator by operator. */
+  /** Converts a content stream, one operator at a time. */
   *steps(
     bytes: Uint8Array,
     resources: PdfDict,
@@ -211,7 +217,10 @@ export class PdfToPostScript {
     }
   }
 
-  /** Hands on what a text was, so that it can be one again, and which copies a tile repeats; answers whether that is noted. */
+  /**
+   * Writes marks that the importer needs: notes about texts, and copies from neighboring tiles. Returns
+   * whether it has written one.
+   */
   private beginMarked([tag, list]: readonly PdfValue[]): boolean {
     if (tag instanceof PdfName && tag.name === REPEAT_TAG) {
       this.emit(`[/${REPEAT_TAG} /BMC pdfmark`);
@@ -220,7 +229,7 @@ export class PdfToPostScript {
     const note =
       tag instanceof PdfName && tag.name === TEXT_TAG && list instanceof PdfDict && list.get('Note');
     if (typeof note !== 'string' || this.isRepeated) return false;
-    // Lines may have no more than 255 characters, and break within the string alone.
+    // Lines may have at most 255 characters, and can only break inside the string.
     const letters = psStringLiteral(note).slice(1, -1);
     const text = letters.replace(/(?:\\.|[^\\]){200}/g, '$&\\\n');
     this.emit(`[/${TEXT_TAG} << /Note\n(${text}) >> /BDC pdfmark`);
@@ -240,9 +249,9 @@ export class PdfToPostScript {
     this.emit(`${state.fillOver || state.strokeOver} setoverprint`);
   }
 
-  // Colours
+  // Colors
 
-  /** What chooses the colour of a device, from 0 to 1. */
+  /** Returns operators that set a device color, with channels from 0 to 1. */
   color(channels: readonly number[]): string {
     const text = (values: readonly number[]) => values.map(value => psNumber(value)).join(' ');
     const [r, g = r, b = r, k] = channels;
@@ -256,14 +265,17 @@ export class PdfToPostScript {
     return isGray ? `${psNumber(r)} gr` : `${text([r, g, b])} rgb`;
   }
 
-  /** A plain colour with its inks, by which it can be printed over others. */
+  /** Returns a solid color with its inks, which overprinting needs. */
   private plainPaint(channels: readonly number[]): Paint {
     const isGray = this.cmyk && channels.length === 1;
     const inks = isGray ? [0, 0, 0, 1 - channels[0]] : channels.length === 4 ? channels : undefined;
     return { text: this.color(channels), shading: null, inks };
   }
 
-  /** What fills or strokes now. An overprinting colour names only the inks that it has: others would be knocked out. */
+  /**
+   * Returns the current fill or stroke. An overprinting color includes only the inks that it uses, since it
+   * would knock out the others.
+   */
   private chosen(state: State, which: 'fill' | 'stroke'): Paint {
     const { fill, stroke, fillOver, strokeOver } = state;
     const [paint, isOver] = which === 'fill' ? [fill, fillOver] : [stroke, strokeOver];
@@ -306,7 +318,7 @@ export class PdfToPostScript {
       return { text: `${base} ${this.tile(value)} ${place} pat`, shading: null };
     const shading = dictOf(dict.get('Shading')) ?? new PdfDict();
     if (this.level < 3) {
-      // Lines take the colour from the middle.
+      // Text and stencils use the color from the middle.
       const text = shadingColor(this, shading)(0.5);
       return { text, shading: placed(shading, `${base} setmatrix ${psMatrix(ownMatrix(dict))} cm`) };
     }
@@ -316,7 +328,7 @@ export class PdfToPostScript {
     return { text: `${base} ${named} ${place} pat`, shading: null };
   }
 
-  /** The name of a tile, which is converted once. */
+  /** Returns the name of a pattern tile. Each tile is converted only once. */
   private tile(stream: PdfStream): string {
     let name = this.tiles.get(stream);
     if (name) return name;
@@ -342,7 +354,7 @@ export class PdfToPostScript {
     return `TQpage${++this.bases}`;
   }
 
-  /** What paints a shading wherever the clip lets it through. */
+  /** Returns operators that fill the clipped area with a shading. */
   shading(shading: PdfValue | undefined): string {
     return this.level < 3 ? bands(this, dictOf(shading)!) : `${pdfObjectToPs(shading, this.pdf)} shfill`;
   }
@@ -361,7 +373,7 @@ export class PdfToPostScript {
     content.clip = '';
   }
 
-  /** A colour or pattern for what can't be clipped to a shading. */
+  /** Returns operators for text, which can't be clipped to a shading and uses a single color instead. */
   private plainText({ text, shading }: Paint): string {
     if (shading) this.warnings.add(ONE_COLOR);
     return text;
@@ -395,7 +407,7 @@ export class PdfToPostScript {
     const matrix = matrixLine(ownMatrix(dict));
     const text = value.decoded.length < LONGEST_PROCEDURE ? byteText(value.decoded) : '';
     if (FILLED_PATH.test(text) && !content.state.fill.shading) {
-      // Letters come again and again.
+      // Define the shapes of letters, since they are used repeatedly.
       const outline = this.define(`{${text.trim().slice(0, -1).trim()}}`);
       this.emit(`q ${matrix} ${outline} ${this.chosen(content.state, 'fill').text} fill Q`);
       return;
@@ -455,7 +467,7 @@ export class PdfToPostScript {
       }
     }
     content.tm = multiplyMatrix(tm, [1, 0, 0, 1, along * th, 0]);
-    // Unseen text is there to be found and copied.
+    // Leave out invisible text, which is only there to be found and copied.
     if (tr === 3 || tr === 7) return;
     const place = `${matrixLine(multiplyMatrix(tm, [th, 0, 0, 1, 0, rise]))} 0 0 m`;
     const strokes = () => `${this.plainText(this.chosen(state, 'stroke'))} stroke`;
@@ -473,7 +485,7 @@ export class PdfToPostScript {
   }
 }
 
-/** Operators that go along a line and do something with each string in its font. */
+/** Returns operators that show each string in its font, and move the pen between them. */
 function shownParts(
   parts: readonly (number | PsFontString)[],
   size: number,
@@ -499,8 +511,9 @@ const newState = (): State => ({
 const PROCESS_INKS = ['Cyan', 'Magenta', 'Yellow', 'Black'];
 
 /**
- * A colour space of nothing but the process inks that a colour has, and its tints there: overprinting in PostScript prints
- * all inks of a space, also those that aren't there. Null where that makes no difference, or old devices know no such space.
+ * Returns a color space with only the process inks that a color uses, and its tints in that space. In
+ * PostScript, an overprinting color prints all inks of its space, even those at 0. Returns null if the color
+ * uses all inks, or if old devices don't support the space.
  */
 function inksAlone(inks: readonly number[], level: number): { tints: string; space: string } | null {
   const used = PROCESS_INKS.filter((_, i) => inks[i] > 0);
@@ -509,7 +522,7 @@ function inksAlone(inks: readonly number[], level: number): { tints: string; spa
   const tints = inks.filter(ink => ink > 0).map(ink => psNumber(ink));
   const names = used.map(name => psNameLiteral(name)).join(' ');
   const family = used.length > 1 ? `/DeviceN [${names}]` : `/Separation ${names}`;
-  // Each tint comes up from below those that have found their place, and a zero for each other ink between them.
+  // Move each tint up from below those already in place, and push a zero for each missing ink.
   let depth = used.length;
   const steps = inks.map(ink => {
     if (ink > 0) return `${depth} -1 roll`;
@@ -519,11 +532,14 @@ function inksAlone(inks: readonly number[], level: number): { tints: string; spa
   return { tints: tints.join(' '), space: `[${family} /DeviceCMYK {${steps.join(' ')}}]` };
 }
 
-/** Has fills or lines overprint as they do, where the others don't: PostScript has one setting for both. */
+/**
+ * Returns the operator that sets overprinting for fills or strokes if they differ, since PostScript has one
+ * setting for both.
+ */
 const overprinting = ({ fillOver, strokeOver }: State, isOver: boolean): string =>
   fillOver === strokeOver ? '' : `${isOver} setoverprint `;
 
-/** Where shadings of patterns lie, for devices that have no such patterns. */
+/** The positions of pattern shadings, for devices that don't support them as patterns. */
 const places = new WeakMap<PdfDict, string>();
 
 function placed(shading: PdfDict, place: string): PdfDict {
@@ -533,7 +549,7 @@ function placed(shading: PdfDict, place: string): PdfDict {
   return copy;
 }
 
-/** Lines as procedures that are short enough for any device. */
+/** Combines lines into procedures that are short enough for any device. */
 function procedures(lines: readonly string[]): string[] {
   const parts: string[] = [];
   let part: string[] = [];

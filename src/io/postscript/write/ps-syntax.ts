@@ -2,7 +2,7 @@ import { runAtOnce } from '../../../base/time-slices';
 import type { Matrix } from '../../../core/geometry/types';
 import { textBytes } from '../../../engines/pdf/objects/lexer';
 
-/** A number without needless digits. What is no number is 0. */
+/** Formats a number without unnecessary digits. Infinity and NaN become 0. */
 export function psNumber(value: number, decimals = 4): string {
   if (!Number.isFinite(value)) return '0';
   const text = value.toFixed(decimals);
@@ -10,13 +10,16 @@ export function psNumber(value: number, decimals = 4): string {
   return short === '-0' ? '0' : short;
 }
 
-/** Scales and turns need more decimals than places, since they reach across a whole object. */
+/**
+ * Formats a matrix. Scale and rotation need more decimals than the position, since they affect a whole
+ * object.
+ */
 export const psMatrix = (matrix: readonly number[]): string =>
   matrix.map((value, i) => psNumber(value, i < 4 ? 7 : 4)).join(' ');
 
 export const matrixLine = (matrix: Readonly<Matrix> | readonly number[]): string => `${psMatrix(matrix)} cm`;
 
-/** A string of bytes, of which each is a character of the text. */
+/** Returns a string literal. Each character of the text is one byte. */
 export function psStringLiteral(text: string): string {
   const escaped = Array.from(text, character => {
     const code = character.charCodeAt(0) & 255;
@@ -26,15 +29,15 @@ export function psStringLiteral(text: string): string {
   return `(${escaped.join('')})`;
 }
 
-/** A name, also one that has blanks or brackets in it. */
+/** Returns a name literal. The name may contain spaces and brackets. */
 export function psNameLiteral(name: string): string {
   return /^[^\s()<>[\]{}/%\x7f-\uffff]+$/.test(name) ? `/${name}` : `${psStringLiteral(name)} cvn`;
 }
 
-/** Strings of programs aren't longer. */
+/** The maximum length of a string in a program. */
 const LONGEST_STRING = 60_000;
 
-/** Bytes as an array of strings, each as long as one may be. */
+/** Returns bytes as an array of strings, each up to the maximum length. */
 export function psStrings(bytes: Uint8Array): string {
   const parts: string[] = [];
   for (let at = 0; at < bytes.length; at += LONGEST_STRING)
@@ -42,20 +45,22 @@ export function psStrings(bytes: Uint8Array): string {
   return `[${parts.join('\n')}]`;
 }
 
-/** What an operator reads bytes from as often as it likes: a string, or a file where they are too many for one. */
+/**
+ * Returns bytes that an operator can read repeatedly: as a string, or as a file if they are too long for one.
+ */
 export function psBytes(bytes: Uint8Array): string {
   return bytes.length > LONGEST_STRING ? `${psStrings(bytes)} TQfile` : `<~${ascii85Encode(bytes)}`;
 }
 
 const BYTES_OF_STEP = 1 << 17;
-/** Characters of a line. */
+/** The number of characters per line. */
 const LINE = 76;
 const [FIRST, ZEROS, BREAK] = [0x21, 0x7a, 10];
 
-/** Bytes as text that any channel lets through, with its end mark. */
+/** Encodes bytes as ASCII text, including its end marker. */
 export const ascii85Encode = (bytes: Uint8Array): string => runAtOnce(ascii85Steps(bytes));
 
-/** The same in steps, for the many bytes of a picture. */
+/** Encodes bytes in steps, for large pictures. */
 export function* ascii85Steps(bytes: Uint8Array): Generator<void, string> {
   const most = Math.ceil((bytes.length * 5) / 4) + 5;
   const text = new Uint8Array(most + Math.ceil(most / LINE) + 2);

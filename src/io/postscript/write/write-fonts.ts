@@ -9,23 +9,23 @@ const WEIGHTS: Readonly<Record<number, string>> = {
   ...{ 800: 'Extrabold', 900: 'Black' },
 };
 
-/** A string, and the name of the font that its codes are those of. */
+/** A string, and the name of the font that it is encoded for. */
 export interface PsFontString {
   font: string;
   text: string;
 }
 
-/** Where the fonts of a program are defined. */
+/** The definitions of a program, to which fonts are added. */
 interface PsDefinitions {
   readonly definitions: string[];
-  /** The name of a value that is written once. */
+  /** Defines a value once, and returns its name. */
   define(text: string): string;
 }
 
-/** The fonts of a PDF page as those of a program, which has them in its own terms. */
+/** Converts the fonts of a PDF page to PostScript fonts. */
 export class PsFonts {
   private readonly program: PsDefinitions;
-  /** By the stretch of the codes that each stands for. */
+  /** The names of PostScript fonts for each PDF font, by the first code that they cover. */
   private readonly names = new Map<PdfFont, Map<number, string>>();
   private count = 0;
 
@@ -33,7 +33,7 @@ export class PsFonts {
     this.program = program;
   }
 
-  /** Text of a page, parted where it needs another font. */
+  /** Splits text where it needs another font. */
   strings(font: PdfFont, text: string): PsFontString[] {
     if (font.subtype !== 'Type0') return [{ font: this.nameOf(font, 0), text }];
     const strings: PsFontString[] = [];
@@ -70,14 +70,14 @@ export class PsFonts {
   }
 }
 
-/** The codes of text in a standard font, as an array of names. */
+/** Returns the definition of the encoding for standard fonts. */
 function windowsEncoding(): string {
   const encoding = encodingNamed('WinAnsiEncoding')!;
   const names = Array.from({ length: 256 }, (_, code) => `/${encoding.get(code) ?? '.notdef'}`);
   return `/TQwin [${names.join(' ').replace(/(.{1,200}) /g, '$1\n')}] def`;
 }
 
-/** The name of a face, so that programs which have it can set the text again. */
+/** Returns the name of a face, so that programs which have it can edit the text. */
 function faceName({ descriptor, baseFont }: PdfFont): string {
   const family = descriptor?.get('FontFamily');
   const weight = WEIGHTS[descriptor?.num('FontWeight', 400) ?? 400] ?? '';
@@ -86,7 +86,7 @@ function faceName({ descriptor, baseFont }: PdfFont): string {
   return `${base.replace(/[^\w]/g, '')}${style && `-${style}`}`;
 }
 
-/** A font whose glyphs are shapes of the file. They are named after their characters. */
+/** Defines a font with drawn glyphs. Glyphs are named after their characters. */
 function drawnFont(font: PdfFont, name: string): string[] {
   const { dict, matrix } = font;
   const glyphs: string[] = [];

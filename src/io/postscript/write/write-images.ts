@@ -13,16 +13,16 @@ const OPAQUE_PHOTOS =
 const HARD_EDGES = 'Soft image edges were blended with white where they are mostly opaque.';
 const ON_WHITE = 'Image transparency was flattened on white.';
 
-/** What is done without letting the page run. */
+/** How many pixels are processed without letting the page run. */
 const PIXELS_OF_STEP = 1 << 15;
 
-/** The data of a picture, and the filters that unpack them. */
+/** The data of a picture, and the filter that decodes them. */
 interface PictureData {
   bytes: Uint8Array;
   filter: '' | ' /FlateDecode filter' | ' /DCTDecode filter';
 }
 
-/** The lines that draw a picture in the unit square. `fill` chooses the colour of stencils. */
+/** Returns the lines that draw a picture in the unit square. `fill` sets the color of stencils. */
 export function* imageLines(
   ps: PdfToPostScript,
   stream: PdfStream,
@@ -72,7 +72,7 @@ function* linesOf(
 
   const isSoft = mask.gray.some(alpha => alpha > 0 && alpha < 255);
   yield;
-  // What is left of half transparent pixels lies on white.
+  // Blend partly transparent pixels with white.
   function* onWhite(soft: GrayImage): Generator<void, PictureData> {
     const paper = space.kind === 'rgb' || space.kind === 'gray' ? 255 : 0;
     const gray = resampleNearest(soft.gray as Uint8Array<ArrayBuffer>, soft, { width, height }, 1);
@@ -100,7 +100,7 @@ function* linesOf(
   ];
 }
 
-/** Samples over paper of one tone, as far as each pixel is opaque. */
+/** Blends samples with a paper color, by the opacity of each pixel. */
 function* laidOnPaper(
   samples: Uint8Array,
   opacity: Uint8Array,
@@ -125,14 +125,14 @@ function pictureDict(width: number, height: number, bits: number, decode: readon
   );
 }
 
-/** How opaque the pixels are; null for a picture that is opaque all over. */
+/** Returns the opacity of the pixels; null if all are opaque. */
 function maskOf(dict: PdfDict): GrayImage | null {
   const soft = dict.get('SMask');
   const mask = soft instanceof PdfStream ? decodeSoftMask(soft) : null;
   return mask && !alphaMaskBits(mask.gray, mask.width, mask.height).opaque ? mask : null;
 }
 
-/** A bit for each pixel that is mostly opaque, and whether all of them are. */
+/** Returns a bit for each pixel that is mostly opaque, and whether all of them are. */
 function alphaMaskBits(
   alpha: ArrayLike<number>,
   width: number,
@@ -148,7 +148,10 @@ function alphaMaskBits(
   return { bits, opaque };
 }
 
-/** The lines that draw with data which follow them or, in what is drawn again and again, which stand in strings. */
+/**
+ * Returns the lines that draw with data. The data follow these lines. For content that is drawn repeatedly,
+ * they are in strings.
+ */
 function* drawing(
   ps: PdfToPostScript,
   color: string,
@@ -159,7 +162,7 @@ function* drawing(
     const parts = ps.define(psStrings(bytes));
     return [`q ${color}`, `/TQparts ${parts} def /TQat 0 def`, draw(`/DataSource {TQnext}${filter}`), 'Q'];
   }
-  // As one object, so that nothing of the data is taken for the program.
+  // Use a single procedure, so that the data aren't executed as part of the program.
   const picture = draw(`/DataSource TQdata${filter}`);
   return [`q ${color}`, `TQopen {${picture} TQdone} exec`, yield* ascii85Steps(bytes), 'Q'];
 }

@@ -5,15 +5,15 @@ import { colorSpaceToPs, tintProcedure } from './pdf-object-to-ps';
 import type { PdfToPostScript } from './pdf-to-postscript';
 import { psNumber as n } from './ps-syntax';
 
-/** How many steps stand for a smooth change of colours. */
+/** How many bands replace a gradient. */
 const BANDS = 128;
-/** Further than any page. */
+/** Longer than any page. */
 const FAR = 100_000;
 
 const NO_MIXED_INKS =
   'Level 2 PostScript cannot mix spot inks: gradients between them were drawn in process colors.';
 
-/** What chooses the colour at a place of a shading, from 0 to 1. */
+/** Returns a function that sets the color for a position from 0 to 1 in a shading. */
 export function shadingColor(ps: PdfToPostScript, shading: PdfDict): (t: number) => string {
   const { pdf } = ps;
   const choose = colorChooser(ps, shading.get('ColorSpace'));
@@ -27,7 +27,10 @@ export function shadingColor(ps: PdfToPostScript, shading: PdfDict): (t: number)
   };
 }
 
-/** What follows the components of a colour. Mixed inks, which such devices don't know, become what they look like. */
+/**
+ * Returns the operators that follow the components of a color. Mixed inks, which Level 2 devices don't
+ * support, are replaced with their alternate colors.
+ */
 function colorChooser(ps: PdfToPostScript, value: PdfValue | undefined): string {
   const space = colorSpaceToPs(value, ps.pdf);
   if (space.startsWith('/')) return `${space} sc`;
@@ -36,7 +39,7 @@ function colorChooser(ps: PdfToPostScript, value: PdfValue | undefined): string 
   return `${ps.define(tintProcedure(ps.pdf.fetch(value[3])))} ${colorSpaceToPs(value[2], ps.pdf)} sc`;
 }
 
-/** A shading for devices that know none: as bands or rings of one colour each, wherever the clip lets them through. */
+/** Draws a shading for devices that don't support any, as solid bands or rings across the clipped area. */
 export function bands(ps: PdfToPostScript, shading: PdfDict): string {
   const colorAt = shadingColor(ps, shading);
   const coordinates = shading.numbers('Coords', 4) ?? [0, 0, 1, 0];
@@ -48,7 +51,8 @@ export function bands(ps: PdfToPostScript, shading: PdfDict): string {
 function stripes([x0, y0, x1, y1]: readonly number[], colorAt: (t: number) => string): string {
   const length = Math.hypot(x1 - x0, y1 - y0) || 1;
   const angle = (Math.atan2(y1 - y0, x1 - x0) * 180) / Math.PI;
-  // Each covers all that follows: between neighbours smoothed edges would let the paper through.
+  // Each band covers the area of all that follow. Between adjacent bands, smoothed edges would let the paper
+  // show through.
   const area = (color: string, from: number) =>
     `${color} ${n(from)} ${-FAR} ${n(FAR - from)} ${2 * FAR} re F`;
   const inner = Array.from({ length: BANDS }, (_, i) =>

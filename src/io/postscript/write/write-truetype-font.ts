@@ -2,15 +2,15 @@ import type { PdfFont } from '../../../engines/pdf/fonts/pdf-font';
 import type { SfntFont } from '../../../engines/pdf/fonts/truetype';
 import { ascii85Encode, psNameLiteral } from './ps-syntax';
 
-/** How many codes a font has whose codes are bytes. */
+/** The number of codes in a font with single-byte codes. */
 export const CODES = 256;
 
-/** Strings have fewer than 65,536 bytes. */
+/** The maximum length of a string, which must have fewer than 65,536 bytes. */
 const LONGEST = 60_000;
 
 /**
- * The lines that define one stretch of the codes of an embedded font, from `first` on, as a font of its own: printers
- * have known those since long, unlike fonts with larger codes. All stretches share the program.
+ * Returns the lines that define the `CODES` codes of an embedded font from `first` on as a separate font. Old
+ * printers support these fonts, but not fonts with larger codes. All of them share the font program.
  */
 export function stretchOfFont(font: PdfFont, name: string, first: number, program: string): string[] {
   const codes: string[] = [];
@@ -34,7 +34,8 @@ export function stretchOfFont(font: PdfFont, name: string, first: number, progra
     '/CharStrings << /.notdef 0',
     ...glyphs,
     '>>',
-    // Programs that make PDF files know by their names what single characters are, and by this what the others are.
+    // PDF converters recognize single characters by the names of their glyphs, and all others by this
+    // dictionary.
     '/FontInfo << /GlyphNames2Unicode <<',
     ...texts,
     '>> >>',
@@ -42,7 +43,7 @@ export function stretchOfFont(font: PdfFont, name: string, first: number, progra
   ];
 }
 
-/** A name that tells programs what a glyph reads as, where that isn't too long for some of them. */
+/** Returns a unique name that tells programs the text of a glyph, unless it is too long for some of them. */
 export function ownName(text: string, code: number, used: Set<string>): string {
   const plain = text && text.length <= 7 ? `uni${hexOf(text)}` : `g${code}`;
   const own = used.has(plain) ? `${plain}.${code}` : plain;
@@ -55,7 +56,7 @@ const hexOf = (text: string) =>
     text.charCodeAt(i).toString(16).toUpperCase().padStart(4, '0'),
   ).join('');
 
-/** The file of a TrueType font as an array of strings, which may only end where a table or a glyph does. */
+/** Returns a TrueType file as an array of strings. A string may only end where a table or glyph ends. */
 export function fileInStrings(font: SfntFont): string {
   const { b, tables, numGlyphs } = font;
   const ends = [b.length];
@@ -68,7 +69,7 @@ export function fileInStrings(font: SfntFont): string {
   let start = 0;
   ends.forEach((end, i) => {
     if (end === start || ends[i + 1] - start <= LONGEST) return;
-    // Each has a byte more than it says.
+    // Each string needs an extra byte at its end.
     const bytes = new Uint8Array(end - start + 1);
     bytes.set(b.subarray(start, end));
     strings.push(`<~${ascii85Encode(bytes)}`);

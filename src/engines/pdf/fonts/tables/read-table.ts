@@ -1,6 +1,6 @@
 /**
- * The words of a table file by the names of its parts. A part begins with a line of a colon and its names; lines with a
- * number sign are for people.
+ * Parses a table file into lists of words, by the names of its parts. A part starts with a line that has a
+ * colon and its names. Lines that start with a number sign are comments.
  */
 export function readTable(text: string): Map<string, string[]> {
   const parts = new Map<string, string[]>();
@@ -15,7 +15,7 @@ export function readTable(text: string): Map<string, string[]> {
   return parts;
 }
 
-/** Something that is made when it is first asked for, and kept. */
+/** Returns a function that creates something on its first call and then always returns it. */
 export function once<T extends object>(make: () => T): () => T {
   let made: T | undefined;
   return () => (made ??= make());
