@@ -12,7 +12,7 @@ const EACH = 100;
 const SIDE = 70;
 const FRAME = 1000 / 60;
 
-/** Artboards in a grid of 20 columns, each with as many small shapes on it. */
+/** Creates a grid of artboards, 20 in a row, with the same number of small shapes on each. */
 function manyArtboards(): Document {
   const doc = Document.create({ width: SIDE, height: SIDE, artboards: BOARDS, columns: 20, spacing: 10 });
   const layer = doc.layers[0];
@@ -37,11 +37,11 @@ it('artboards', async () => {
   const hand = await startHand(manyArtboards(), installArrangeFeatures);
   const { app, editor } = hand;
   app.setTool('artboard');
-  // The canvas learns from its first passes how long the drawing takes.
+  // The first passes teach the canvas how long drawing takes.
   for (let n = 0; n < 10; n++) await frame();
 
   const canvas = app.views.get(editor)!;
-  /** What the scripts of a frame take: the move of the pointer, and drawing all that it changes. */
+  /** Measures the script time of a frame: a pointer move and drawing its effects. */
   const measure = async (name: string, move: (step: number) => void) => {
     let step = 0;
     const run = () => {
@@ -56,7 +56,7 @@ it('artboards', async () => {
   });
   editor.view.set({ panX: 0, panY: 0 });
   editor.viewChanged();
-  // Artwork that takes long is drawn sharply once the view has settled.
+  // Slow artwork is drawn sharply only after the view has stopped moving.
   await new Promise(resolve => setTimeout(resolve, 500));
   const middle = (column: number) => column * (SIDE + 10) + SIDE / 2;
   const drag = async (name: string, [x, y]: readonly [number, number]) => {
@@ -68,7 +68,7 @@ it('artboards', async () => {
   hand.click([middle(5), middle(5)]);
   await drag('resizing an artboard', [middle(5) + SIDE / 2, middle(5)]);
 
-  // A press on the canvas has closed it.
+  // The click on the canvas has closed the panel.
   app.openPanel('artboards');
   const panel = app.dock.panels.get('artboards')!;
   await frame();

@@ -9,7 +9,7 @@ import { medianTime, type Ratio, report } from './measure';
 const WIDTH = 1600;
 const HEIGHT = 1000;
 
-/** Filled and stroked circles that overlap on the whole canvas. */
+/** Creates overlapping circles with fill and stroke, spread over the whole canvas. */
 const circles = (count: number, size: number, more: Partial<PathNode>) =>
   Array.from({ length: count }, (_, i) =>
     createPath(ellipseAnchors((i * 37.3) % (WIDTH - size), (i * 53.7) % (HEIGHT - size), size, size), true, {
@@ -20,7 +20,7 @@ const circles = (count: number, size: number, more: Partial<PathNode>) =>
     }),
   );
 
-/** The time until one pixel of a full pass can be read. */
+/** Measures a full pass until a pixel can be read. */
 async function passTime(nodes: PathNode[]): Promise<number> {
   const doc = Document.create({ width: WIDTH, height: HEIGHT });
   addNodes(doc, ...nodes);

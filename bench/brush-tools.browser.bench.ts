@@ -12,7 +12,7 @@ import { drawnByHand } from '../test/fixtures/hand-drawn';
 import { medianTime, onThisMachine, type Ratio, report } from './measure';
 
 const BRUSHES = 200;
-/** What a pen reports in two seconds. */
+/** The number of points that a pen reports in two seconds. */
 const SAMPLES = 480;
 
 const frame = () => new Promise(resolve => requestAnimationFrame(resolve));
@@ -28,7 +28,7 @@ it('brush panels and tools', async () => {
 
   const known = brushLibraries().flatMap(({ brushes }) => brushes);
   const open = async () => {
-    // New records have no pictures yet.
+    // New brushes have no cached thumbnails.
     const brushes = Array.from({ length: BRUSHES }, (_, i) => cloneBrush(known[i % known.length]));
     doc.transact('Brushes', () => doc.updateRoot({ brushes }));
     await frame();

@@ -13,7 +13,7 @@ import { medianTime, onThisMachine, type Ratio, report } from './measure';
 
 const [WIDTH, HEIGHT] = [1600, 1000];
 
-/** Curls as a hand draws them in half a second, side by side. */
+/** Creates curls like those that a hand draws in half a second, side by side. */
 function scribbles(count: number, extra: (i: number) => Partial<PathNode>): PathNode[] {
   return Array.from({ length: count }, (_, i) => {
     const [x, y] = [20 + (i % 50) * 31, 20 + Math.floor(i / 50) * 24];
@@ -30,7 +30,7 @@ function mounted(nodes: PathNode[]) {
   return mountCanvas(doc, WIDTH, HEIGHT);
 }
 
-/** The time until a pixel of a pass over everything can be read. */
+/** Measures a full pass until a pixel can be read. */
 function fullPass({ renderer }: ReturnType<typeof mounted>): Promise<number> {
   return medianTime(() => {
     renderer.artDirty = true;
@@ -40,9 +40,9 @@ function fullPass({ renderer }: ReturnType<typeof mounted>): Promise<number> {
   }, 5);
 }
 
-/** The same for a frame in which the view moves and grows. */
+/** Measures a frame in which the view pans and zooms. */
 function panned({ editor, renderer }: ReturnType<typeof mounted>): Promise<number> {
-  // What took long to draw is moved as a picture.
+  // After slow passes, the canvas moves its last picture instead of drawing.
   renderer.lastRenderMs = 50;
   return medianTime(() => {
     editor.view.set({ panX: editor.view.panX + 5, panY: editor.view.panY + 3 });

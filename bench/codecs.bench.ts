@@ -8,7 +8,7 @@ import { decodeJPX } from '../src/engines/codecs/jpeg2000';
 import '../test/fixtures/fetch-files';
 import { bestTime, onThisMachine, report } from './measure';
 
-/** What is measured of the library beside which JPEG 2000 is decoded. */
+/** The measured part of the library to which JPEG 2000 decoding is compared. */
 interface Library {
   J2KEncoder: new () => {
     getDecodedBuffer(info: Record<string, unknown>): Uint8Array;
@@ -62,7 +62,7 @@ test('scanned pages and photos', async () => {
   }
 });
 
-/** Something like a photo: soft shapes, edges and grain. */
+/** Encodes a photo-like picture: soft shapes, edges and grain. */
 function encodePhoto(library: Library, isLossless: boolean): Uint8Array {
   const [width, height] = [3872, 2592];
   const encoder = new library.J2KEncoder();

@@ -24,7 +24,7 @@ it('crowded layers', async () => {
       ...node,
       anchors: (node as PathNode).anchors.map(anchor => ({ ...anchor })),
     }));
-  /** What a step keeps is packed in the pause that people make after it. */
+  /** Waits after each step until its undo data is compressed, as during a user's pauses. */
   const moving = async () => {
     const times: number[] = [];
     for (let i = 0; i < 9; i++) {

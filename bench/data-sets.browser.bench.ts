@@ -17,7 +17,7 @@ import { report } from './measure';
 const COUNT = 300;
 const PHOTOS = 20;
 
-/** Something like a photo, which no format makes small. */
+/** Creates a photo-like picture that compresses badly. */
 async function photo(seed: number): Promise<Blob> {
   const canvas = new OffscreenCanvas(600, 800);
   const context = canvas.getContext('2d')!;
@@ -66,7 +66,7 @@ it('exporting data sets', async () => {
     expect([files.length, !!packed]).toEqual([COUNT, true]);
   };
   const paths = Array.from({ length: PHOTOS }, (_, i) => `/ann/${i}.jpg`);
-  /** Exports the same pages one after the other, each as if it had just been opened, and counts nothing else. */
+  /** The baseline: exports the same pages as separate documents, and counts only the time for that. */
   const plain = async () => {
     const pictures = paths.map(async path => [path, await loadLinkedPicture(app, path)] as const);
     const loaded = new Map(await Promise.all(pictures));

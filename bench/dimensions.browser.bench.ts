@@ -9,7 +9,7 @@ import { scriptTime } from './script-time';
 
 it('dimensions', async () => {
   const plate = rectPath('plate', 300, 200, 80, 80);
-  // From the corners of a plate to fixed places: every figure is another one after every move.
+  // The dimensions run from the corners of a plate to fixed points, so every move changes all values.
   const dimensions = Array.from({ length: 500 }, (_, i) => {
     const anchor = i % 4;
     const { x, y } = plate.anchors[anchor];

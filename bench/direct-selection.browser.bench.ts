@@ -8,7 +8,7 @@ import { medianTime, onThisMachine, type Ratio, report } from './measure';
 const FRAME = 1000 / 60;
 const frame = () => new Promise(resolve => requestAnimationFrame(resolve));
 
-/** Smooth outlines of 12 anchors on a grid. */
+/** Creates smooth shapes with 12 anchors each, on a grid. */
 function flowers(count: number, columns: number, size: number): PathNode[] {
   return Array.from({ length: count }, (_, i) => {
     const [cx, cy] = [((i % columns) + 0.5) * size, (Math.floor(i / columns) + 0.5) * size];
@@ -31,7 +31,7 @@ async function startDirectSelection(paths: PathNode[]): Promise<Hand> {
   return hand;
 }
 
-/** The time of a step of a drag that began at a place, until it is shown. */
+/** Measures a step of a drag until it is visible. */
 async function dragStep(hand: Hand, [x, y]: readonly [number, number]): Promise<number> {
   hand.press([x, y]);
   let step = 5;

@@ -21,13 +21,13 @@ const updates = (doc: Document) => {
   };
 };
 
-/** Draws paths one after another, each as a step of its own. */
+/** Draws paths one after another, each as its own undo step. */
 function drawInto(doc: Document, count: number): void {
   const layer = doc.layers[0].id;
   for (let i = 0; i < count; i++) doc.transact('Path', () => doc.insert(path(), layer));
 }
 
-/** Every second object of a layer. */
+/** Returns every second object of a layer. */
 const scattered = (doc: Document) => doc.layers[0].children!.filter((_, i) => i % 2);
 
 it('document', async () => {

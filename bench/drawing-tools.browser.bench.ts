@@ -9,7 +9,7 @@ import { drawing } from '../test/fixtures/drawing';
 import { startHand } from '../test/fixtures/hand';
 import { medianTime, onThisMachine, report } from './measure';
 
-/** Small squares in rows of 160, every second one open, so that the pen could go on from it. */
+/** Creates small squares in rows of 160. Every second one is open, so that the pen could continue it. */
 function squares(count: number): PathNode[] {
   return Array.from({ length: count }, (_, i) =>
     createPath(roundedRectAnchors((i % 160) * 6, Math.floor(i / 160) * 6, 5, 5), i % 2 > 0),

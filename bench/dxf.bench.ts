@@ -9,7 +9,7 @@ import { bestTime, onThisMachine, report } from './measure';
 
 const COUNT = 100_000;
 
-/** A plan as offices draw them: mostly lines, with frames, round things and lettering. */
+/** Creates a typical floor plan: mostly lines, with rectangles, circles and texts. */
 function plan(): Uint8Array {
   const entities = Array.from({ length: COUNT }, (_, i) => {
     const [x, y] = [(i * 37.13) % 20_000, (i * 91.71) % 12_000];

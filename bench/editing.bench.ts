@@ -11,7 +11,7 @@ import { generateLive } from '../src/core/live/generate-live';
 import { drawing, rectPath } from '../test/fixtures/drawing';
 import { medianTime, report } from './measure';
 
-/** A document with so many ellipses side by side in one layer. */
+/** Creates a document with `count` ellipses side by side on one layer. */
 function ellipses(count: number): Document {
   const doc = drawing();
   const children: string[] = [];
@@ -24,7 +24,7 @@ function ellipses(count: number): Document {
   return doc;
 }
 
-/** Drags one object there and back, with all that the canvas asks for at every move. */
+/** Drags an object back and forth, including everything that the canvas requests on each move. */
 function drag(doc: Document): () => void {
   const editor = new Editor(doc, new Preferences(null));
   editor.select(['e0']);

@@ -5,7 +5,7 @@ import { Document } from '../src/core/document/document';
 import { parseDocument, serializeDocument } from '../src/files/format/document-format';
 import { onThisMachine, type Ratio, report } from './measure';
 
-/** Both works in turns, so that a busy moment of the machine meets both; the run with the median ratio counts. */
+/** Runs both functions in turn, so that a busy machine slows both. Returns the run with the median ratio. */
 async function inTurns(name: string, work: () => unknown, baseline: () => unknown): Promise<Ratio> {
   const time = async (run: () => unknown) => {
     const start = performance.now();
@@ -15,12 +15,12 @@ async function inTurns(name: string, work: () => unknown, baseline: () => unknow
   const runs: Ratio[] = [];
   for (let i = 0; i < 6; i++)
     runs.push({ name, ms: await time(work), baseline: await time(baseline), bound: 1.5 });
-  // The first run of each is slower than all later ones.
+  // The first run is always slower.
   const counted = runs.slice(1).sort((a, b) => a.ms / a.baseline - b.ms / b.baseline);
   return counted[counted.length >> 1];
 }
 
-/** How long the page stands still while the work runs, in milliseconds; 19 of 20 pauses are no longer. */
+/** Returns the 95th percentile of the page's pauses while the work runs, in milliseconds. */
 async function longPause(work: () => Promise<unknown>): Promise<number> {
   const pauses: number[] = [];
   let [last, running] = [performance.now(), true];
@@ -35,7 +35,7 @@ async function longPause(work: () => Promise<unknown>): Promise<number> {
   return pauses.sort((a, b) => a - b)[Math.floor(pauses.length * 0.95)];
 }
 
-/** A drawing of 50,000 paths of eight anchors, with the uneven numbers of real artwork. */
+/** Creates a drawing of 50,000 paths with eight anchors each and fractional coordinates, as in real art. */
 function largeDrawing(): Document {
   const doc = Document.create({ name: 'Large' });
   const layer = doc.layers[0];

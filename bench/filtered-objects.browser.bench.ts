@@ -8,7 +8,7 @@ import '../src/filters/gallery-effect';
 import { addNodes, mountCanvas } from '../test/fixtures/canvas';
 import { medianTime, onThisMachine, type Ratio, report } from './measure';
 
-/** Fifty objects that take a good part of the canvas, each with a filter of the gallery. */
+/** Creates 50 objects that fill much of the canvas, each with a filter from the gallery. */
 function filteredObjects(): Document {
   const doc = Document.create({ width: 1600, height: 1000 });
   doc.transact('Print', () => doc.updateRoot({ rasterResolution: 300 }));
@@ -33,7 +33,7 @@ it('panning 50 filtered objects', async () => {
       renderer.renderNow();
       renderer.actx.getImageData(0, 0, 1, 1);
     };
-    // Drafts are finished beside the page.
+    // Waits until workers have replaced all drafts.
     let finished = performance.now();
     const stop = pictureHook.on('done', () => {
       finished = performance.now();
@@ -46,7 +46,7 @@ it('panning 50 filtered objects', async () => {
       name: `a step of panning 50 filtered objects at ${100 * zoom} %, against 16 ms`,
       ms: await medianTime(() => {
         const start = performance.now();
-        // Else a picture of the last frame would be moved.
+        // Otherwise, the canvas would move its last picture instead of drawing.
         renderer.lastRenderMs = 0;
         editor.view.set({ panX: -(step += 30) * zoom });
         editor.viewChanged();

@@ -6,7 +6,7 @@ import { bestTime, onThisMachine, type Ratio, report } from './measure';
 
 const [w, h] = [1600, 1250];
 
-/** Soft shapes, edges and grain on an object whose corners are transparent. */
+/** Creates soft shapes, edges and grain, with transparent corners. */
 function photo(): Uint8ClampedArray<ArrayBuffer> {
   const bytes = new Uint8ClampedArray(4 * w * h);
   let seed = 1;

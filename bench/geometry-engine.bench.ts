@@ -17,7 +17,7 @@ import { medianTime, onThisMachine, type Ratio, report } from './measure';
 const TOLERANCE = 0.02;
 const require = createRequire(import.meta.url);
 
-/** What the two public libraries offer that is used here. */
+/** The parts of the two public libraries that are used here. */
 interface PolygonLibrary {
   PathsD: new () => { push_back(path: unknown): void; delete(): void };
   MakePathD(coordinates: number[]): { delete(): void };
@@ -47,7 +47,7 @@ async function loadLibrary<T>(name: string): Promise<T> {
   return require(script)({ wasmBinary, locateFile: (file: string) => join(dirname(script), file) });
 }
 
-/** A wavy ring whose number of crossings with its neighbour grows with its number of anchors. */
+/** Creates a wavy ring. More anchors make more crossings with its neighbor. */
 function ring(count: number, cx: number, phase: number): Anchor[] {
   const step = (2 * Math.PI) / count;
   const at = (angle: number) => {
@@ -153,7 +153,7 @@ test('outlining the strokes of letters', async () => {
   report('Outlining the strokes of 1,000 letters, against curves', rows);
 });
 
-/** Both are handed plain numbers; what it takes the library to hand its points back isn't counted. */
+/** Both get plain numbers. The time that the library needs to return its points isn't counted. */
 function uniteFlattened(library: PolygonLibrary, outlines: readonly Anchor[][]): () => void {
   const corners = outlines.map(anchors => {
     return flattenSubpath(anchors, true, TOLERANCE)

@@ -19,14 +19,14 @@ interface Outline {
   quadraticCurveTo(x1: number, y1: number, x: number, y: number): void;
   close(): void;
 }
-/** The program itself only reads fonts. */
+/** The parts of the font library that write fonts, which the program itself doesn't use. */
 const { Font, Glyph, Path } = opentype as unknown as {
   Font: Build<{ toArrayBuffer(): ArrayBuffer }>;
   Glyph: Build<object>;
   Path: Build<Outline>;
 };
 
-/** A font of round letters with as many points as those of real ones have. */
+/** Creates a font of round glyphs with as many points as real letters. */
 function fontFile(): Blob {
   const glyphs = Array.from({ length: GLYPHS }, (_, i) => {
     const path = new Path();

@@ -28,7 +28,7 @@ it('gradient meshes', async () => {
   const draw = () => {
     canvas.invalidateArt();
     canvas.renderNow();
-    // Waits until the pixels are there.
+    // Reading a pixel waits until drawing has finished.
     shown.getImageData(0, 0, 1, 1);
   };
   const measure = async (name: string, run: () => unknown, bound?: number) =>
@@ -38,7 +38,7 @@ it('gradient meshes', async () => {
     view.set({ zoom: 1 + (++step % 50) / 1000, panX: 0, panY: 0 });
     draw();
   });
-  // Larger than the canvas, so that every step brings more of it into sight.
+  // The mesh is larger than the canvas, so that every step reveals more of it.
   step = 0;
   await measure(
     'a step of panning',

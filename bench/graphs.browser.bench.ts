@@ -5,7 +5,7 @@ import { drawing } from '../test/fixtures/drawing';
 import { startHand } from '../test/fixtures/hand';
 import { onThisMachine, type Ratio, report } from './measure';
 
-/** Three series of ten thousand numbers, as a spreadsheet copies them. */
+/** Three series of 10,000 numbers, as copied from a spreadsheet. */
 const rows = Array.from({ length: 10_000 }, (_, i) => {
   const numbers = [40 + 30 * Math.sin(i / 900), 20 + ((i * 7919) % 31), (i % 97) / 3];
   return [`Day ${i + 1}`, ...numbers.map(number => number.toFixed(2))].join('\t');
@@ -13,8 +13,8 @@ const rows = Array.from({ length: 10_000 }, (_, i) => {
 const table = ['\tNorth\tSouth\tEast', ...rows].join('\n');
 
 /**
- * The longest time for which the page doesn't answer while something is done and shown, at least 50 ms; the best of a few
- * tries, since a busy machine has other pauses.
+ * Returns the longest time for which the page is blocked while something runs and is shown, at least 50 ms.
+ * Takes the best of several runs, since a busy machine causes other pauses.
  */
 async function longestPause(run: () => unknown): Promise<number> {
   let best = Number.POSITIVE_INFINITY;

@@ -20,7 +20,7 @@ const corner = (x: number, y: number) => ({ x, y, ix: x, iy: y, ox: x, oy: y });
 const square = (id: string): Node =>
   createPath([corner(0, 0), corner(10, 0), corner(10, 10), corner(0, 10)], true, {}, { id });
 
-/** Milliseconds that this process and those that it has started have worked, as Linux counts them; elsewhere its own. */
+/** Returns the CPU time of this process and, on Linux, its children. In milliseconds. */
 function processorTime(): number {
   const { user, system } = process.cpuUsage();
   const own = (user + system) / 1000;
@@ -52,7 +52,7 @@ it('host rooms', async () => {
     return response.json();
   };
 
-  /** Shares a drawing of so many objects, and answers what adds one more. */
+  /** Shares a drawing with `count` objects, and returns a function that adds another one. */
   const share = async (room: string, count: number) => {
     const doc = Document.create();
     const layer = doc.layers[0].id;
@@ -76,7 +76,7 @@ it('host rooms', async () => {
       return ask({ op: 'commit', room, session, batch });
     };
   };
-  /** Calls `hear` with what the others in a room are told. */
+  /** Calls `hear` for each message that a room sends to its participants. */
   const listen = async (room: string, session: string, hear: (message: RoomMessage) => void) => {
     const path = `${address.replace('http', 'ws')}api/room?room=${room}&session=${session}`;
     const socket = new WebSocket(path, ['tessary', token], { origin: address.slice(0, -1) });

@@ -16,7 +16,7 @@ import { scriptTime } from './script-time';
 
 const solid = (color: string) => ({ type: 'solid' as const, color });
 
-/** A wavy closed path of so many anchors. */
+/** Creates a wavy closed path with `count` anchors. */
 function ring(id: string, x: number, count: number, color: string) {
   const anchors = Array.from({ length: count }, (_, i) => {
     const angle = (i / count) * 2 * Math.PI;

@@ -1,10 +1,10 @@
-/** The median time of one call in milliseconds, after one call that is not counted. */
+/** Returns the median time of a call in milliseconds, after one call that isn't counted. */
 export async function medianTime(run: () => unknown, repeats = 9): Promise<number> {
   const times = await sortedTimes(run, repeats);
   return times[times.length >> 1];
 }
 
-/** The shortest time of one call: what the call itself takes, whatever else the machine has to do. */
+/** Returns the shortest time of a call, which depends least on what else the machine is doing. */
 export async function bestTime(run: () => unknown, repeats = 25): Promise<number> {
   const [best] = await sortedTimes(run, repeats);
   return best;
@@ -21,12 +21,12 @@ async function sortedTimes(run: () => unknown, repeats: number): Promise<number[
   return times.sort((a, b) => a - b);
 }
 
-/** What the known loop takes on the machine for which fixed bounds are set. */
+/** The time of the reference loop on the machine for which the bounds are set, in milliseconds. */
 const USUAL_LOOP = 5;
 
 /**
- * So many milliseconds of the machine for which bounds are set, as they are on this one now: a slow or busy machine is
- * allowed more, by what a known loop takes on it. A fast one isn't allowed less, since people see milliseconds.
+ * Scales a time to this machine's current speed, measured with a reference loop. Slow or busy machines are
+ * allowed more time. Fast ones aren't allowed less, since users notice absolute times.
  */
 export function onThisMachine(milliseconds: number): number {
   let best = Number.POSITIVE_INFINITY;
@@ -38,14 +38,14 @@ export function onThisMachine(milliseconds: number): number {
   return milliseconds * Math.max(1, best / USUAL_LOOP);
 }
 
-/** Short-lived records, a sort and some arithmetic, as most of the program's work is. */
+/** The reference loop: short-lived objects, a sort and some arithmetic, like most of the program's work. */
 function knownLoop(): number {
   const points = Array.from({ length: 20_000 }, (_, i) => ({ x: (i * 7919) % 20_011, y: i }));
   points.sort((a, b) => a.x - b.x);
   return points.reduce((sum, { x, y }) => sum + Math.sqrt(x * x + y * y), 0);
 }
 
-/** One measured thing beside its baseline; `bound` is the ratio that it should stay below. */
+/** A measured time and its baseline. `bound` is the highest acceptable ratio. */
 export interface Ratio {
   name: string;
   ms: number;
@@ -53,10 +53,10 @@ export interface Ratio {
   bound?: number;
 }
 
-/** The shortest time that a page can measure, in milliseconds: a baseline of 0 is something below that. */
+/** The shortest time that a page can measure, in milliseconds. Replaces a baseline of 0. */
 const CLOCK_STEP = 0.1;
 
-/** Prints a table of ratios. Nothing is asserted: the figures are for people to judge. */
+/** Prints a table of ratios. Nothing is asserted, since the results need human judgment. */
 export function report(title: string, rows: Ratio[]): void {
   const lines = rows.map(row => {
     const ratio = row.ms / (row.baseline || CLOCK_STEP);

@@ -15,7 +15,7 @@ const COUNT = 50_000;
 const GROUP = 50;
 const FRAME = 16;
 
-/** Groups of small shapes, as imported drawings have them; every thousandth shape has a name. */
+/** Creates groups of small shapes like those of imported drawings. Every thousandth shape has a name. */
 function objects(): NestedNodes {
   return Array.from({ length: COUNT / GROUP }, (_, g) => [
     createGroup(),
@@ -88,7 +88,8 @@ it('panels', async () => {
     viewport().dispatchEvent(new Event('scroll'));
     laidOut();
   });
-  // The slowest frames, while nothing happens and while pictures are drawn, that of the whole layer too.
+  // Measures the slowest frames, both when idle and while thumbnails are drawn, including that of the whole
+  // layer.
   const slowFrames = async (): Promise<number> => {
     const times: number[] = [];
     for (let last = performance.now(); times.length < 200; ) {
@@ -147,7 +148,7 @@ it('panels', async () => {
       const times: number[] = [];
       for (let i = 0; i < 5; i++) {
         change();
-        // It is always there, and both share what they find out about the selection.
+        // The Properties panel is always open, and both panels share what they compute about the selection.
         properties.update();
         const start = performance.now();
         flyout.update();

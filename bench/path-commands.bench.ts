@@ -16,7 +16,7 @@ import { bestTime, onThisMachine, type Ratio, report } from './measure';
 
 const FRAME = 16;
 
-/** A ring with 25 waves. */
+/** Creates a ring with 25 waves. */
 function ring(count: number): Anchor[] {
   return Array.from({ length: count }, (_, i) => {
     const angle = (2 * Math.PI * i) / count;

@@ -10,7 +10,7 @@ import { drawing, rectPath } from '../test/fixtures/drawing';
 import { loadEngineFromDisk } from '../test/fixtures/geometry-engine';
 import { medianTime, onThisMachine, type Ratio, report } from './measure';
 
-/** A wavy ring that crosses its neighbour all the way round. */
+/** Creates a wavy ring that crosses its neighbor all the way around. */
 function wavyRing(count: number, phase: number): Anchor[] {
   return Array.from({ length: count }, (_, i) => {
     const angle = (i / count) * 2 * Math.PI;

@@ -19,7 +19,7 @@ const patterns = builtinPatternLibraries().flatMap(({ swatches }) =>
   swatches.flatMap(({ needs }) => needs!.patterns!),
 );
 
-/** Ellipses on a grid, each with the paint of its turn. */
+/** Creates ellipses on a grid, with a paint for each. */
 function pass(size: number, paintOf: (i: number) => Paint, scale: number) {
   const columns = Math.floor(WIDTH / scale / size);
   const rows = Math.floor(HEIGHT / scale / size);
@@ -37,7 +37,7 @@ function pass(size: number, paintOf: (i: number) => Paint, scale: number) {
     context.setTransform(scale, 0, 0, scale, 0, 0);
     drawLayers(context, doc, { scale });
   };
-  /** What the browser itself takes for the same pictures in the same shapes. */
+  /** The baseline: the browser alone draws the same pictures in the same shapes. */
   const bareLoop = () => {
     context.setTransform(scale, 0, 0, scale, 0, 0);
     const prepared = nodes.map(node => ({
@@ -59,7 +59,7 @@ function pass(size: number, paintOf: (i: number) => Paint, scale: number) {
 
 type Pass = Pick<ReturnType<typeof pass>, 'context' | 'run'>;
 
-/** Until one pixel can be read: the browser only records drawing until then. */
+/** Reading a pixel is necessary, since the browser only records drawing commands until then. */
 function time({ context, run }: Pass): number {
   context.getImageData(0, 0, 1, 1);
   const start = performance.now();

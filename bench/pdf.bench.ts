@@ -12,7 +12,7 @@ const COUNT = 50_000;
 const SIDE = 2000;
 const MEGABYTE = 2 ** 20;
 
-/** Circles and stars of all sizes, as illustrations are full of. */
+/** Creates circles and stars of many sizes. */
 function drawing(count = COUNT): Document {
   const doc = Document.create({ width: SIDE, height: SIDE });
   const layer = doc.layers[0].id;
@@ -26,7 +26,7 @@ function drawing(count = COUNT): Document {
   return doc;
 }
 
-/** The most memory in megabytes that some work takes beyond what was in use before it. */
+/** Returns the peak memory that some work needs in addition to what was in use, in megabytes. */
 async function mostMemory(work: () => Promise<unknown>): Promise<number> {
   const used = () => {
     const { heapUsed, external } = process.memoryUsage();

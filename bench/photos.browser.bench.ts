@@ -13,7 +13,7 @@ import { startHand } from '../test/fixtures/hand';
 import { onThisMachine, report } from './measure';
 import { scriptTime } from './script-time';
 
-/** A box on a table, with twelve million pixels. */
+/** Creates a photo of a box on a table, with 12 megapixels. */
 async function photo(): Promise<string> {
   const context = new OffscreenCanvas(4000, 3000).getContext('2d')!;
   context.fillStyle = '#f8f9fa';

@@ -13,7 +13,7 @@ function run(program: string): void {
   runAtOnce(interpreter.run());
 }
 
-/** Triangles with the short names of a prologue, as most programs write them. */
+/** Triangles drawn with short names from a prologue, as most programs write them. */
 const triangles = `${HEAD}/m {moveto} bind def /l {lineto} bind def /f {closepath fill} bind def /c {setrgbcolor} bind def
 ${Array.from({ length: PATHS }, (_, i) => {
   const [x, y] = [(i * 37.13) % 2000, (i * 91.71) % 2000].map(value => value.toFixed(2));

@@ -12,7 +12,7 @@ import { bestTime, onThisMachine, type Ratio, report } from './measure';
 const WIDTH = 1600;
 const HEIGHT = 1000;
 
-/** A picture of gradients, in which next to no two pixels are alike. */
+/** Creates a picture of gradients with hardly any equal pixels. */
 function colorful(): CanvasRenderingContext2D {
   const canvas = Object.assign(document.createElement('canvas'), { width: WIDTH, height: HEIGHT });
   const context = canvas.getContext('2d', { alpha: false, willReadFrequently: true })!;
@@ -30,7 +30,7 @@ function colorful(): CanvasRenderingContext2D {
   return context;
 }
 
-/** The longest time for which the page got no turn while something was made. */
+/** Returns the longest time for which the page was blocked while something ran. */
 async function longestBlock(make: () => Promise<unknown>): Promise<number> {
   let longest = 0;
   let last = performance.now();
@@ -49,7 +49,7 @@ async function longestBlock(make: () => Promise<unknown>): Promise<number> {
   return longest;
 }
 
-/** Frames of a canvas that changes all the time, without and with the filter that the browser shows it through. */
+/** Compares frames of a constantly changing canvas with and without an SVG filter. */
 async function filteredFrames(context: CanvasRenderingContext2D, body: string): Promise<Ratio[]> {
   const { canvas } = context;
   document.body.append(canvas);
@@ -120,7 +120,7 @@ it('proofs and separations', { timeout: 300_000 }, async () => {
 
   const context = colorful();
   const target = colorful();
-  // A card that the browser only imitates is never used.
+  // An emulated graphics card is never used.
   if (separationsGlAvailable()) {
     const draw = () => {
       target.drawImage(renderProofOrSeparations(context.canvas, { mode: 'proof', lut })!, 0, 0);
@@ -142,7 +142,7 @@ it('proofs and separations', { timeout: 300_000 }, async () => {
   }
   const sample = sampleLevels(inks);
   const table = lutTexture3d('bench-inks', 17, inks.fast);
-  // The browser only paints the picture when somebody reads it.
+  // The browser draws the picture only when a pixel is read.
   context.getImageData(0, 0, 1, 1);
   const first = performance.now();
   const frame = (plates?: ProcessPlates<Uint8ClampedArray>) => {
@@ -163,7 +163,7 @@ it('proofs and separations', { timeout: 300_000 }, async () => {
     baseline: onThisMachine(30),
     bound: 1,
   });
-  // Bars as of very bold type, over plates on which next to no two pixels are alike.
+  // Bars like very bold type, over plates with hardly any equal pixels.
   const plates = [0, 1, 2].map(channel => {
     const { data } = context.getImageData(0, 0, 1549, 968);
     return data.map((_, i) => data[i - (i % 4) + channel]);

@@ -18,7 +18,7 @@ const ellipses = Array.from({ length: 2000 }, (_, i) => {
   return createPath(ellipseAnchors(x, y, r, 2 * r), true, { fill: { type: 'solid', color }, stroke: null });
 });
 
-/** Draws and encodes with the browser alone: no program can do it in less. */
+/** The baseline: draws and encodes with the browser alone. */
 async function bare(doc: Document, nodes: readonly PathNode[]): Promise<Blob | null> {
   const canvas = Object.assign(document.createElement('canvas'), { width: SIDE, height: SIDE });
   const context = canvas.getContext('2d')!;

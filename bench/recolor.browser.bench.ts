@@ -16,10 +16,10 @@ import { bestTime, onThisMachine, type Ratio, report } from './measure';
 const COUNT = 20_000;
 const COLUMNS = 200;
 const COLORS = 60;
-/** The least that looks like motion under a slider. */
+/** The longest frame time that still looks like motion while dragging a slider. */
 const FRAME = 1000 / 30;
 
-/** Small shapes that cover the canvas, each with a paint record of its own, as files have them. */
+/** Creates small shapes that cover the canvas. Each has its own paint record, as after loading a file. */
 function objects(): Node[] {
   return Array.from({ length: COUNT }, (_, i) => {
     const outline = i % 2 ? ellipseAnchors : roundedRectAnchors;
@@ -55,7 +55,7 @@ it('recoloring', async () => {
   await recolorByDialog(editor, 'Recolor', async show => {
     await frame();
     const { requestAnimationFrame } = globalThis;
-    // The next display frame comes at once, so that only scripts count.
+    // Runs frame callbacks immediately, so that only script time is counted.
     globalThis.requestAnimationFrame = run => {
       run(performance.now());
       return 0;

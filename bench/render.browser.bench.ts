@@ -14,7 +14,7 @@ const HEIGHT = 1000;
 
 const hue = (i: number) => `#${((i * 2654435761) >>> 8).toString(16).padStart(6, '0').slice(-6)}`;
 
-/** Filled and stroked shapes on a grid that starts at `left`; `columns` of them share a row. */
+/** Creates shapes with fill and stroke on a grid that starts at `left` and has `columns` columns. */
 function shapes(count: number, left: number, columns: number, size: number): PathNode[] {
   return Array.from({ length: count }, (_, i) => {
     const x = left + (i % columns) * size;
@@ -39,7 +39,7 @@ function documentOf(nodes: PathNode[]): Document {
   return doc;
 }
 
-/** The script time of a pass, and the time until one pixel of it can be read. */
+/** The script time of a pass, and the time until a pixel of it can be read. */
 interface Cost {
   script: number;
   pixel: number;
@@ -50,7 +50,7 @@ interface Pass {
   run(): void;
 }
 
-/** The medians of passes that take turns, so that a busy machine slows all of them alike. */
+/** Returns the median costs. The passes take turns, so that a busy machine slows all of them. */
 function measure(...passes: Pass[]): Cost[] {
   const costs: Cost[][] = passes.map(() => []);
   for (let i = -3; i < 15; i++) {
@@ -60,7 +60,7 @@ function measure(...passes: Pass[]): Cost[] {
       run();
       const script = performance.now() - start;
       context.getImageData(0, 0, 1, 1);
-      // The first passes only warm up.
+      // The first passes are only a warm-up.
       if (i >= 0) costs[k].push({ script, pixel: performance.now() - start });
     });
   }
@@ -69,7 +69,7 @@ function measure(...passes: Pass[]): Cost[] {
   return costs.map(list => ({ script: median(list, 'script'), pixel: median(list, 'pixel') }));
 }
 
-/** Fills and strokes prepared paths with nothing around: no program can draw them in less. */
+/** The baseline: fills and strokes prepared paths, and nothing else. */
 function bareLoop(doc: Document, nodes: readonly PathNode[]): Pass {
   const canvas = document.createElement('canvas');
   canvas.width = WIDTH;
@@ -218,7 +218,7 @@ it('drawing', async () => {
   few.unmount();
   many.unmount();
 
-  // Each is drawn from a stack of two fills: a live object like brushed strokes, repeats and symbols.
+  // Each object has two fills, so it is drawn as a live object, like brush strokes, repeats and symbols.
   const live = (nodes: PathNode[]) =>
     nodes.map(
       node => ({ ...node, appearance: [{ type: 'fill', fill: node.fill, opacity: 0.5 }] }) as PathNode,

@@ -1,6 +1,6 @@
 const requestFrame = window.requestAnimationFrame.bind(window);
 
-/** Runs moves of the pointer, each of them shown, and answers how long scripts ran for one on average. */
+/** Runs and draws pointer moves. Returns the average script time of a move. */
 export async function scriptTime(moves: number, move: (n: number) => void): Promise<number> {
   let spent = 0;
   const timed = (run: () => void) => {

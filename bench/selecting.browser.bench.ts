@@ -11,7 +11,7 @@ import { medianTime, onThisMachine, type Ratio, report } from './measure';
 const COUNT = 50_000;
 const COLORS = ['#ff0000', '#00c000', '#0000ff', '#ffffff'];
 
-/** Small squares of 100 sizes, each with a paint of its own as files have them. */
+/** Creates small squares of 100 sizes. Each has its own paint record, as after loading a file. */
 function squares(): Node[] {
   return Array.from({ length: COUNT }, (_, i) => {
     const [x, y, size] = [(i % 250) * 6, Math.floor(i / 250) * 6, 4 + (i % 100) / 100];

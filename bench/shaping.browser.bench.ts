@@ -10,7 +10,7 @@ import { medianTime, onThisMachine, type Ratio, report } from './measure';
 
 const FRAME = 1000 / 60;
 
-/** A smooth wavy ring with so many anchors. */
+/** Creates a smooth wavy ring with `count` anchors. */
 function ring(count: number): PathNode {
   const around = polygonAnchors(450, 320, 1, count).map(({ x, y }, i) => {
     const r = 240 + 30 * Math.sin((i * 80) / count);
@@ -32,7 +32,7 @@ function start(...nodes: PathNode[]): Promise<Hand> {
   });
 }
 
-/** What the scripts of a frame take: the move of the pointer, and drawing all that it changes. */
+/** Measures the script time of a frame: a pointer move and drawing its effects. */
 function perMove({ app, editor }: Hand, move: (i: number) => void): Promise<number> {
   const canvas = app.views.get(editor)!;
   let i = 0;

@@ -44,7 +44,7 @@ it('shared drawings', async () => {
   room.isAway = true;
   for (let i = 0; i < OFFLINE_EDITS; i++) {
     draw(ben.doc);
-    // Each is a change of its own, as after a pause.
+    // Prevents merging, as after a pause.
     for (const change of ben.session.pending) change.isOpen = false;
   }
   await ben.session.flush();

@@ -13,7 +13,7 @@ import { bestTime, onThisMachine, report } from './measure';
 const WORDS = 50_000;
 const A_PARAGRAPH = 100;
 
-/** Words of the dictionary in its order, so that hardly one comes twice; every twentieth is misspelled. */
+/** Creates a text of dictionary words with hardly any repeated ones. Every twentieth word is misspelled. */
 function longText(words: readonly string[]): string {
   const step = Math.max(1, Math.floor(words.length / WORDS));
   return Array.from({ length: WORDS }, (_, i) => {
@@ -34,7 +34,7 @@ it('checks a long text', async () => {
   const cache = IssueCache.of(editor);
   const node = () => editor.doc.get('text') as TextNode;
 
-  // Setting so long a text takes a second, which isn't spelling's.
+  // Lays out the text first, which takes a second and isn't part of spell checking.
   hand.app.views.get(editor)!.renderNow();
   await nextTask();
   const slices: number[] = [];

@@ -18,7 +18,7 @@ const TYPES: Record<string, string> = {
 const RUNS = 15;
 
 const folder = mkdtempSync(join(tmpdir(), 'tessary-start-'));
-/** Scripts as large as those of the program, which do nothing. */
+/** A script as large as those of the program that does nothing, as the baseline. */
 let idleScript = '';
 const server = createServer((request, response) => {
   const path = new URL(request.url!, 'http://page').pathname;
@@ -50,25 +50,25 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-/** Opens a page that nothing is kept of, and answers when `ready` was met and which scripts came until then. */
+/** Opens a page without a cache. Returns the time until `ready` was true and the scripts loaded by then. */
 async function open(path: string, ready: () => boolean): Promise<{ ms: number; scripts: Buffer[] }> {
   const page = await browser.newPage({ viewport: { width: 1440, height: 900 } });
   const scripts: Promise<Buffer>[] = [];
   page.on('response', response => {
     if (response.url().endsWith('.js')) scripts.push(response.body());
   });
-  // What is fetched while the page idles isn't waited for.
+  // Excludes files that the page loads only when idle.
   await page.addInitScript(() => Object.assign(window, { requestIdleCallback: () => 0 }));
   await page.goto(origin + path);
   const ms = await page.waitForFunction(ready).then(() => page.evaluate(() => performance.now()));
-  // Nobody waits for those that come from now on, and the page may be gone before they are read.
+  // Later scripts aren't counted, and the page may close before they can be read.
   page.removeAllListeners('response');
   const bodies = await Promise.all(scripts);
   await page.close();
   return { ms, scripts: bodies };
 }
 
-/** Chooses a page size as soon as the window is there, and looks for the drawing. */
+/** Chooses a page size as soon as possible, and returns whether the canvas is visible. */
 function canvasIsUsable(): boolean {
   const canvas = document.querySelector('.view-host canvas');
   if (!canvas) document.querySelector<HTMLElement>('#home-presets button')?.click();

@@ -7,7 +7,7 @@ import { onThisMachine, type Ratio, report } from './measure';
 
 const COUNT = 50_000;
 
-/** A map of 10 MB: outlines of land and lakes, some of them with curves, in a few dozen colours. */
+/** Creates a 10 MB map: outlines of land and lakes, some with curves, in a few dozen colors. */
 function map(): string {
   let seed = 1;
   const random = () => (seed = (seed * 16807) % 2147483647) / 2147483647;
@@ -25,7 +25,7 @@ function map(): string {
   return `<svg xmlns="http://www.w3.org/2000/svg" width="200mm" height="200mm" viewBox="0 0 2000 2000">${groups.join('\n')}</svg>`;
 }
 
-/** What anybody has to do who wants the numbers of a file: the browser parses it, and each path's data is read. */
+/** The baseline: parses the file with the browser and reads the numbers of each path. */
 function readNumbers(text: string): number {
   let count = 0;
   for (const path of parseSvgText(text).svg.querySelectorAll('path'))
@@ -36,7 +36,7 @@ function readNumbers(text: string): number {
   return count;
 }
 
-/** The longest time in milliseconds for which the page stands still while work goes on. */
+/** Returns the longest time for which the page is blocked during the work, in milliseconds. */
 async function longestWait(work: () => Promise<unknown>): Promise<number> {
   let isRunning = true;
   const end = work().finally(() => {
@@ -67,7 +67,7 @@ it('SVG import', async () => {
       baseline: await time(() => readNumbers(text)),
       bound: 1.5,
     });
-  // The first run of each is slower than all later ones.
+  // The first run is always slower.
   const counted = runs.slice(1).sort((a, b) => a.ms / a.baseline - b.ms / b.baseline);
   const parsed = new SvgImporter(text);
   const wait = await longestWait(() => parsed.runAsync());

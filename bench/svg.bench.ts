@@ -12,7 +12,7 @@ import { bestTime, onThisMachine, report } from './measure';
 const COUNT = 10_000;
 const SIDE = 2000;
 
-/** Circles and stars of all sizes, as illustrations are full of. */
+/** Creates circles and stars of many sizes. */
 function drawing(): { doc: Document; paths: PathNode[] } {
   const doc = Document.create({ width: SIDE, height: SIDE });
   const layer = doc.layers[0].id;
@@ -27,7 +27,7 @@ function drawing(): { doc: Document; paths: PathNode[] } {
   return { doc, paths };
 }
 
-/** The numbers that a path's data consists of, rounded as they are written. */
+/** Returns the numbers of a path's data, rounded as in the file. */
 function coordinates({ anchors, closed }: PathNode): number[] {
   const round = (value: number) => Math.round(value * 1000) / 1000;
   return Array.from({ length: segmentCount(anchors, closed) }, (_, i) => {
@@ -36,7 +36,7 @@ function coordinates({ anchors, closed }: PathNode): number[] {
   }).flat();
 }
 
-/** The longest time in milliseconds for which work that lets the page run doesn't do so. */
+/** Returns the longest time for which asynchronous work blocks the page, in milliseconds. */
 async function longestBlock(work: () => Promise<unknown>): Promise<number> {
   let isRunning = true;
   const end = work().finally(() => {

@@ -15,7 +15,7 @@ import { bestTime, onThisMachine, type Ratio, report } from './measure';
 const FRAME = 16.7;
 const hue = (i: number) => `#${((i * 2654435761) >>> 8).toString(16).padStart(6, '0').slice(-6)}`;
 
-/** A map with instances of one symbol, which holds as many paths as told. */
+/** Creates a map with instances of a symbol that contains `paths` paths. */
 function map(instances: number, paths: number, turned: boolean, opacity = 1): Document {
   const doc = Document.create({ width: 1000, height: 700 });
   const random = seededRandom(7);
@@ -99,7 +99,7 @@ it('symbols', async () => {
   report('Symbols', rows);
 });
 
-/** How long a pressed brush takes from one movement to the next, with the frame that shows it. */
+/** Measures a movement of a pressed symbol tool, including the frame that shows it. */
 async function strokeOver(tool: string): Promise<Ratio> {
   const doc = map(2000, 20, true, 0.7);
   const { app, editor, press, move, release, close } = await startHand(doc, installSymbols);

@@ -13,7 +13,7 @@ import { onThisMachine, report } from './measure';
 const COUNT = 500;
 const WORDS = 'Nobody notices good typography, everybody is wearied by the other kind of it.';
 
-/** Captions in frames that cover the canvas, no two of them alike, each with records of its own as files have them. */
+/** Creates different captions that cover the canvas. Each has its own records, as after loading a file. */
 function captions(): TextNode[] {
   return Array.from({ length: COUNT }, (_, i) =>
     createText(`${i} ${WORDS.slice(i % 20)}`, (i % 25) * 60, Math.floor(i / 25) * 34, {
@@ -45,7 +45,7 @@ it('previews a changed paragraph style', async () => {
   const edit = new StyleEdit(doc, 'para', style, 'Paragraph Style Options');
   const canvas = app.views.get(editor)!;
   const { requestAnimationFrame } = globalThis;
-  /** The fastest and the median of 40 changes, each of them drawn. */
+  /** Returns the best and the median time of 40 changes, including drawing. */
   const shown = async (change: (n: number) => StyleAttrs): Promise<[best: number, median: number]> => {
     const times: number[] = [];
     for (let n = 0; n < 40; n++) {

@@ -27,7 +27,7 @@ it('tools', async () => {
   const hand = await startHand(drawing(...shapes(20_000)));
   const { editor } = hand;
   const ids = editor.doc.get('layer')!.children!;
-  // The canvas learns from its first passes how long the drawing takes.
+  // The first passes teach the canvas how long drawing takes.
   for (let n = 0; n < 3; n++) await frame();
 
   editor.select([ids[5000]]);
@@ -51,13 +51,13 @@ it('tools', async () => {
   });
   rows.push({
     name: 'gathering what snaps among 20,000 paths, against 16 ms',
-    // Each time without another path, since what is unchanged isn't gathered again.
+    // Leaves out another path each time, since an unchanged result would be cached.
     ms: await medianTime(() => collectSnapPoints(editor, new Set([ids[++i | 0]]))),
     baseline: onThisMachine(16),
     bound: 1,
   });
 
-  // Those of one colour stand among all others.
+  // Selects every fourth object, so that selected and unselected ones are mixed.
   editor.select(ids.filter((_, i) => i % 4 === 0));
   hand.press([3, 3]);
   hand.move([20, 20]);

@@ -4,7 +4,7 @@ import { tracePixels } from '../src/engines/tracing/trace-pixels';
 import { TRACE_PRESETS } from '../src/live/trace/trace-presets';
 import { medianTime, onThisMachine, type Ratio, report } from './measure';
 
-/** What a picture of 1,633 × 1,225 pixels is brought to before it is traced. */
+/** The size to which a picture of 1,633 × 1,225 pixels is reduced before tracing. */
 const [width, height] = [1200, 900];
 const scale = width / 1633;
 

@@ -21,14 +21,14 @@ const SENTENCES = [
   'Nobody notices good typography; everybody is wearied by the other kind.',
 ];
 
-/** 100 paragraphs of about 500 characters, no two of them alike. */
+/** Creates 100 different paragraphs of about 500 characters. */
 function storyText(): string {
   return Array.from({ length: 100 }, (_, p) =>
     Array.from({ length: 6 }, (_, s) => `${p * 7 + s} ${SENTENCES[(p * 5 + s * 3) % 4]}`).join(' '),
   ).join('\n');
 }
 
-/** Three frames high enough for the whole story; a changed head frame keeps its place among them. */
+/** Creates three linked frames that are large enough for the whole story. */
 function threadOf(text: string): TextNode[] {
   const frame = (id: string, story: string, links: Partial<TextNode>) =>
     createText(story, 0, 0, {

@@ -4,7 +4,7 @@ import { launchOptions } from '../test/fixtures/launch.ts';
 
 const shared = { testTimeout: 600_000, fileParallelism: false, disableConsoleIntercept: true };
 
-/** One file at a time: two measurements side by side would slow each other down. */
+/** Runs one file at a time, since parallel benchmarks would slow each other down. */
 export default defineConfig({
   test: {
     maxWorkers: 1,

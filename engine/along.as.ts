@@ -3,20 +3,20 @@ import { EXACT, boundCross, cross, cut, near, pieceFrom, pieceTo } from './cuts.
 import { piecePoints } from './segments.as';
 
 /**
- * Where two pieces that run the same way meet: any number of times, found by halving the stretch they share until
- * one lies beside the other or is steeper all along.
+ * Finds where two pieces that run in the same direction meet. They can meet any number of times, so the
+ * shared stretch is halved until one piece lies beside the other or is steeper throughout.
  */
 
-/** A stretch to look at: u and v of both parts (8 + 8), their parameter ranges (4), and whether they touch at its ends (2). */
+/** A stretch to examine: u and v of both parts (8 + 8), their parameters (4), and touching ends (2). */
 const FRAME = 22;
 const frames = new StaticArray<f64>(FRAME * 80);
 
-/** Cuts two pieces that run the same way (1 or -1) wherever they meet. */
+/** Cuts two pieces that run in the same direction (1 or -1) wherever they meet. */
 export function meetAlong(i: i32, k: i32, way: i32): void {
   const w: f64 = way;
   const f = frames;
   if (!loadPart(i, 0, w) || !loadPart(k, 8, w)) return;
-  // Both parts are cut down to the stretch they share.
+  // Trims both parts to the stretch that they share.
   const u0 = max(unchecked(f[0]), unchecked(f[8]));
   const u3 = min(unchecked(f[3]), unchecked(f[11]));
   const aFirst = unchecked(f[0]) < unchecked(f[8]);
@@ -40,14 +40,14 @@ export function meetAlong(i: i32, k: i32, way: i32): void {
     if (aLast) cut(i, partParameter(i, w, unchecked(f[17])), bEnd);
     else cut(k, partParameter(k, w, unchecked(f[19])), aEnd);
   }
-  // Two that are one curve all along need no more than their ends; anything between is noise.
+  // Coinciding curves are cut only at their ends. Differences in between are rounding errors.
   if (u3 - u0 <= near || (touch0 && touch3 && coincide(0))) return;
   unchecked((f[20] = abs(gap0) <= near * EXACT ? 1 : 0));
   unchecked((f[21] = abs(gap3) <= near * EXACT ? 1 : 0));
   search(i, k, w);
 }
 
-/** Whether a piece has its smaller u at its start. */
+/** Whether u increases along the piece. */
 function runsForward(piece: i32, w: f64): bool {
   const p = piecePoints.a;
   const o = piece << 3;
@@ -62,7 +62,7 @@ function partParameter(piece: i32, w: f64, t: f64): f64 {
   return runsForward(piece, w) ? t : 1 - t;
 }
 
-/** Writes a piece into frame 0 as u and v, with u growing; false when it has no length along u. */
+/** Writes a piece into frame 0 as u and v, with u increasing. Returns false if it has no length along u. */
 function loadPart(piece: i32, slot: i32, w: f64): bool {
   const p = piecePoints.a;
   const o = piece << 3;
@@ -77,7 +77,7 @@ function loadPart(piece: i32, slot: i32, w: f64): bool {
   return unchecked(frames[slot + 3]) > unchecked(frames[slot]);
 }
 
-/** Cuts the part in frame 0 down to what lies between two values of u and notes the parameters. */
+/** Trims the part in frame 0 to the range between two values of u, and stores its parameter range. */
 function trimPart(slot: i32, range: i32, u0: f64, u3: f64): void {
   const f = frames;
   const p0 = unchecked(f[slot]);
@@ -94,7 +94,7 @@ function trimPart(slot: i32, range: i32, u0: f64, u3: f64): void {
   unchecked((f[slot + 3] = u3));
 }
 
-/** Writes the stretch from a to b of a part into another place. */
+/** Copies a part's stretch from a to b to another place. */
 function writePart(source: i32, slot: i32, target: i32, a: f64, b: f64): void {
   const f = frames;
   for (let j = 0; j < 8; j += 4) {
@@ -110,7 +110,7 @@ function writePart(source: i32, slot: i32, target: i32, a: f64, b: f64): void {
   }
 }
 
-/** Looks for changes of side in frame 0 and all the frames that come from halving it. */
+/** Finds the places where the pieces change sides, by halving frame 0 repeatedly. */
 function search(i: i32, k: i32, w: f64): void {
   const f = frames;
   let depth: i32 = 1;
@@ -137,7 +137,7 @@ function search(i: i32, k: i32, w: f64): void {
     }
     halve(o);
     depth += 2;
-    // Where they meet in the very middle, no sign would tell.
+    // If they meet exactly in the middle, the signs don't reveal it.
     if (abs(unchecked(f[o + 4]) - unchecked(f[o + 12])) > near * EXACT) continue;
     const a = partParameter(i, w, unchecked(f[o + 16]));
     const b = partParameter(k, w, unchecked(f[o + 18]));
@@ -148,7 +148,7 @@ function search(i: i32, k: i32, w: f64): void {
   }
 }
 
-/** Replaces the frame at o by its right half and puts its left half after it. */
+/** Replaces the frame at o with its right half, and adds its left half after it. */
 function halve(o: i32): void {
   const f = frames;
   const n = o + FRAME;
@@ -183,7 +183,7 @@ function coincide(o: i32): bool {
   return true;
 }
 
-/** Whether no control point of one part lies between those of the other, seen along the first one's chord. */
+/** Whether all control points of one part are on the same side of the other, relative to its chord. */
 function apart(o: i32): bool {
   const f = frames;
   const u0 = unchecked(f[o]);
@@ -202,8 +202,8 @@ function apart(o: i32): bool {
 }
 
 /**
- * The same question for two parts that run nearly alike, such as an outline and its rounded copy: compared point
- * by point at equal parameters, they come apart long before their boxes do.
+ * Like `apart`, for parts that are nearly parallel, such as an outline and its rounded copy. Comparing points
+ * at equal parameters separates them long before their boxes do.
  */
 function parallel(o: i32, m: f64, slack: f64): bool {
   const f = frames;
@@ -223,7 +223,7 @@ function parallel(o: i32, m: f64, slack: f64): bool {
   return low - shift > -slack || high + shift < slack;
 }
 
-/** Whether one part is steeper than the other all along, so that they change sides at most once. */
+/** Whether one part is steeper than the other throughout, so that they change sides at most once. */
 function steady(o: i32): bool {
   if (!slopes(o)) return false;
   const low = slopeLow;

@@ -2,12 +2,12 @@ import { findPlace, originOf, pointX, pointY, setDiagonal, spokes, spokeStart, e
 import { Ints } from './growable.as';
 import { vertexX, vertexY } from './vertices.as';
 
-/** The order of the half-edges around each vertex, by the angle at which they leave it. */
+/** Sorts the half-edges around each vertex by the angle at which they leave it. */
 
-/** Where each half-edge stands in the list of its vertex. */
+/** The position of each half-edge in the list of its vertex. */
 export const spokePlace = new Ints(8192);
 
-/** The quarter of the plane that a half-edge runs into, from 0 in order of angle. */
+/** Returns the quadrant into which a half-edge leaves, from 0, in order of angle. */
 export function quarterOf(half: i32): i32 {
   const v = originOf(half);
   const w = originOf(half ^ 1);
@@ -21,7 +21,7 @@ export function quarterOf(half: i32): i32 {
 
 const quarters = new Ints(64);
 
-/** Puts the half-edges around each vertex in order of their angle; two are in order as they are. */
+/** Sorts the half-edges around each vertex by angle. Two are always in order. */
 export function sortSpokes(): void {
   const vertices = vertexX.n;
   spokePlace.resize(edgeFrom.n * 2);
@@ -57,8 +57,8 @@ export function sortAt(v: i32): void {
 }
 
 /**
- * Whether half-edge g leaves at a larger angle than h, both into the same quarter. They don't cross, so any
- * distance from the vertex gives the answer; it is taken where they are farthest apart.
+ * Whether half-edge g leaves at a larger angle than h. Both must leave into the same quadrant. They don't
+ * cross, so any distance from the vertex gives the answer; this uses the one where they are farthest apart.
  */
 function wider(g: i32, h: i32, quarter: i32): bool {
   const v = originOf(g);
@@ -89,7 +89,7 @@ function wider(g: i32, h: i32, quarter: i32): bool {
   return turn > 0;
 }
 
-/** The half-edge that follows along the border of the face on the left. */
+/** Returns the next half-edge along the border of the face on the left. */
 export function follow(half: i32): i32 {
   const back = half ^ 1;
   const v = originOf(back);

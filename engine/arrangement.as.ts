@@ -7,12 +7,11 @@ import { setSight } from './sight.as';
 import { joinSlivers } from './slivers.as';
 
 /**
- * Divides the plane along the outlines in the segment table: into vertices where they meet, edges between these,
- * and faces. Everything after the crossings is found from the order of the edges around the vertices alone, so the
- * borders of whatever faces are picked are closed, however the arithmetic rounds.
- *
- * Points within `nearness` are one, and so are edges that run within `thickness` of each other. False when the
- * result contradicts itself and can't be relied on.
+ * Divides the plane along the outlines in the segment table: into vertices, where outlines meet, edges
+ * between vertices, and faces. After the crossings are found, everything follows from the order of the edges
+ * around the vertices. So the borders of any set of faces are closed, regardless of rounding errors.
+ * Points within `nearness` are merged, and so are edges within `thickness` of each other. Returns false if
+ * the result contradicts itself.
  */
 export function arrange(nearness: f64, thickness: f64): bool {
   buildPieces();

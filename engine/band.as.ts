@@ -2,19 +2,19 @@ import { Floats } from './growable.as';
 import { FILLED, addLine, addShape } from './segments.as';
 
 /**
- * The shape that the parts of a stroke make together. Each part is bordered the same way round, so that the shape
- * covers whatever one of them covers, and the lines across the stroke, along which two parts meet, cancel out.
+ * The combined shape of a stroke's parts. All parts have the same orientation, so the shape covers everything
+ * that any part covers. The lines across the stroke, where two parts meet, cancel out.
  */
 
-/** The parts of one shape: with more of them, a scribble would cross itself too often to be solved at once. */
+/** The maximum number of parts in a shape. In larger ones, scribbles would cross themselves too often. */
 const MOST_PARTS = 1000;
-/** How many lines may lie between two that cancel out. */
+/** The maximum number of lines between two that cancel out. */
 const MOST_BETWEEN = 8;
 
 /** The shape to which the parts add their borders. */
 export let band: i32 = -1;
 let parts: i32 = 0;
-/** Four numbers a line. */
+/** Four coordinates per line. */
 const lines = new Floats(256);
 
 /** The last tip: its apex, its end, and on which side of the path it lies. */
@@ -26,12 +26,13 @@ let tipIsLeft: bool = false;
 let hasTip: bool = false;
 
 /**
- * Where a path bends more tightly than the pen, the ends of the pen run backwards on the inner side, and what they pass
- * beyond the middle of the bend counts once too little. So the tip between that middle and the ends of the pen is
- * bordered twice the right way round. Its curve has to be added the other way round than usual; this adds the lines.
+ * Adds the lines of a tip at a tight bend. If a path bends more tightly than the pen, the pen's inner end
+ * runs backward there, and the area that it passes beyond the center of the bend is counted once too little.
+ * So the tip between that center and the pen's end is added twice, with the normal orientation. The caller
+ * must add the tip's curve in the opposite direction from usual.
  */
 export function addTip(x: f64, y: f64, fromX: f64, fromY: f64, toX: f64, toY: f64, isLeft: bool): void {
-  // Tips that follow each other have one line in common, on which both of their apexes lie.
+  // Successive tips share a line, on which both of their apexes lie.
   if (hasTip && isLeft == tipIsLeft && fromX == tipEndX && fromY == tipEndY) addTwice(x, y, tipX, tipY);
   else {
     endTip();
@@ -63,7 +64,7 @@ export function startBand(): void {
   lines.n = 0;
 }
 
-/** To be called before each part; a long stroke goes on in another shape. */
+/** Call before each part. A long stroke continues in another shape. */
 export function startPart(): void {
   if (parts++ < MOST_PARTS) return;
   endBand();
@@ -71,18 +72,19 @@ export function startPart(): void {
   parts = 1;
 }
 
-/** Adds a line across the stroke, or takes away the one that runs back along it. */
+/** Adds a line across the stroke, or removes the one in the opposite direction if it exists. */
 export function addAcross(x0: f64, y0: f64, x3: f64, y3: f64): void {
   const l = lines.a;
   const n = lines.n;
   for (let i = n - 4; i >= 0; i -= 4) {
-    // A closed path ends where it began.
+    // Skips the middle of the list: besides the last lines, only the first ones can match, at the end of a
+    // closed path.
     if (i < n - MOST_BETWEEN * 4 && i >= MOST_BETWEEN * 4) i = MOST_BETWEEN * 4 - 4;
     if (unchecked(l[i]) != x3 || unchecked(l[i + 1]) != y3) continue;
     if (unchecked(l[i + 2]) != x0 || unchecked(l[i + 3]) != y0) continue;
     if (i == n - 4) lines.n = i;
     else {
-      // Without any length it comes to nothing.
+      // A line without length has no effect.
       unchecked((l[i] = x0));
       unchecked((l[i + 1] = y0));
     }

@@ -19,10 +19,10 @@ import {
 import { STRING, clearSegments, shapeKey } from './segments.as';
 import { setDirection } from './subpaths.as';
 
-/** The operations that look at all shapes together. */
+/** The operations that evaluate all shapes together. */
 
 let operation: i32 = 0;
-/** How many operands have an area, and the lowest and highest of their shapes. Shapes with one key are one operand. */
+/** The number of operands with an area, and their range of shapes. Shapes with the same key form one. */
 let areas: i32 = 0;
 let bottom: i32 = 0;
 let top: i32 = 0;
@@ -64,7 +64,7 @@ export function runBoolean(op: i32, tolerance: f64): bool {
   return true;
 }
 
-/** Whether the face being visited belongs to the answer, and to whom. */
+/** Decides whether the face being visited belongs to the result, and which shape owns it. */
 function judge(face: i32): void {
   if (covering.n == 0) return;
   let owner: i32 = -1;
@@ -108,7 +108,7 @@ function operandsCovering(): i32 {
   return count;
 }
 
-/** Whether nothing but the operand of this shape covers the face being visited. */
+/** Whether the face being visited is covered only by the operand of this shape. */
 function isCoveredOnlyBy(shape: i32): bool {
   const key = unchecked(shapeKey.a[shape]);
   if (key < 0) return covering.n == 1 && covers(shape);
@@ -116,7 +116,7 @@ function isCoveredOnlyBy(shape: i32): bool {
   return true;
 }
 
-/** One result per key: the union of all shapes that have it. */
+/** Writes one result per key: the union of all its shapes. */
 export function runGroups(tolerance: f64): bool {
   startResults();
   operation = UNITE;
@@ -134,7 +134,7 @@ export function runGroups(tolerance: f64): bool {
   return true;
 }
 
-/** One result per shape: its own area, bordered once. */
+/** Writes one result per shape: its area with a single outline. */
 export function runNormalize(tolerance: f64): bool {
   startResults();
   operation = UNITE;

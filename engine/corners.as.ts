@@ -4,13 +4,14 @@ import { addJoin, joinKind, hasTip, reach } from './pen.as';
 import { segPoints, segShape } from './segments.as';
 
 /**
- * The corners of a stroke. Where two straight stretches meet, their sides are led on, or cut off, to where they meet
- * each other: drawings are full of such corners, and each line that is spared need not be compared with all others.
+ * Builds the corners of a stroke. Where two straight stretches meet, their sides are extended or shortened to
+ * their intersection. Drawings have many such corners, and every line saved this way needn't be compared with
+ * all others.
  */
 
-/** The segment on the right side of each straight stretch, after which comes the one on its left; or -1. */
+/** For each straight stretch, the segment on its right side, followed by the one on its left side; or -1. */
 const sideOf = new Ints(64);
-/** How much of its right and left side may still be cut off. */
+/** How much can still be cut off its right and left side. */
 const room = new Floats(128);
 
 export function startCorners(stretches: i32): void {
@@ -18,14 +19,14 @@ export function startCorners(stretches: i32): void {
   room.resize(stretches * 2);
 }
 
-/** Notes that the two segments from this one on are the sides of a straight stretch. */
+/** Records that this segment and the next one are the sides of a straight stretch. */
 export function noteStraight(stretch: i32, segment: i32, length: f64): void {
   unchecked((sideOf.a[stretch] = segment));
   unchecked((room.a[stretch * 2] = length));
   unchecked((room.a[stretch * 2 + 1] = length));
 }
 
-/** Adds the corner at (x, y) between two stretches that are there already, with the directions of the path there. */
+/** Adds the corner at (x, y) between two existing stretches with the directions (ax, ay) and (bx, by). */
 export function addCorner(before: i32, after: i32, x: f64, y: f64, ax: f64, ay: f64, bx: f64, by: f64): void {
   const first = unchecked(sideOf.a[before]);
   const second = unchecked(sideOf.a[after]);
@@ -37,7 +38,7 @@ export function addCorner(before: i32, after: i32, x: f64, y: f64, ax: f64, ay: 
     addJoin(x, y, ax, ay, bx, by, joinKind);
     return;
   }
-  // Both sides meet on the line that halves the angle, at the same distance inside and outside.
+  // Both sides meet on the line that bisects the angle, at the same distance inside and outside.
   const across = (turn > 0 ? -reach : reach) / (1 + ahead);
   const tipX = -(ay + by) * across;
   const tipY = (ax + bx) * across;
@@ -57,7 +58,7 @@ export function addCorner(before: i32, after: i32, x: f64, y: f64, ax: f64, ay: 
   } else addJoin(x, y, ax, ay, bx, by, joinKind);
 }
 
-/** Leads the right (0) or left (1) sides of two stretches to one point. The left ones run back. */
+/** Moves the ends of two stretches' right (0) or left (1) sides to one point. Left sides run backward. */
 function joinSides(first: i32, second: i32, side: i32, x: f64, y: f64): void {
   moveEnd(first + side, 1 - side, x, y);
   moveEnd(second + side, side, x, y);
@@ -72,7 +73,7 @@ function moveEnd(segment: i32, end: i32, x: f64, y: f64): void {
   unchecked((segPoints.a[o + 3] = y));
 }
 
-/** Takes out the lines between the path and the former ends of its sides. */
+/** Removes the lines between the path and the former ends of its sides. */
 function dropAcross(x: f64, y: f64, ax: f64, ay: f64, bx: f64, by: f64, side: i32): void {
   if (side == 0) {
     addAcross(x, y, x + ay * reach, y - ax * reach);

@@ -4,20 +4,20 @@ import { Ints } from './growable.as';
 import { EVENODD, STRING, shapeFlags } from './segments.as';
 
 /**
- * Which shapes cover each face. One walk from face to face keeps a single record of the shapes around the
- * current place and changes it at every edge, so that thousands of shapes cost no more than their edges.
+ * Finds the shapes that cover each face. A single walk from face to face keeps one record of the shapes at
+ * the current place and updates it at every edge, so the cost depends only on the number of edges.
  */
 
-/** The shapes that cover the face being visited, in no order. */
+/** The shapes that cover the face being visited, in no particular order. */
 export const covering = new Ints(64);
 const placeInCovering = new Ints(64);
 const winding = new Ints(64);
 
-/** A sum over the windings that tells one set of them from another, and what it was in each face. */
+/** A checksum of the windings, and its value in each face. */
 let check: i32 = 0;
 const faceCheck = new Ints(1024);
 
-/** A tree of half-edges that leads from face to face: the first that leaves each face, and the next after each. */
+/** A tree of half-edges that connects all faces: the first one leaving each face, and the next after each. */
 const faceDoor = new Ints(1024);
 const doorHalf = new Ints(2048);
 const doorNext = new Ints(2048);
@@ -27,7 +27,7 @@ export function covers(shape: i32): bool {
   return unchecked(placeInCovering.a[shape]) >= 0;
 }
 
-/** The highest shape that covers the face being visited and lies below `limit`, or -1. */
+/** Returns the topmost shape below `limit` that covers the face being visited, or -1. */
 export function topBelow(limit: i32): i32 {
   let top: i32 = -1;
   for (let i = 0; i < covering.n; i++) {
@@ -38,8 +38,8 @@ export function topBelow(limit: i32): i32 {
 }
 
 /**
- * Visits every face once, the face around everything first. False when the faces contradict each other, which
- * means that the arithmetic went wrong somewhere and nothing found from them can be relied on.
+ * Visits every face once, starting with the one around everything. Returns false if the faces contradict each
+ * other because of rounding errors, so that no result is reliable.
  */
 export function visitFaces(visit: (face: i32) => void): bool {
   const shapes = shapeFlags.n;
@@ -71,7 +71,7 @@ export function visitFaces(visit: (face: i32) => void): bool {
   return agree();
 }
 
-/** The next door to take in each face on the way, and the half-edge through which it was entered. */
+/** For each face on the current path: the next half-edge to cross, and the one by which it was entered. */
 const walk = new Ints(1024);
 const entries = new Ints(1024);
 
@@ -91,7 +91,7 @@ function groupOf(face: i32): i32 {
   return face;
 }
 
-/** Picks just as many edges as lead from each face to every other one. */
+/** Selects the half-edges that connect all faces, without any cycle. */
 function findDoors(): bool {
   faceDoor.fill(faceCount, -1);
   faceGroup.resize(faceCount);
@@ -121,7 +121,7 @@ function addDoor(face: i32, half: i32): void {
   doorHalf.push(half);
 }
 
-/** A small number of its own for each shape, so that sums of them tell sets of windings apart. */
+/** Returns a small number for each shape, so that sums of them distinguish sets of windings. */
 function markOf(shape: i32): i32 {
   return ((shape + 1) * 7919) & 0xffffff;
 }
@@ -159,7 +159,7 @@ function step(half: i32, way: i32): void {
   }
 }
 
-/** Whether every edge, not only those that were crossed, has the right difference between its sides. */
+/** Whether the windings on both sides of every edge match, including edges that the walk didn't cross. */
 function agree(): bool {
   for (let lead = 0; lead < edgeFrom.n; lead++) {
     if (unchecked(edgeHidden.a[lead])) continue;

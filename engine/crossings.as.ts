@@ -9,14 +9,13 @@ import { clearVertices, vertexAt } from './vertices.as';
 
 /**
  * Finds every point where two pieces cross or touch.
- *
- * Two pieces that run the same way, both rising or both falling, are seen along their common diagonal, where
- * each is the graph of a function whose slope stays between -1 and 1. Whether they change sides between two
- * places is then a matter of two signs, computed once for both neighbouring stretches, so no crossing is lost
- * or found twice, however flat the angle. Two pieces that run opposite ways cross at most once.
+ * Two pieces that both rise or both fall are examined along their common diagonal, where each is the graph of
+ * a function with a slope between -1 and 1. Whether they change sides between two places then depends on two
+ * signs, which are computed only once for adjacent stretches. So no crossing is missed or found twice,
+ * however small the angle. A rising and a falling piece cross at most once.
  */
 
-/** False when there are too many crossings. */
+/** Returns false if there are too many crossings. */
 export function findCrossings(nearness: f64): bool {
   clearCuts(nearness);
   const count = pieceSegment.n;
@@ -46,15 +45,16 @@ export function findCrossings(nearness: f64): bool {
 }
 
 /**
- * Up to so many pieces of a stroke are each compared with all others, which takes less than building the tree. What
- * somebody drew isn't: where it coincides only nearly, the order in which crossings are found decides what stays.
+ * Up to this many pieces of a stroke are all compared with each other, which takes less time than building
+ * the tree. Drawn shapes always use the tree: where they nearly coincide, the result depends on the order in
+ * which crossings are found.
  */
 const FEW = 800;
-/** So many pieces that follow each other share a box, by which most of them are passed at once where shapes lie apart. */
+/** The number of successive pieces that share a bounding box, which allows skipping them together. */
 const GROUP = 16;
 const groupBoxes = new Floats(256);
 
-/** Finds where any two of a few pieces meet; false when it all gets too much. */
+/** Compares all pieces with each other. Returns false if there are too many crossings. */
 function meetAll(): bool {
   const count = pieceSegment.n;
   const b = pieceBoxes.a;
@@ -89,7 +89,7 @@ function meetAll(): bool {
   return true;
 }
 
-/** Finds where the pieces of two leaves of the tree meet, or those of one leaf; false when it all gets too much. */
+/** Compares the pieces of two leaves, or of a single one. Returns false if there are too many crossings. */
 function meetLeaves(l: i32, r: i32): bool {
   const end = unchecked(leafEnd.a[l]);
   const otherEnd = unchecked(leafEnd.a[r]);
@@ -99,7 +99,7 @@ function meetLeaves(l: i32, r: i32): bool {
   return !wasTooMuch();
 }
 
-/** Finds where a piece meets those of a range. */
+/** Compares a piece with a range of others. */
 function meetRange(i: i32, first: i32, end: i32): void {
   const b = pieceBoxes.a;
   const left = unchecked(b[i * 4]) - near;
@@ -115,7 +115,7 @@ function meetRange(i: i32, first: i32, end: i32): void {
   }
 }
 
-/** Finds where two pieces meet whose boxes do. */
+/** Finds where two pieces with overlapping boxes meet. */
 function meet(i: i32, k: i32): void {
   const af = unchecked(pieceFrom.a[i]);
   const at = unchecked(pieceTo.a[i]);
@@ -129,7 +129,7 @@ function meet(i: i32, k: i32): void {
     const width = min(unchecked(b[i * 4 + 2]), unchecked(b[k * 4 + 2])) - max(unchecked(b[i * 4]), unchecked(b[k * 4]));
     const height =
       min(unchecked(b[i * 4 + 3]), unchecked(b[k * 4 + 3])) - max(unchecked(b[i * 4 + 1]), unchecked(b[k * 4 + 1]));
-    // Only lines along an axis can share more than that one point.
+    // Only horizontal or vertical lines can share more than that one point.
     if (width <= near ? wa != 0 || wb != 0 || height <= near : height <= near && (wa != 0 || wb != 0)) return;
   }
   if (unchecked(segLine.a[pieceSegment.a[i]]) && unchecked(segLine.a[pieceSegment.a[k]])) {
@@ -144,7 +144,7 @@ function meet(i: i32, k: i32): void {
   } else meetAlong(i, k, wa + wb < 0 ? -1 : 1);
 }
 
-/** Cuts two straight pieces where they cross or where one ends on the other; parallel ones meet at their ends only. */
+/** Cuts two straight pieces where they cross or one ends on the other. Parallel ones meet only at ends. */
 function meetLines(i: i32, k: i32): void {
   const p = piecePoints.a;
   const a = i << 3;
@@ -162,7 +162,7 @@ function meetLines(i: i32, k: i32): void {
   const gapX = bx - ax;
   const gapY = by - ay;
   const turn = dx * ey - dy * ex;
-  // How far each end lies beside the other line, times the length of that.
+  // The distance of each end from the other line, multiplied by that line's length.
   const a0 = gapY * ex - gapX * ey;
   const a1 = a0 + turn;
   const b0 = gapX * dy - gapY * dx;
@@ -186,7 +186,7 @@ function endOn(piece: i32, t: f64, vertex: i32): void {
   if (t > 0 && t < 1) cut(piece, t, vertex);
 }
 
-/** Whether all of piece b lies on the other side of the chord of piece a than its bulge. */
+/** Whether piece b lies entirely beyond the chord of piece a, on the side opposite its bulge. */
 function liesBeyond(a: i32, b: i32): bool {
   const p = piecePoints.a;
   const x = unchecked(p[a]);
@@ -206,8 +206,8 @@ function liesBeyond(a: i32, b: i32): bool {
 }
 
 /**
- * Whether one of two pieces that run the same way (1 or -1) stays on one side of the other: each place on it lies
- * across that way from the place at the same parameter. That holds for most rings, offsets and copies.
+ * Whether one of two pieces that run in the same direction (1 or -1) certainly stays on one side of the
+ * other. Compares pairs of control points, which is enough for most rings, offsets and copies.
  */
 function runsBeside(a: i32, b: i32, way: i32): bool {
   const p = piecePoints.a;
@@ -222,11 +222,11 @@ function runsBeside(a: i32, b: i32, way: i32): bool {
     if (side == 0) side = dx + dy < 0 ? -1 : 1;
     if (dx * side < 0 || dy * side < 0) return false;
   }
-  // At their ends they may still all but touch, where one sets out towards the end of the other.
+  // They may still almost touch near their ends, if one starts toward the end of the other.
   return isAside(a, a + 2, from) && isAside(from, from + step, a) && isAside(a + 6, a + 4, to) && isAside(to, to - step, a + 6);
 }
 
-/** Whether a point lies away from the line on which a piece leaves its end. */
+/** Whether a point is clear of the line in which a piece leaves its end. */
 function isAside(end: i32, handle: i32, point: i32): bool {
   const p = piecePoints.a;
   const dx = unchecked(p[handle]) - unchecked(p[end]);
@@ -235,12 +235,12 @@ function isAside(end: i32, handle: i32, point: i32): bool {
   return abs(off) > near * (abs(dx) + abs(dy));
 }
 
-// Opposite ways: one crossing at most.
+// Pieces that run in opposite directions: at most one crossing.
 
 let sideAt: f64 = 0;
 let sideBeyond: bool = false;
 
-/** On which side of a piece a point lies and how far along the other diagonal; the piece goes on beyond its ends. */
+/** Returns on which side of a piece a point lies, with the piece extended beyond its ends. */
 function sideOf(piece: i32, x: f64, y: f64): f64 {
   const p = piecePoints.a;
   const o = piece << 3;
@@ -263,7 +263,7 @@ function sideOf(piece: i32, x: f64, y: f64): f64 {
   return at(v0, x1 - way * y1, x2 - way * y2, v3, sideAt) - v;
 }
 
-/** Like `sideOf`, and cuts the piece at the point when that lies on it. */
+/** Like `sideOf`, but also cuts the piece if the point lies on it. */
 function touch(piece: i32, other: i32, end: i32): f64 {
   const p = piecePoints.a;
   const o = (other << 3) + end * 6;
@@ -282,7 +282,7 @@ function meetOpposite(i: i32, k: i32): void {
   const b1 = touch(i, k, 1);
   if (a0 == 0 || a1 == 0 || b0 == 0 || b1 == 0) return;
   if (a0 < 0 == a1 < 0 || b0 < 0 == b1 < 0) return;
-  // Steps by the slopes find the place at once, or lead astray; halving always gets there.
+  // Steps by the slopes converge quickly or not at all. Halving always converges.
   const p = piecePoints.a;
   const a = i << 3;
   const b = k << 3;
@@ -312,7 +312,7 @@ function meetOpposite(i: i32, k: i32): void {
   }
 }
 
-/** The end of a piece that lies nearer to a place on another. */
+/** Returns the end of a piece that is closer to a place on another one. */
 function nearerEnd(b: i32, a: i32, t: f64): f64 {
   const p = piecePoints.a;
   const x = at(unchecked(p[a]), unchecked(p[a + 2]), unchecked(p[a + 4]), unchecked(p[a + 6]), t);

@@ -16,8 +16,8 @@ export function bendAt(p0: f64, p1: f64, p2: f64, p3: f64, t: f64): f64 {
 }
 
 /**
- * The polar form: `blossom(a, a, b)` and its like are the control values of the part between a and b, all
- * computed alike, so that two parts that meet share their end value to the last bit.
+ * The polar form of a cubic. `blossom(a, a, b)` and similar calls return the control values of the part
+ * between a and b. All are computed in the same way, so that adjacent parts have exactly equal end values.
  */
 export function blossom(p0: f64, p1: f64, p2: f64, p3: f64, a: f64, b: f64, c: f64): f64 {
   const a1 = 1 - a;
@@ -28,7 +28,7 @@ export function blossom(p0: f64, p1: f64, p2: f64, p3: f64, a: f64, b: f64, c: f
   return (1 - c) * (b1 * q0 + b * q1) + c * (b1 * q1 + b * q2);
 }
 
-/** The parameter where a cubic that only rises or only falls reaches `value`; 0 or 1 when it never does. */
+/** Returns the parameter where a monotonic cubic reaches `value`, or 0 or 1 if it never does. */
 export function solve(p0: f64, p1: f64, p2: f64, p3: f64, value: f64): f64 {
   const rises = p3 > p0;
   if (rises ? value <= p0 : value >= p0) return 0;
@@ -36,7 +36,7 @@ export function solve(p0: f64, p1: f64, p2: f64, p3: f64, value: f64): f64 {
   return approach(p0, p1, p2, p3, value, rises, 0, 1, (value - p0) / (p3 - p0));
 }
 
-/** The same for a cubic that does so only between two parameters. */
+/** The same for a cubic that is monotonic only between two parameters. */
 export function solveBetween(p0: f64, p1: f64, p2: f64, p3: f64, value: f64, low: f64, high: f64): f64 {
   const first = at(p0, p1, p2, p3, low);
   const last = at(p0, p1, p2, p3, high);
@@ -47,7 +47,7 @@ export function solveBetween(p0: f64, p1: f64, p2: f64, p3: f64, value: f64, low
   return approach(p0, p1, p2, p3, value, rises, low, high, start);
 }
 
-/** Steps towards the place by the slope, and by halving wherever the slope would lead astray. */
+/** Finds the parameter with steps by the slope, and by halving where these would diverge. */
 function approach(
   p0: f64,
   p1: f64,
@@ -59,7 +59,7 @@ function approach(
   high: f64,
   start: f64,
 ): f64 {
-  // As a sum of powers, which takes half as long as the usual form.
+  // The power form takes half as long as the Bernstein form.
   const a0 = p0 - value;
   const a1 = 3 * (p1 - p0);
   const a2 = 3 * (p2 - p1) - a1;
@@ -75,7 +75,8 @@ function approach(
     else high = t;
     let next = t - off / (a1 + t * (b2 + t * b3));
     if (!(next > low && next < high)) next = (low + high) * 0.5;
-    // Each step is about the square of the one before, so that the next would change nothing; not where it is steep.
+    // Each step is about the square of the previous one, so another one would change nothing. This doesn't
+    // hold where the curve is steep.
     const size = abs(next - t);
     if (size < 1e-15 || (size < 1e-9 && size < before * 1e-3)) return next;
     before = size;
@@ -84,7 +85,7 @@ function approach(
   return t;
 }
 
-/** The signed area between a cubic and the origin, exact: its share of the area of a closed outline. */
+/** Returns the exact signed area between a cubic and the origin: its share of a closed outline's area. */
 export function sweepArea(x0: f64, y0: f64, x1: f64, y1: f64, x2: f64, y2: f64, x3: f64, y3: f64): f64 {
   return (
     (x0 * (6 * y1 + 3 * y2 + y3) +

@@ -3,7 +3,7 @@ import { Floats, Ints } from './growable.as';
 import { piecePoints } from './segments.as';
 import { vertexAt } from './vertices.as';
 
-/** Where the pieces are cut, since others cross or touch them there. */
+/** Records where pieces must be cut because others cross or touch them. */
 
 /** The vertices at the ends of each piece. */
 export const pieceFrom = new Ints(2048);
@@ -14,9 +14,9 @@ export const cutPiece = new Ints(2048);
 export const cutAt = new Floats(2048);
 export const cutVertex = new Ints(2048);
 
-/** How near a point must lie to a curve to lie on it. */
+/** The distance from a curve within which a point counts as lying on it. */
 export let near: f64 = 1e-7;
-/** Nearer than this share of that, no sign tells on which side of each other two curves lie. */
+/** Below this share of `near`, the sign of a distance between two curves is unreliable. */
 export const EXACT: f64 = 1e-3;
 
 export function clearCuts(nearness: f64): void {
@@ -26,7 +26,7 @@ export function clearCuts(nearness: f64): void {
   cutVertex.n = 0;
 }
 
-/** Outlines that cross more often than this are scribbles; refusing them beats working for minutes. */
+/** The maximum number of cuts. Outlines with more are scribbles, which would take minutes. */
 export const MOST_CUTS = 3000000;
 
 let mostCuts: i32 = MOST_CUTS;
@@ -35,12 +35,12 @@ export function limitCuts(most: i32): void {
   mostCuts = min(most, MOST_CUTS);
 }
 
-/** Whether the last outlines were given up since they cross too often, so that trying again is no use. */
+/** Whether the last run stopped because of too many crossings. Trying again is useless then. */
 export function wasTooMuch(): bool {
   return cutPiece.n >= mostCuts;
 }
 
-/** Cuts a piece at a vertex, unless it ends there anyway. */
+/** Cuts a piece at a vertex, unless it ends there. */
 export function cut(piece: i32, t: f64, vertex: i32): void {
   if (vertex == unchecked(pieceFrom.a[piece]) || vertex == unchecked(pieceTo.a[piece])) return;
   cutPiece.push(piece);
@@ -53,7 +53,7 @@ let mostOfFirst: f64 = 1;
 let leastOfSecond: f64 = 0;
 let mostOfSecond: f64 = 1;
 
-/** Says between which parameters of both pieces the next crossing must lie. */
+/** Sets the parameter ranges in which the next crossing must lie. */
 export function boundCross(first0: f64, first1: f64, second0: f64, second1: f64): void {
   leastOfFirst = min(first0, first1);
   mostOfFirst = max(first0, first1);
@@ -62,8 +62,8 @@ export function boundCross(first0: f64, first1: f64, second0: f64, second1: f64)
 }
 
 /**
- * Puts a crossing near these parameters on both pieces, after a few steps towards the exact point. False when
- * the steps lead out of the given ranges, perhaps to another crossing; with `force` the best point is taken.
+ * Adds a crossing near these parameters, after a few steps toward the exact point. Returns false if the steps
+ * leave the given ranges, perhaps toward another crossing. With `force`, uses the best point instead.
  */
 export function cross(i: i32, k: i32, ti: f64, tk: f64, force: bool): bool {
   const p = piecePoints.a;

@@ -43,12 +43,15 @@ import { STRING, clearSegments } from './segments.as';
 import { endChain, output, setDirection, writeRuns } from './subpaths.as';
 import { vertexX, vertexY } from './vertices.as';
 
-/** The operations in which the last shape cuts each other one by itself, and the one that takes faces apart. */
+/** Operations in which the last shape cuts each of the others, and the one that outputs separate edges. */
 
 const TARGET = 0;
 const CUTTER = 1;
 
-/** Runs one of the three. A target that the cutter doesn't change comes back exactly as it was, marked so. */
+/**
+ * Runs one of the three cutting operations. A target that the cutter doesn't change is returned exactly as it
+ * was, marked as unchanged.
+ */
 export function runCutting(op: i32, tolerance: f64): bool {
   startResults();
   const cutter = shapeCount - 1;
@@ -89,7 +92,7 @@ function judgeCutter(face: i32): void {
   unchecked((faceClass.a[face] = covers(CUTTER) ? 1 : 0));
 }
 
-/** Writes what is left of a target: one result, or one a part when it fell apart. */
+/** Writes the rest of a target: one result, or one for each part if it was divided. */
 function erase(shape: i32): void {
   joinClasses(2);
   if (!isVisible(1)) {
@@ -115,13 +118,13 @@ function split(shape: i32): void {
   if (parts > 1 && parts > countWhole()) return;
   output.n = back;
   output.a[0] = before;
-  // The cutter may still lie over all of it, or over some of its parts.
+  // The cutter may still cover the target completely, or some of its parts.
   joinClasses(2);
   writeUnchanged(shape, isVisible(1) ? shapeCount - 1 : -1);
   countResult();
 }
 
-/** Writes every connected part of a class, or of both with -1; returns their number. */
+/** Writes every connected part of a class, or of both classes with -1. Returns their number. */
 function writeParts(shape: i32, only: i32): i32 {
   if (only >= 0) {
     for (let f = 0; f < faceCount; f++) {
@@ -139,7 +142,7 @@ function writeParts(shape: i32, only: i32): i32 {
   return parts;
 }
 
-/** How many connected parts the target had before. */
+/** Returns the number of connected parts that the target had before. */
 function countWhole(): i32 {
   const back = output.n;
   const before = output.a[0];
@@ -169,7 +172,7 @@ function isVisible(region: i32): bool {
   return seen;
 }
 
-/** Writes the stretches of a line that the cutter leaves, or all of them when it only cuts. */
+/** Writes the parts of a line that remain outside the cutter, or all parts if the cutter only cuts. */
 function cutLine(shape: i32, op: i32): void {
   const back = output.n;
   const before = output.a[0];
@@ -212,7 +215,7 @@ function cutLine(shape: i32, op: i32): void {
   countResult();
 }
 
-/** How far apart the ends of an edge are, along both axes together. */
+/** Returns the distance between the ends of an edge, summed over both axes. */
 function reachOf(edge: i32): f64 {
   const v = unchecked(edgeFrom.a[edge]);
   const w = unchecked(edgeTo.a[edge]);
@@ -222,7 +225,7 @@ function reachOf(edge: i32): f64 {
   );
 }
 
-/** Writes the gathered stretch, unless it is too short to see. */
+/** Writes the collected stretch, unless it is too short to be visible. */
 function writeChain(owner: i32, end: i32, length: f64): void {
   if (length < thinnest) {
     clearRuns();
@@ -248,10 +251,10 @@ function meetsCutter(vertex: i32): bool {
   return false;
 }
 
-// Outline: the edges of all faces, each stretch between two meeting points by itself.
+// Outline: writes the edges of all faces, with a separate result for each stretch between two meeting points.
 
 const drawn = new Ints(1024);
-/** The edges of each owner as a list. */
+/** The edges of each owner, as linked lists. */
 const firstOf = new Ints(64);
 const nextOf = new Ints(1024);
 
@@ -290,14 +293,14 @@ function isDrawn(edge: i32): bool {
   return left != right && (unchecked(faceClass.a[left]) == 0 || unchecked(faceClass.a[right]) == 0);
 }
 
-/** The highest shape whose outline runs along an edge. */
+/** Returns the topmost shape whose outline runs along an edge. */
 function ownerOf(edge: i32): i32 {
   let owner: i32 = -1;
   for (let e = edge; e >= 0; e = unchecked(edgeTwin.a[e])) owner = max(owner, unchecked(edgeShape.a[e]));
   return owner;
 }
 
-/** The half-edge that goes on after this one with nothing else at the vertex between them, or -1. */
+/** Returns the half-edge that continues this one, or -1 if anything else meets them at the vertex. */
 function onward(half: i32, owner: i32): i32 {
   const v = originOf(half ^ 1);
   const first = unchecked(spokeStart.a[v]);

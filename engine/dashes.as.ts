@@ -4,20 +4,20 @@ import { paramCount, param } from './input.as';
 import { sweepDot } from './pen.as';
 import { sweepPath } from './sweep.as';
 
-/** Walks along a path and hands each dash of it to the pen. */
+/** Splits a path into its dashes and passes them to the pen. */
 
-/** The first parameter that is a dash length. */
+/** The index of the first parameter that is a dash length. */
 const FIRST_DASH = 6;
-/** A path with more dashes than this would take too long. */
+/** The maximum number of dashes in a path. More would take too long. */
 const MOST_DASHES: f64 = 5000;
-/** Dashes and gaps that repeat within less than this share of the width, or this length, can't be told apart. */
+/** Patterns that repeat within less than this share of the width, or within this length, look solid. */
 const FINEST_SHARE: f64 = 0.005;
 const FINEST: f64 = 0.05;
 
 const SMALLEST_GAP: f64 = 0.01;
 
 const SLICES = 16;
-/** How far along a cubic each of its slices begins. */
+/** The distance along a cubic at which each of its slices starts. */
 const reached = new StaticArray<f64>(SLICES + 1);
 
 function speed(p: StaticArray<f64>, o: i32, t: f64): f64 {
@@ -26,7 +26,7 @@ function speed(p: StaticArray<f64>, o: i32, t: f64): f64 {
   return Math.sqrt(dx * dx + dy * dy);
 }
 
-/** The length of a stretch of a cubic, by three places on it. */
+/** Returns the length of a part of a cubic, measured at three places. */
 function sliceLength(p: StaticArray<f64>, o: i32, a: f64, b: f64): f64 {
   const middle = (a + b) / 2;
   const away = ((b - a) / 2) * 0.7745966692414834;
@@ -46,7 +46,7 @@ function measureCubic(p: StaticArray<f64>, o: i32): f64 {
   return unchecked(reached[SLICES]);
 }
 
-/** The parameter at a distance along the cubic that was measured last. */
+/** Returns the parameter at a distance along the last measured cubic. */
 function parameterAt(p: StaticArray<f64>, o: i32, distance: f64): f64 {
   let k: i32 = 0;
   while (k < SLICES - 1 && unchecked(reached[k + 1]) < distance) k++;
@@ -63,24 +63,24 @@ function parameterAt(p: StaticArray<f64>, o: i32, distance: f64): f64 {
   return t;
 }
 
-/** Whether the parameters name a pattern that leaves gaps which can be seen. */
+/** Whether the parameters contain a pattern with visible gaps. */
 function hasGaps(): bool {
   const isOdd = ((paramCount - FIRST_DASH) & 1) != 0;
   let found = false;
   for (let i = FIRST_DASH; i < paramCount; i++) {
     const length = param(i, 0);
     if (!(length >= 0)) return false;
-    // In an odd pattern every length is a gap in its turn.
+    // In an odd pattern, every length is a gap in every second round.
     if (length > SMALLEST_GAP && (isOdd || ((i - FIRST_DASH) & 1) != 0)) found = true;
   }
   return found;
 }
 
 const dash = new Floats(256);
-/** The dash that a closed path begins with, which its last one may run into. */
+/** The first dash of a closed path. The last one may continue in it. */
 const opening = new Floats(256);
 
-/** Hands a path to the pen, as a whole or dash by dash. */
+/** Passes a path to the pen, as a whole or dash by dash. */
 export function drawPath(path: Floats, count: i32, closed: bool, width: f64): void {
   if (count == 0) return;
   let total: f64 = 0;
@@ -96,13 +96,13 @@ export function drawPath(path: Floats, count: i32, closed: bool, width: f64): vo
     sweepPath(path, count, closed);
     return;
   }
-  // An odd pattern takes two rounds until dashes are dashes again.
+  // An odd pattern repeats only after two rounds.
   const round = patterns & 1 ? cycle * 2 : cycle;
   let into = param(5, 0) % round;
   if (into < 0) into += round;
   let place: i32 = 0;
   let on = true;
-  // A dash without length is a dot, which stands right where it begins.
+  // A dash without length is a dot, exactly where it starts.
   while (into > 0 && into >= param(FIRST_DASH + place, 0)) {
     into -= param(FIRST_DASH + place, 0);
     place = place + 1 < patterns ? place + 1 : 0;
@@ -164,7 +164,7 @@ function finishDash(p: StaticArray<f64>, o: i32, t: f64): void {
   else sweepDot(x, y, 1, 0);
 }
 
-/** Adds the stretch of a cubic to the current dash; a straight one stays straight. */
+/** Adds a part of a cubic to the current dash. Straight parts remain straight. */
 function addPart(p: StaticArray<f64>, o: i32, a: f64, b: f64): void {
   if (b - a < 1e-9) return;
   const line = p[o] == p[o + 2] && p[o + 1] == p[o + 3] && p[o + 4] == p[o + 6] && p[o + 5] == p[o + 7];

@@ -4,34 +4,32 @@ import { Floats, Ints } from './growable.as';
 import { piecePoints, pieceSegment, segLine, segShape } from './segments.as';
 import { vertexX, vertexY } from './vertices.as';
 
-/**
- * The edges between the vertices. Half-edge 2e runs along edge e, 2e + 1 runs back.
- */
+/** The edges between the vertices. Half-edge 2e runs along edge e, and 2e + 1 runs back. */
 
 export const edgeFrom = new Ints(4096);
 export const edgeTo = new Ints(4096);
 export const edgePiece = new Ints(4096);
 export const edgeShape = new Ints(4096);
-/** The stretch of its piece that an edge covers: from, to. */
+/** The parameter range of the piece that an edge covers: from, to. */
 export const edgeRange = new Floats(8192);
-/** The next edge that lies on this one, or -1. Only the first of such a chain is part of the plane. */
+/** The next edge that coincides with this one, or -1. Only the first one in a chain is part of the plane. */
 export const edgeTwin = new Ints(4096);
-/** 1 for an edge that lies on an earlier one which stands for it; 2 when it runs the other way. */
+/** 1 for an edge that a coinciding earlier one represents, and 2 if they run in opposite directions. */
 export const edgeHidden = new Ints(4096);
-/** The edge that stands for this one, mostly itself. */
+/** The edge that represents this one, usually itself. */
 export const edgeStand = new Ints(4096);
-/** How many edges are stretches of pieces; those after them only stand for others. */
+/** The number of edges that are parts of pieces. All later ones only refer to others. */
 export let realEdges: i32 = 0;
-/** The first edge of each piece; its edges follow each other. */
+/** The first edge of each piece. The others follow it. */
 export const firstEdge = new Ints(2048);
 
-/** The half-edges that leave each vertex: where a vertex's list starts, and the lists. */
+/** The half-edges that leave each vertex: the start of each vertex's list, and the lists. */
 export const spokeStart = new Ints(4096);
 export const spokes = new Ints(8192);
 
 /**
- * Makes the edges. Two between the same vertices that run within `thickness` of each other become one, which takes
- * out the slivers between outlines that were meant to coincide.
+ * Creates the edges. Merges edges between the same vertices that run within `thickness` of each other, which
+ * removes the slivers between outlines that should coincide.
  */
 export function makeEdges(thickness: f64): void {
   cutPieces();
@@ -46,7 +44,7 @@ export function originOf(half: i32): i32 {
 const cutStart = new Ints(2048);
 const cutOrder = new Ints(2048);
 
-/** Lists the cuts of every piece in order along it. */
+/** Sorts the cuts of every piece by their position on it. */
 function sortCuts(): void {
   const pieces = pieceSegment.n;
   const cuts = cutPiece.n;
@@ -159,7 +157,7 @@ export function gatherSpokes(): void {
 const lastTo = new Ints(2048);
 const sameEnds = new Ints(2048);
 
-/** Lets one edge stand for all that run along it between the same vertices; true when there were any. */
+/** Merges edges that run along each other between the same vertices. Returns whether there were any. */
 function mergeEdges(thickness: f64): bool {
   const vertices = vertexX.n;
   lastTo.fill(vertices, -1);
@@ -198,7 +196,7 @@ function mergeEdges(thickness: f64): bool {
   return merged;
 }
 
-/** Whether two edges between the same vertices stay within this distance of each other. */
+/** Whether two edges between the same vertices stay within a distance of each other. */
 function alongside(e: i32, other: i32, thickness: f64): bool {
   if (isStraight(e) && isStraight(other)) return true;
   const v = unchecked(edgeFrom.a[e]);
@@ -208,7 +206,7 @@ function alongside(e: i32, other: i32, thickness: f64): bool {
   diagonal = dx * dy < 0 ? -1 : 1;
   const u0 = unchecked(vertexX.a[v]) + diagonal * unchecked(vertexY.a[v]);
   const du = dx + diagonal * dy;
-  // An edge much shorter than the allowed distance keeps its shape: only what runs along it goes.
+  // Very short edges have a lower limit, so that they keep their shape.
   const allowed = min(thickness, (abs(dx) + abs(dy)) * 0.02);
   for (let k = 1; k <= 3; k++) {
     findPlace(e, u0 + du * 0.25 * k);
@@ -224,8 +222,8 @@ function isStraight(edge: i32): bool {
   return unchecked(segLine.a[pieceSegment.a[edgePiece.a[edge]]]) != 0;
 }
 
-// Two edges that leave a vertex into the same quarter are compared where both have come equally far along its
-// diagonal, in which x and y grow or fall together (1) or against each other (-1).
+// Two edges that leave a vertex into the same quadrant are compared at equal distances along its diagonal. On
+// the diagonal, x and y increase together (1) or in opposite directions (-1).
 
 let diagonal: f64 = 1;
 
@@ -236,7 +234,7 @@ export function setDiagonal(way: f64): void {
 export let pointX: f64 = 0;
 export let pointY: f64 = 0;
 
-/** Sets the place where an edge has come as far as u along the diagonal. */
+/** Finds the point where an edge reaches u along the diagonal. */
 export function findPlace(edge: i32, u: f64): void {
   const p = piecePoints.a;
   const o = unchecked(edgePiece.a[edge]) << 3;

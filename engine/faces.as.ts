@@ -17,8 +17,9 @@ import { firstToTheLeft } from './sight.as';
 import { vertexX, vertexY } from './vertices.as';
 
 /**
- * The faces between the edges. A half-edge has its face on its left, the side of growing angle; the half-edges
- * around a face make up its borders: one outside, and one for each part of the drawing that lies within.
+ * Finds the faces between the edges. A half-edge has its face on its left, which is the side of increasing
+ * angles. The half-edges around a face form its borders: one outside, and one for each part of the drawing
+ * inside the face.
  */
 
 export const faceOf = new Ints(8192);
@@ -27,27 +28,27 @@ export let faceCount: i32 = 0;
 /** The face around everything. */
 export const OUTSIDE = 0;
 
-/** The border along each half-edge. */
+/** The border to which each half-edge belongs. */
 const border = new Ints(8192);
 const borderLeftmost = new Ints(1024);
 /** A half-edge on each border. */
 const borderStart = new Ints(1024);
 const borderFace = new Ints(1024);
-/** A border for each connected part of the drawing, with the leftmost vertex of the part. */
+/**
+ * The connected parts of the drawing. Each border refers to another one of the same part, and finally to the
+ * one that represents the part.
+ */
 const borderPart = new Ints(1024);
 const parts = new Ints(256);
 const partLeftmost = new Ints(1024);
 /** The border around the outside of each part. */
 const partOuter = new Ints(256);
 
-/**
- * Finds the faces. False when they can't be those of a drawing on a plane, which means that the arithmetic went
- * wrong somewhere.
- */
+/** Finds the faces. Returns false if they can't belong to a drawing on a plane because of rounding errors. */
 export function traceFaces(): bool {
   walkBorders();
   findParts();
-  // Each border is a face of its own, but the outer border of a part belongs to the face around that part.
+  // Each border is a separate face, except that a part's outer border belongs to the face around the part.
   const borders = borderLeftmost.n;
   borderFace.fill(borders, -1);
   partOuter.resize(parts.n);
@@ -107,12 +108,12 @@ function partOf(b: i32): i32 {
   return b;
 }
 
-/** A number that the border along a half-edge shares with all others of the same connected part. */
+/** Returns a number that is the same for all borders in the connected part of a half-edge. */
 export function partAlong(half: i32): i32 {
   return partOf(unchecked(border.a[half]));
 }
 
-/** Joins the borders that share an edge and finds the leftmost vertex of what they make up. */
+/** Joins borders that share an edge into parts, and finds the leftmost vertex of each part. */
 function findParts(): void {
   const borders = borderLeftmost.n;
   borderPart.resize(borders);
@@ -137,14 +138,14 @@ function findParts(): void {
   }
 }
 
-/** Euler's rule: in every connected part, vertices less edges plus borders are two. */
+/** Checks Euler's formula: in every connected part, vertices minus edges plus borders equals two. */
 function isPlanar(): bool {
   let sum: i32 = borderLeftmost.n - (spokes.n >> 1) - 2 * parts.n;
   for (let v = 0; v < vertexX.n; v++) if (unchecked(spokeStart.a[v]) < unchecked(spokeStart.a[v + 1])) sum++;
   return sum == 0;
 }
 
-/** The border that runs around the outside of the part of which v is the leftmost vertex. */
+/** Returns the outer border of the part whose leftmost vertex is v. */
 function outerBorder(v: i32): i32 {
   sortAt(v);
   const first = unchecked(spokeStart.a[v]);
@@ -153,8 +154,8 @@ function outerBorder(v: i32): i32 {
   for (let i = first; i < end; i++) {
     if (quarterOf(unchecked(spokes.a[i])) <= 1) h = unchecked(spokes.a[i]);
   }
-  // Two edges may leave a vertex so much alike that their order is chance. Then the areas tell: only the border around
-  // the outside runs the other way.
+  // Two edges can leave the vertex at almost the same angle, so that their order is unreliable. Then the
+  // areas decide: only the outer border has the opposite orientation.
   const isClear =
     end - first == 2 && quarterOf(unchecked(spokes.a[first])) != quarterOf(unchecked(spokes.a[first + 1]));
   if (isClear || areaAlong(h) < -4 * near * extent) return unchecked(border.a[h]);
@@ -171,10 +172,10 @@ function outerBorder(v: i32): i32 {
   return outer;
 }
 
-/** How far the border that was measured last leads away from where it began. */
+/** How far the last measured border extends from its start. */
 let extent: f64 = 0;
 
-/** The signed area inside the border on which a half-edge lies. */
+/** Returns the signed area inside the border of a half-edge. */
 function areaAlong(start: i32): f64 {
   const v = originOf(start);
   const x = unchecked(vertexX.a[v]);
@@ -192,7 +193,7 @@ function areaAlong(start: i32): f64 {
   return sum;
 }
 
-/** The signed area between an edge and a point. */
+/** Returns the signed area between an edge and a point. */
 export function edgeArea(e: i32, x: f64, y: f64): f64 {
   const p = piecePoints.a;
   const o = unchecked(edgePiece.a[e]) << 3;
@@ -227,7 +228,7 @@ export function edgeArea(e: i32, x: f64, y: f64): f64 {
 
 const waiting = new Ints(64);
 
-/** Finds the face around an outer border, and before that those around the parts that stand in the way. */
+/** Finds the face around an outer border, after those of any parts in between. */
 function placeOuter(outer: i32): void {
   waiting.n = 0;
   let b = outer;
@@ -248,7 +249,7 @@ function resolve(face: i32): void {
   for (let i = 0; i < waiting.n; i++) unchecked((borderFace.a[waiting.a[i]] = face));
 }
 
-/** The part that is looking for the face around it. */
+/** The part whose surrounding face is being searched. */
 let own: i32 = -1;
 
 function isElsewhere(edge: i32): bool {

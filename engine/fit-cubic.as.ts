@@ -1,27 +1,30 @@
 import { at } from './cubic.as';
 import { Floats } from './growable.as';
 
-/** Fits one cubic to several that follow each other, by least squares along the directions in which they begin and end. */
+/** Fits one cubic to several successive ones, by least squares and with the directions of their ends. */
 
-/** The segments of one subpath, eight coordinates each. */
+/** The segments of a subpath, eight coordinates each. */
 export const old = new Floats(1024);
-/** About how long each of them is. */
+/** Their approximate lengths. */
 export const oldLengths = new Floats(128);
 /** The cubic that `fit` has found. */
 export const tried = new StaticArray<f64>(8);
 
-/** Places on each old segment that the new curve is held against, and the fewest in all: it may swing out between them. */
+/**
+ * The number of points on each old segment that are compared with the new curve, and the minimum in total.
+ * With fewer, the curve could swing out between them.
+ */
 const SAMPLES = 2;
 const FEWEST: f64 = 8;
-/** How often the curve and the places on it are matched with each other. */
+/** The maximum number of rounds in which the curve and the points are matched. */
 const MOST_ROUNDS = 12;
-/** The cosine of the angle by which a line may differ from the directions that it replaces. */
+/** The minimum cosine of the angle between a line and the directions that it replaces. */
 const STRAIGHT = 0.9998;
 
 export let dirX: f64 = 0;
 export let dirY: f64 = 0;
 
-/** Sets the direction in which an old segment begins, or with `end` the one in which it arrives. */
+/** Sets `dirX` and `dirY` to the direction in which an old segment starts, or ends if `end` is set. */
 export function direct(segment: i32, end: bool): void {
   const p = old.a;
   const o = segment * 8;
@@ -46,14 +49,14 @@ const pointT = new Floats(512);
 
 let rejoins: bool = false;
 
-/** Has `fit` look for pieces that one curve was cut into. */
+/** Sets whether `fit` should expect parts of a single curve that was split. */
 export function setRejoining(yes: bool): void {
   rejoins = yes;
 }
 
 /**
- * Fits one cubic to `count` segments from i on, with their end directions; false when it leaves them. One that is near
- * enough is brought as near as it can come only where `isThorough` asks for it.
+ * Fits one cubic to `count` segments from i on, with their end directions. Returns false if it exceeds the
+ * tolerance. `isThorough` improves the result further even if it is within the tolerance.
  */
 export function fit(i: i32, count: i32, tolerance: f64, isThorough: bool): bool {
   const p = old.a;
@@ -71,7 +74,7 @@ export function fit(i: i32, count: i32, tolerance: f64, isThorough: bool): bool 
   direct(i + count - 1, true);
   const bx = -dirX;
   const by = -dirY;
-  // A line may only stand in for what sets out and arrives along it, or a corner would appear.
+  // A line may only replace segments that start and end in its direction. Otherwise, a corner would appear.
   let straight =
     (ax * (x3 - x0) + ay * (y3 - y0)) / chord > STRAIGHT &&
     -(bx * (x3 - x0) + by * (y3 - y0)) / chord > STRAIGHT;
@@ -100,9 +103,9 @@ export function fit(i: i32, count: i32, tolerance: f64, isThorough: bool): bool 
     solveHandles(x0, y0, x3, y3, ax, ay, bx, by, chord);
     const off = strayed();
     const isNear = off <= tolerance;
-    // Where it hardly comes nearer any more, it never will.
+    // Stops when a round brings hardly any improvement.
     if (isNear ? !isThorough || off > before * 0.9 : off > before * 0.95 || off > tolerance * 20) return isNear;
-    // Each round brings it nearer by much the same share.
+    // All rounds improve the result by a similar factor, which shows whether it can still succeed.
     if (!isNear && off * Math.pow(off / before, MOST_ROUNDS - round) > tolerance) return false;
     before = off;
   }
@@ -110,8 +113,8 @@ export function fit(i: i32, count: i32, tolerance: f64, isThorough: bool): bool 
 }
 
 /**
- * Takes points along the old segments. The first parameter of each is its share of the length, or for pieces of one curve
- * its share of the time that it takes to draw them: with that they make the same curve again.
+ * Selects points along the old segments. The initial parameter of each one is its share of the length. For
+ * parts of a single curve, it is the share of that curve's parameter range, which restores the curve.
  */
 function samplePoints(i: i32, count: i32): void {
   const p = old.a;
@@ -139,7 +142,7 @@ function samplePoints(i: i32, count: i32): void {
       if (arriving > 0 && leaving > 0) time *= leaving / arriving;
       arriving = handle(p, o + 4, o + 6);
     }
-    // Long segments need more of them, or the new curve would swing out between a few.
+    // Long segments need more points. Otherwise, the new curve could swing out between them.
     const samples = max(SAMPLES, Math.ceil((FEWEST * unchecked(lengths[s])) / length) as i32);
     for (let k = 1; k <= samples; k++, n++) {
       let nx = unchecked(p[o + 6]);
@@ -161,7 +164,7 @@ function samplePoints(i: i32, count: i32): void {
   for (let k = 0; k < n; k++) unchecked((ts[k] /= way));
 }
 
-/** Measures the old segments once they are all there. */
+/** Measures the old segments. Call it after all of them were added. */
 export function measureOld(): void {
   const p = old.a;
   oldLengths.resize(old.n >> 3);
@@ -176,7 +179,7 @@ function handle(p: StaticArray<f64>, from: i32, to: i32): f64 {
   return Math.sqrt(dx * dx + dy * dy);
 }
 
-/** Finds the handle lengths that bring the cubic nearest to the points in all. */
+/** Finds the handle lengths that bring the cubic closest to all points. */
 function solveHandles(
   x0: f64,
   y0: f64,
@@ -234,9 +237,9 @@ function solveHandles(
   unchecked((tried[5] = y3 + b * by));
 }
 
-/** The largest distance of a point from the cubic; moves every parameter towards the place nearest to its point. */
+/** Returns the largest distance of a point from the cubic, and brings the parameters closer to the points. */
 function strayed(): f64 {
-  // As sums of powers, which take half as long as anything finer.
+  // The power form takes half as long as more precise ones.
   const x0 = unchecked(tried[0]);
   const y0 = unchecked(tried[1]);
   const x1 = 3 * (unchecked(tried[2]) - x0);

@@ -1,6 +1,6 @@
 /**
- * Growing lists of plain numbers. The engine keeps every table in a few of these and empties them between
- * runs, so that no crossing, edge or face is ever an object of its own.
+ * Growing lists of numbers. The engine keeps all its tables in them and reuses them between runs, so that
+ * crossings, edges and faces need no objects.
  */
 export class Floats {
   a: StaticArray<f64>;
@@ -44,7 +44,7 @@ export class Floats {
     this.n = n + 8;
   }
 
-  /** Adds the numbers of another list between two places. */
+  /** Appends a range of another list. */
   pushAll(list: StaticArray<f64>, from: i32, end: i32): void {
     const n = this.n;
     this.resize(n + end - from);
@@ -52,7 +52,7 @@ export class Floats {
     for (let i = from; i < end; i++) unchecked((a[n + i - from] = list[i]));
   }
 
-  /** Makes room for `size` numbers in all; `a` may be another array afterwards. */
+  /** Reserves room for `size` numbers in total. This may replace `a`. */
   reserve(size: i32): void {
     if (size <= this.a.length) return;
     const old = this.a;
@@ -61,7 +61,7 @@ export class Floats {
     this.a = room;
   }
 
-  /** Sets the length; what lies beyond the old one is whatever an earlier run left there. */
+  /** Sets the length. Added entries have arbitrary values from earlier runs. */
   resize(size: i32): void {
     this.reserve(size);
     this.n = size;
@@ -96,7 +96,7 @@ export class Ints {
     this.n = size;
   }
 
-  /** Sets the length and every entry. */
+  /** Sets the length and fills the list with a value. */
   fill(size: i32, value: i32): void {
     this.resize(size);
     this.a.fill(value, 0, size);

@@ -16,20 +16,20 @@ import {
 } from './segments.as';
 
 /**
- * Shapes that are to be united may lie on each other in heaps, so that each crosses most others: the small shapes
- * that a wide pen leaves, or thousands of dots. Then they are united in groups first, and these in groups again,
- * which takes out all that is hidden anyway.
+ * Unites shapes that lie on top of each other, so that most of them cross, such as the parts of a wide stroke
+ * or thousands of dots. They are united in small groups first, and the results in groups again, which removes
+ * hidden outlines early.
  */
 
 const GROUP = 8;
-/** More cuts a segment than this make a heap. */
+/** More cuts per segment than this mean that shapes lie on top of each other. */
 const HEAPED = 3;
-/** The parts of a stroke are united exactly, since what strays there adds up. */
+/** The tolerance for the parts of a stroke. They are united exactly, since errors would add up. */
 const EXACT: f64 = 1e-6;
 
 /**
- * Like `solvePlane`, where all that matters of the shapes from `first` on, which is 0 or 1, is where any of those
- * with the same key lie.
+ * Like `solvePlane`, but faster for shapes that lie on top of each other. From shape `first` on, which is 0
+ * or 1, only the total area of the shapes with each key matters.
  */
 export function solveHeap(tolerance: f64, judge: (face: i32) => void, first: i32): bool {
   if (shapeFlags.n <= GROUP * 2) return solvePlane(tolerance, judge);
@@ -40,7 +40,7 @@ export function solveHeap(tolerance: f64, judge: (face: i32) => void, first: i32
   return heaped ? uniteGroups(first, areDrawn ? tolerance : EXACT) && solvePlane(tolerance, judge) : done;
 }
 
-/** All segments and shapes, while the engine's own tables hold one group after another. */
+/** A copy of all segments and shapes, since the engine's own tables are used for one group at a time. */
 const points = new Floats(1024);
 const owners = new Ints(128);
 const flags = new Ints(128);
@@ -84,7 +84,7 @@ function judgeCovered(face: i32): void {
 
 const placeOf = new Ints(128);
 
-/** Takes over all segments, those of each shape together. */
+/** Copies all segments, sorted by shape. */
 function takeTable(): void {
   const shapes = shapeFlags.n;
   const count = segShape.n;
@@ -112,7 +112,7 @@ function addHeld(shape: i32, at: i32): void {
   addSegment(shape, p[at], p[at + 1], p[at + 2], p[at + 3], p[at + 4], p[at + 5], p[at + 6], p[at + 7]);
 }
 
-/** Keeps the outline of the group that was solved last as the segments of one shape. */
+/** Stores the outline of the last solved group as the segments of one shape. */
 function holdUnion(shape: i32): void {
   const back = output.n;
   const before = output.a[0];

@@ -2,20 +2,18 @@ import { Floats } from './growable.as';
 import { STRING, addLine, addSegment, addShape, expectSegments } from './segments.as';
 import { output } from './subpaths.as';
 
-/**
- * Reads the packed shapes: parameters, then per shape its flags, key and subpaths, six numbers an anchor.
- */
+/** The packed shapes: parameters, then each shape's flags, key and subpaths, with six numbers per anchor. */
 export const input = new Floats(4096);
 
-/** Where the parameters and each shape begin. */
+/** The number of parameters and shapes, and the offset of each shape. */
 export let paramCount: i32 = 0;
 export let shapeCount: i32 = 0;
 const shapeAt = new Floats(64);
 
-/** Far beyond any drawing, where a float still tells hundredths of a micrometre apart. */
+/** The largest coordinate: far beyond any drawing, but floats still resolve hundredths of a micrometer. */
 const LARGEST: f64 = 1e8;
 
-/** Checks the whole input and finds its shapes; false when it isn't what it claims to be. */
+/** Validates the whole input and finds its shapes. Returns false if it is malformed. */
 export function readInput(): bool {
   const a = input.a;
   const n = input.n;
@@ -65,12 +63,12 @@ function offsetOf(shape: i32): i32 {
   return shapeAt.a[shape] as i32;
 }
 
-/** Where the subpaths of a shape begin; their number stands before. */
+/** Returns the offset of a shape's subpaths. Their number is stored right before it. */
 export function subpathsOf(shape: i32): i32 {
   return offsetOf(shape) + 3;
 }
 
-/** The box of all anchors and handles of a shape. */
+/** The bounding box of a shape's anchors and handles. */
 export let boxLeft: f64 = 0;
 export let boxTop: f64 = 0;
 export let boxRight: f64 = 0;
@@ -95,7 +93,7 @@ export function measure(shape: i32): void {
   }
 }
 
-/** Which way the larger part of some shapes is drawn: 1 as the angles grow, or -1. */
+/** Returns the main orientation of some shapes: 1 in the direction of increasing angles, or else -1. */
 export function directionOf(first: i32, end: i32): i32 {
   const a = input.a;
   let area: f64 = 0;
@@ -116,15 +114,15 @@ export function directionOf(first: i32, end: i32): i32 {
   return area < 0 ? -1 : 1;
 }
 
-/** Twice the area of the triangle that a point makes with two others of the input. */
+/** Returns twice the area of the triangle between a point and two points of the input. */
 function between(x: f64, y: f64, i: i32, k: i32): f64 {
   const a = input.a;
   return (a[i] - x) * (a[k + 1] - y) - (a[i + 1] - y) * (a[k] - x);
 }
 
 /**
- * Adds a shape of the input to the segments, with these flags, and returns its number there. An open outline is
- * closed by a straight line, unless the shape is a line that only cuts.
+ * Adds a shape of the input to the segments with the given flags, and returns its number there. Closes open
+ * outlines with a straight line, unless the shape is a line that only cuts.
  */
 export function takeShape(shape: i32, flags: i32): i32 {
   const id = addShape(flags, keyOf(shape));
@@ -160,7 +158,7 @@ export function takeShape(shape: i32, flags: i32): i32 {
   return id;
 }
 
-/** Writes a shape as it came in, as a result that is marked as unchanged; `cover` is a shape over it, or -1. */
+/** Writes a shape of the input as an unchanged result. `cover` is a shape above it, or -1. */
 export function writeUnchanged(shape: i32, cover: i32): void {
   const a = input.a;
   let at = offsetOf(shape) + 2;

@@ -14,22 +14,22 @@ import { pieceRange, pieceSegment } from './segments.as';
 import { vertexX, vertexY } from './vertices.as';
 
 /**
- * Vertices with next to nothing between them share one place in the results, so that no outline has two anchors on
- * top of each other. The faces around them all see the same place and keep fitting together.
+ * Gives vertices that almost coincide a common place in the results, so that no outline has two anchors on
+ * top of each other. All faces around them use the same place, so they still fit together.
  */
 
-/** The vertex whose place each vertex takes, mostly its own. Only to be read while `hasShared` is set. */
+/** The vertex whose place each vertex uses, usually its own. Valid only if `hasShared` is set. */
 export const placeOf = new Ints(1024);
 export let hasShared: bool = false;
 
 const isJoint = new Ints(1024);
 
-/** The end of a segment that lies at each vertex, as twice the segment's number plus one for its far end; or -1. */
+/** The end of a segment at each vertex: twice the segment's number, plus one for its far end; or -1. */
 export const anchorAt = new Ints(1024);
 
 /**
- * Whether the segments are what somebody drew, so that they stay where nothing else meets them, however short or
- * thin. Otherwise they are a stroke in the making.
+ * Whether the segments come from a drawing. If so, they are kept where nothing else meets them, however short
+ * or thin they are. Otherwise, they belong to a stroke that is being computed.
  */
 export let areDrawn: bool = true;
 
@@ -41,10 +41,10 @@ export function forgetPlaces(): void {
   hasShared = false;
 }
 
-/** Finds the vertices that share a place: those with a border edge shorter than `distance` between them. */
+/** Finds the vertices that share a place: those connected by a border edge shorter than `distance`. */
 export function sharePlaces(isBorder: (edge: i32) => bool, distance: f64): void {
   hasShared = false;
-  // What ran from place to place in one round may be next to a shared one in the next.
+  // Sharing a place can bring an edge next to another shared place, so this is repeated.
   for (let round = 0; round < 4 && shareMore(isBorder, distance); round++);
 }
 
@@ -66,7 +66,7 @@ function shareMore(isBorder: (edge: i32) => bool, distance: f64): bool {
     if (a == b) continue;
     if (abs(unchecked(xs[a]) - unchecked(xs[b])) + abs(unchecked(ys[a]) - unchecked(ys[b])) > distance)
       continue;
-    // An anchor of an outline stays where it is; of two, the one that came first.
+    // An anchor of an outline keeps its place. Between two equal vertices, the first one does.
     const hasA = unchecked(anchorAt.a[a]) >= 0;
     const first = hasA == unchecked(anchorAt.a[b]) >= 0 ? a < b : hasA;
     if (first) unchecked((placeOf.a[b] = a));
@@ -78,13 +78,13 @@ function shareMore(isBorder: (edge: i32) => bool, distance: f64): bool {
   return found;
 }
 
-/** Whether more than one outline passes a vertex, or another that shares its place. */
+/** Whether more than one outline passes through a vertex, or through another one that shares its place. */
 export function isBusy(v: i32): bool {
   if (hasShared && unchecked(isJoint.a[v])) return true;
   return unchecked(spokeStart.a[v + 1]) - unchecked(spokeStart.a[v]) > 2;
 }
 
-/** Whether an edge, or another that runs along it, is a whole segment. */
+/** Whether an edge, or one that coincides with it, is a whole segment. */
 function isWhole(edge: i32): bool {
   for (let e = edge; e >= 0; e = unchecked(edgeTwin.a[e])) {
     const p = unchecked(edgePiece.a[e]) * 2;

@@ -19,13 +19,13 @@ import { output, setDirection } from './subpaths.as';
 import { runSimplify } from './simplify.as';
 import { runOffset, runStroke } from './stroke.as';
 
-/** What the module offers to the page: packed numbers in, packed numbers out. */
+/** The interface of the module: packed numbers in, packed numbers out. */
 
 const OK = 0;
 const BAD_INPUT = 1;
 const NO_ANSWER = 2;
 
-/** Runs an operation on the numbers in `input`; the answer is in `output`. */
+/** Runs an operation on the numbers in `input`, writes the result to `output` and returns a status code. */
 export function run(op: i32, tolerance: f64): i32 {
   output.n = 0;
   if (!(tolerance >= 0) || !readInput()) return BAD_INPUT;

@@ -1,4 +1,4 @@
-/** The codes by which callers ask for an operation. */
+/** The codes of the operations. */
 
 export const UNITE = 0;
 export const INTERSECT = 1;
@@ -18,5 +18,5 @@ export const OFFSET = 14;
 export const SIMPLIFY = 15;
 export const NORMALIZE = 16;
 export const UNITE_GROUPS = 17;
-/** Not an operation of its own: the plane as the shapes divide it, in a form of its own. */
+/** Not an operation on shapes: returns the plane as the shapes divide it, in its own format. */
 export const PLANE = 18;

@@ -18,10 +18,7 @@ const walked = new Ints(8192);
 const walk = new Ints(1024);
 const placeInWalk = new Ints(2048);
 
-/**
- * Lists the half-edges around every region; to be called once the faces have their regions. Anchors closer together
- * than `thin` become one.
- */
+/** Lists the half-edges around every region in `faceRegion`. Merges anchors closer together than `thin`. */
 export function gatherBorders(regions: i32, thin: f64): void {
   sharePlaces(isBorder, thin);
   const halves = edgeFrom.n * 2;
@@ -44,10 +41,7 @@ function isBorder(edge: i32): bool {
   return unchecked(faceRegion.a[faceOf.a[edge * 2]]) != unchecked(faceRegion.a[faceOf.a[edge * 2 + 1]]);
 }
 
-/**
- * Writes the subpaths around a region, after their number; loops thinner than `thin` are left out. Returns how
- * many there were.
- */
+/** Writes the subpaths around a region, after their number, which it returns. Skips loops below `thin`. */
 export function writeRegion(region: i32, thin: f64): i32 {
   clearRuns();
   for (let h = unchecked(regionHead.a[region]); h >= 0; h = unchecked(regionNext.a[h])) {
@@ -72,7 +66,7 @@ function walkBorder(start: i32, region: i32): void {
   closeLoop(0);
 }
 
-/** Takes a loop off the end of the walk, so that outlines which touch themselves come apart there. */
+/** Removes a loop from the end of the walk, so that outlines that touch themselves are separated there. */
 function closeLoop(place: i32): void {
   const first = startRuns();
   for (let i = place; i < walk.n; i++) {

@@ -1,7 +1,7 @@
 import { addAcross, band, endBand, startBand } from './band.as';
 import { addLine, addSegment } from './segments.as';
 
-/** The pen that draws a stroke: what it leaves at corners and ends. */
+/** The pen that draws a stroke: its joins and caps. */
 
 const MITER = 0;
 const ROUND = 1;
@@ -12,7 +12,7 @@ export let reach: f64 = 0;
 export let joinKind: i32 = 0;
 let capKind: i32 = 0;
 let miterLimit: f64 = 10;
-/** How far a side of the stroke may stray. */
+/** The maximum deviation of a stroke's sides. */
 export let accuracy: f64 = 0.01;
 
 export function setPen(width: f64, join: i32, cap: i32, limit: f64, tolerance: f64): void {
@@ -23,7 +23,7 @@ export function setPen(width: f64, join: i32, cap: i32, limit: f64, tolerance: f
   accuracy = min(max(tolerance, 1e-5), 0.1) * 0.5;
 }
 
-/** Adds what a pen leaves that is set down without being moved: nothing but its two caps. */
+/** Adds a dot, which is just the two caps of the pen. */
 export function sweepDot(x: f64, y: f64, alongX: f64, alongY: f64): void {
   startBand();
   addCap(x, y, alongX, alongY);
@@ -31,7 +31,7 @@ export function sweepDot(x: f64, y: f64, alongX: f64, alongY: f64): void {
   endBand();
 }
 
-/** Adds the cap of an end at which the path looks in the given direction. */
+/** Adds the cap at an end of the path. (dx, dy) is the direction of the path there, away from the stroke. */
 export function addCap(x: f64, y: f64, dx: f64, dy: f64): void {
   if (capKind != ROUND && capKind != SQUARE) return;
   const nx = -dy * reach;
@@ -49,12 +49,12 @@ export function addCap(x: f64, y: f64, dx: f64, dy: f64): void {
   addAcross(x + nx, y + ny, x - nx, y - ny);
 }
 
-/** Adds an arc of at most a right angle around (x, y), between two points given from there. */
+/** Adds an arc of at most 90 degrees around (x, y). Its ends are relative to that point. */
 function addArc(x: f64, y: f64, ax: f64, ay: f64, bx: f64, by: f64): void {
   const radius = reach * reach;
   const cosine = min(max((ax * bx + ay * by) / radius, -1), 1);
   const side: f64 = ax * by - ay * bx < 0 ? -1 : 1;
-  // Four thirds of the tangent of a quarter of the angle, from its cosine.
+  // This is four thirds of the tangent of a quarter of the angle, computed from the cosine.
   const half = Math.sqrt((1 + cosine) / 2);
   const k = (side * 4 * Math.sqrt(max((1 - half) / (1 + half), 0))) / 3;
   addSegment(
@@ -70,19 +70,19 @@ function addArc(x: f64, y: f64, ax: f64, ay: f64, bx: f64, by: f64): void {
   );
 }
 
-/** Whether a corner ends in a point, given the cosine by which the path turns there. */
+/** Whether a corner has a sharp miter. `ahead` is the cosine of the angle by which the path turns. */
 export function hasTip(ahead: f64): bool {
   return joinKind == MITER && 2 / (1 + ahead) <= miterLimit * miterLimit;
 }
 
-/** Whether everything within reach of a corner is painted there. */
+/** Whether a corner paints everything within the pen's reach. */
 export function coversCorner(ahead: f64): bool {
   return joinKind == ROUND || hasTip(ahead);
 }
 
 /** Fills the gap on the outer side of a corner. */
 export function addJoin(x: f64, y: f64, ax: f64, ay: f64, bx: f64, by: f64, kind: i32): void {
-  // The corner is bordered the same way round as the rest of the stroke, whichever way the path turns.
+  // The corner has the same orientation as the rest of the stroke, whichever way the path turns.
   const turnsLeft = ax * by - ay * bx > 0;
   const side = turnsLeft ? -reach : reach;
   const nx = -(turnsLeft ? ay : by) * side;
@@ -93,7 +93,7 @@ export function addJoin(x: f64, y: f64, ax: f64, ay: f64, bx: f64, by: f64, kind
   addAcross(x, y, x + nx, y + ny);
   const tip = 2 / (1 + ahead);
   if (kind == ROUND) {
-    // The middle of the arc lies between both directions; on the way back it lies straight ahead.
+    // The middle of the arc is between both directions. If the path turns back, it is straight ahead.
     let cx = nx + mx;
     let cy = ny + my;
     const length = Math.sqrt(cx * cx + cy * cy);
@@ -118,7 +118,7 @@ export function addJoin(x: f64, y: f64, ax: f64, ay: f64, bx: f64, by: f64, kind
   addAcross(x + mx, y + my, x, y);
 }
 
-/** Adds what the pen leaves where it turns on the spot. Both of its ends swing round; the path itself covers one. */
+/** Adds the area covered when the pen turns in place. Both of its ends swing; the path covers one side. */
 export function addTurn(x: f64, y: f64, ax: f64, ay: f64, bx: f64, by: f64): void {
   addJoin(x, y, ax, ay, bx, by, ROUND);
 }

@@ -2,21 +2,21 @@ import { blossom } from './cubic.as';
 import { direct, dirX, dirY, measureOld, old, oldLengths } from './fit-cubic.as';
 import { Floats, Ints } from './growable.as';
 
-/** Cuts the segments of an outline into pieces, so that new curves can begin and end at the best places. */
+/** Cuts the segments of an outline into pieces, so that new curves can start and end at the best places. */
 
-/** The segments of a subpath as they came, eight coordinates each; `old` holds them cut into pieces. */
+/** The original segments of a subpath, eight coordinates each. `old` has their pieces. */
 export const given = new Floats(1024);
-/** The given segment that begins with a piece, or -1. */
+/** The original segment that starts with a piece, or -1. */
 export const begun = new Ints(128);
-/** Whether a corner stands before a piece. */
+/** Whether there is a corner before a piece. */
 export const corner = new Ints(128);
-/** Whether the outline runs level or upright where a piece begins. */
+/** Whether the outline is horizontal or vertical where a piece starts. */
 export const level = new Ints(128);
-/** The angle by which a piece bends to the right, with that of the anchor before it. */
+/** The angle by which a piece bends to the right, including that of the anchor before it. */
 export const bends = new Floats(128);
 const spare = new Floats(512);
 
-/** Reads the segments between the anchors. Their pieces bend by `pieceBend` at most; without it they stay whole. */
+/** Reads the segments, cut into pieces that bend by at most `pieceBend`. With 0, they stay whole. */
 export function readSegments(a: StaticArray<f64>, first: i32, anchors: i32, closed: bool, pieceBend: f64): void {
   given.n = 0;
   old.n = 0;
@@ -27,7 +27,7 @@ export function readSegments(a: StaticArray<f64>, first: i32, anchors: i32, clos
   for (let i = 0; i < last; i++) {
     const p = first + 6 * i;
     const q = i + 1 < anchors ? p + 6 : first;
-    // An anchor that was set twice would pass for a corner.
+    // A duplicate anchor would look like a corner.
     const size =
       abs(a[q] - a[p]) + abs(a[q + 1] - a[p + 1]) + abs(a[p + 4] - a[p]) + abs(a[p + 5] - a[p + 1]);
     if (size + abs(a[q + 2] - a[q]) + abs(a[q + 3] - a[q + 1]) < 1e-6) continue;
@@ -38,7 +38,7 @@ export function readSegments(a: StaticArray<f64>, first: i32, anchors: i32, clos
   measureOld();
 }
 
-/** Adds a given segment to `old`, cut where it runs level or upright and where it bends much. */
+/** Adds an original segment to `old`, cut where it is horizontal or vertical, and where it bends a lot. */
 function pushPieces(o: i32, pieceBend: f64): void {
   const g = given.a;
   measureBend(g, o);
@@ -82,7 +82,7 @@ function pushPart(g: StaticArray<f64>, o: i32, s: f64, t: f64): void {
   }
 }
 
-/** Where a segment runs level or upright, in ascending order. */
+/** The parameters where a segment is horizontal or vertical, in ascending order. */
 const extreme = new StaticArray<f64>(4);
 let extremes: i32 = 0;
 
@@ -116,7 +116,7 @@ function addExtreme(t: f64): void {
   extremes++;
 }
 
-/** By how much the control polygon of a segment turns in all, and to which side in the end. */
+/** The total angle by which the control polygon of a segment turns, and the resulting turn to the right. */
 let turned: f64 = 0;
 let turnedRight: f64 = 0;
 
@@ -145,7 +145,7 @@ function isLine(segment: i32): bool {
   return p[o] == p[o + 2] && p[o + 1] == p[o + 3] && p[o + 4] == p[o + 6] && p[o + 5] == p[o + 7];
 }
 
-/** Finds the corners, where the tangent of the angle is larger than `tangent`, and with `keepsLines` also the ends of lines. */
+/** Finds corners, whose angle has a tangent above `tangent`. With `keepsLines`, ends of lines count, too. */
 export function findCorners(count: i32, closed: bool, tangent: f64, keepsLines: bool): void {
   corner.fill(count, 0);
   for (let i = 0; i < count; i++) {
@@ -163,14 +163,14 @@ export function findCorners(count: i32, closed: bool, tangent: f64, keepsLines: 
     const turn = dirX * ay - dirY * ax;
     const ahead = dirX * ax + dirY * ay;
     const isSharp = ahead <= 0 || abs(turn) > tangent * ahead;
-    // Two lines that go straight on are one.
+    // Two lines in the same direction count as one.
     const isOneLine = isLine(i) && isLine(before) && abs(turn) < 1e-6;
     if (isSharp || (keepsLines && !isOneLine && (isLine(i) || isLine(before)))) unchecked((corner.a[i] = 1));
     unchecked((bends.a[i] += Math.atan2(turn, ahead)));
   }
 }
 
-/** The piece at which a closed outline is taken up: one with a corner before it, else the one at the top. */
+/** Returns the piece at which to start a closed outline: one with a corner before it, or else the topmost. */
 export function beginning(count: i32): i32 {
   let top: i32 = 0;
   for (let i = 0; i < count; i++) {
@@ -180,7 +180,7 @@ export function beginning(count: i32): i32 {
   return top;
 }
 
-/** Makes the list of pieces begin at another one. */
+/** Rotates the list of pieces, so that it starts with another one. */
 export function turnList(begin: i32): void {
   if (begin == 0) return;
   turnFloats(old, begin * 8);

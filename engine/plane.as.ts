@@ -20,22 +20,22 @@ import { output } from './subpaths.as';
 import { vertexX, vertexY } from './vertices.as';
 
 /**
- * Hands out the plane itself, as the shapes divide it: vertices, edges with the shapes that run along them, and the
- * faces on both sides. For callers that paint single faces and edges.
+ * Writes the plane as the shapes divide it: vertices, edges with the shapes along them, and the faces on both
+ * sides. For callers that paint single faces and edges.
  */
 
-/** The number of each vertex and edge in the answer, or -1. Edges that follow each other along one segment share one. */
+/** The number of each vertex and edge in the output, or -1. Successive edges of one segment share one. */
 const vertexId = new Ints(1024);
 const edgeId = new Ints(1024);
-/** 1 for vertices that only lie on the way of one segment: where it turns back in x or y. */
+/** 1 for vertices that only split a single segment, where it turns back in x or y. */
 const isPassed = new Ints(1024);
 /** The shapes along one edge. */
 const along = new Ints(16);
 
 /**
- * Writes the number of vertices and their places; then that of edges and for each: both vertices, its segment and the
- * stretch of it, for both of its half-edges the next one around the face and that face, the connected part of the drawing
- * to which it belongs, the number of shapes along it and these.
+ * Writes the number of vertices and their positions, followed by the number of edges. Each edge has both
+ * vertices, its segment and the parameter range on it; for each half-edge, the next one around the face, and
+ * the face; the connected part of the drawing; and the number of shapes along the edge, followed by these.
  */
 export function runPlane(tolerance: f64): bool {
   output.n = 0;
@@ -79,12 +79,12 @@ function segmentOf(edge: i32): i32 {
   return unchecked(pieceSegment.a[edgePiece.a[edge]]);
 }
 
-/** Whether an edge is part of the plane and doesn't lead on another one. */
+/** Whether an edge is part of the plane and doesn't continue another one. */
 function isFirst(edge: i32): bool {
   return !unchecked(edgeHidden.a[edge]) && !unchecked(isPassed.a[edgeFrom.a[edge]]);
 }
 
-/** The edge that leads this one on along its segment, or -1. */
+/** Returns the edge that continues this one along its segment, or -1. */
 function onward(edge: i32): i32 {
   const v = unchecked(edgeTo.a[edge]);
   if (!unchecked(isPassed.a[v])) return -1;
@@ -125,7 +125,7 @@ function writeEdge(first: i32): void {
   for (let i = 0; i < along.n; i++) output.push(unchecked(along.a[i]));
 }
 
-/** The parameter on its segment at which an edge begins (0) or ends (1). */
+/** Returns the parameter on the segment at which an edge starts (0) or ends (1). */
 function parameterAt(edge: i32, end: i32): f64 {
   const piece = unchecked(edgePiece.a[edge]);
   const from = unchecked(pieceRange.a[piece * 2]);
@@ -140,7 +140,7 @@ function writeHalf(half: i32): void {
   output.push(unchecked(faceOf.a[half]));
 }
 
-/** Keeps the shapes in order, each once. */
+/** Adds a shape to the sorted list, unless it is already there. */
 function noteShape(shape: i32): void {
   let i = along.n;
   while (i > 0 && unchecked(along.a[i - 1]) >= shape) i--;

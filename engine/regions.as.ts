@@ -10,11 +10,9 @@ import { faceHost, findHosts } from './slices.as';
 import { output } from './subpaths.as';
 import { STRING, segPoints, setShaking, shapeFlags } from './segments.as';
 
-/**
- * Sorts the faces into the regions that an operation asks for and writes one result a region.
- */
+/** Groups the faces into the regions of an operation, and writes one result for each region. */
 
-/** What a face counts as, or -1, and the shape that owns it. To be set by the function given to `solve`. */
+/** The class of a face, or -1, and the shape that owns it. Set by the function passed to `solvePlane`. */
 export const faceClass = new Ints(1024);
 export const faceOwner = new Ints(1024);
 
@@ -22,8 +20,8 @@ export const faceOwner = new Ints(1024);
 export let thinnest: f64 = 0.01;
 
 /**
- * Builds the plane of the segments added so far and calls `judge` for every face. Where the result contradicts
- * itself, all is done again with the points moved by next to nothing. False when no try succeeded.
+ * Builds the plane of the segments added so far and calls `judge` for every face. If the result contradicts
+ * itself, tries again with other tolerances and slightly moved points. Returns false if all attempts fail.
  */
 export function solvePlane(tolerance: f64, judge: (face: i32) => void): bool {
   forgetPlaces();
@@ -41,14 +39,14 @@ export function solvePlane(tolerance: f64, judge: (face: i32) => void): bool {
       if (visitFaces(judge)) return true;
     }
     if (wasTooMuch()) return false;
-    // Mostly two outlines differ by just about what counts as near: then it helps to look less closely.
+    // Usually, two outlines differ by about the distance that counts as near. Then a larger distance helps.
     nearness = tried == 3 ? nearness * 2e-4 : nearness * 20;
     if (tried >= 3) shake += thinnest * 0.05;
   }
   return false;
 }
 
-/** Makes each class one region, wherever its faces lie. */
+/** Makes each class a single region, even if its faces aren't connected. */
 export function joinClasses(classes: i32): void {
   faceRegion.resize(faceCount);
   for (let f = 0; f < faceCount; f++) unchecked((faceRegion.a[f] = faceClass.a[f]));
@@ -56,8 +54,8 @@ export function joinClasses(classes: i32): void {
 }
 
 /**
- * Makes regions of faces of one class that share an edge. An edge of a shape that only cuts keeps them apart if
- * `stringsCut` says so. Returns the number of regions.
+ * Joins faces of the same class that share an edge into regions. With `stringsCut`, the edges of shapes that
+ * only cut keep regions apart. Returns the number of regions.
  */
 export function joinNeighbours(stringsCut: bool): i32 {
   const r = faceRegion;
@@ -76,7 +74,7 @@ export function joinNeighbours(stringsCut: bool): i32 {
   let regions: i32 = 0;
   regionOwner.n = 0;
   regionFace.n = 0;
-  // A root comes before all that lead to it, so its number is there when they ask for it.
+  // A root comes before all faces that refer to it, so its number is already known.
   for (let f = 0; f < faceCount; f++) {
     const lead = unchecked(r.a[f]);
     if (unchecked(faceClass.a[f]) < 0) unchecked((r.a[f] = -1));
@@ -94,7 +92,7 @@ export function joinNeighbours(stringsCut: bool): i32 {
   return regions;
 }
 
-/** Makes every face of a class a region of its own, together with those too thin to see beside it. */
+/** Makes every face of a class a separate region, with adjacent faces that are too thin to be visible. */
 export function keepFaces(): i32 {
   const hosted = findHosts(thinnest, faceClass);
   faceRegion.resize(faceCount);
@@ -112,7 +110,7 @@ export function keepFaces(): i32 {
   return regionOwner.n;
 }
 
-/** Gives the faces too thin to see to what lies beside them. */
+/** Merges faces that are too thin to be visible into adjacent ones. */
 export function hideThinFaces(): void {
   if (!findHosts(thinnest, faceClass)) return;
   for (let f = 0; f < faceCount; f++) {
@@ -144,7 +142,7 @@ function isCut(edge: i32): bool {
   return false;
 }
 
-// Which shapes cover a face, for those operations that tell their callers.
+// Records which shapes cover a face, for the operations that return it.
 
 const coverStart = new Ints(1024);
 const coverEnd = new Ints(1024);
@@ -154,7 +152,7 @@ export function clearCovers(): void {
   coverList.n = 0;
 }
 
-/** Notes, in order, which shapes cover the face being visited. */
+/** Records the shapes that cover the face being visited, in order. */
 export function noteCover(face: i32): void {
   const first = coverList.n;
   for (let i = 0; i < covering.n; i++) {
@@ -178,7 +176,7 @@ export function startResults(): void {
   output.push(0);
 }
 
-/** Writes a region as a result; nothing when it is too thin to see. `coverOf` names a noted face, or -1. */
+/** Writes a region as a result. Returns false if it is too thin. `coverOf` is a recorded face, or -1. */
 export function writeResult(region: i32, owner: i32, coverOf: i32): bool {
   const back = output.n;
   output.push(owner);
@@ -204,7 +202,7 @@ export function countResult(): void {
 const ownerHead = new Ints(64);
 const ownerNext = new Ints(256);
 
-/** Writes every region, the lowest owner's first, as that is the order in which they will be stacked. */
+/** Writes all regions in the stacking order of their owners, the lowest first. */
 export function writeByOwner(regions: i32, owners: i32, withCovers: bool): void {
   ownerHead.fill(owners, -1);
   ownerNext.resize(regions);

@@ -3,14 +3,14 @@ import { Floats, Ints } from './growable.as';
 import { hasShared, sharedPlace } from './joints.as';
 import { pieceRange, pieceSegment } from './segments.as';
 
-/** Edges that follow each other along one segment, put together again as one stretch of it: a run. */
+/** Joins successive edges along one segment into a single stretch: a run. */
 
-/** Which segment, from, to, and the vertex where each run begins. */
+/** For each run: its segment, its parameter range, and the vertex where it starts. */
 export const runSegment = new Ints(1024);
 export const runFrom = new Floats(1024);
 export const runTo = new Floats(1024);
 export const runVertex = new Ints(1024);
-/** Where each loop, or chain that isn't closed, begins among the runs. */
+/** The first run of each loop or open chain. */
 export const loopStart = new Ints(64);
 
 export function clearRuns(): void {
@@ -28,7 +28,7 @@ export function reserveRuns(count: i32): void {
   runVertex.reserve(count);
 }
 
-/** Adds a half-edge to the runs that began at `first`, as a part of the last one where it goes on along it. */
+/** Adds a half-edge to the runs that started at `first`. If it continues the last one, it extends that. */
 export function addHalf(half: i32, first: i32): void {
   const e = half >> 1;
   if (hasShared && isNothing(e)) return;
@@ -50,12 +50,12 @@ export function addHalf(half: i32, first: i32): void {
   }
 }
 
-/** Whether the ends of an edge share a place and the edge never leaves it. */
+/** Whether both ends of an edge share a place, so that the edge disappears. */
 function isNothing(edge: i32): bool {
   return sharedPlace(unchecked(edgeFrom.a[edge])) == sharedPlace(unchecked(edgeTo.a[edge]));
 }
 
-/** Starts a loop, or a chain of edges that isn't closed; answers where its runs begin. */
+/** Starts a loop or an open chain. Returns the index of its first run. */
 export function startRuns(): i32 {
   loopStart.push(runSegment.n);
   return runSegment.n;
@@ -69,7 +69,7 @@ function continues(i: i32, k: i32): bool {
   return unchecked(runFrom.a[i]) < end == start < unchecked(runTo.a[k]);
 }
 
-/** Ends the loop whose runs began at `first`: its last run may go on in the first. */
+/** Ends the loop whose runs started at `first`. Its last run may continue in the first one. */
 export function endLoop(first: i32): void {
   const last = runSegment.n - 1;
   if (last <= first || !continues(last, first)) return;

@@ -2,31 +2,31 @@ import { at, blossom } from './cubic.as';
 import { Floats, Ints } from './growable.as';
 
 /**
- * The outlines that one run works on: a table of cubic segments, each owned by a shape, and the table of their
- * pieces, which rise or fall only in both directions. The box of such a piece is the box of its ends, it can't
- * cross itself, and its order against others is a matter of comparing numbers.
+ * The outlines of one run: a table of cubic segments, each owned by a shape, and a table of their pieces,
+ * which are monotonic in x and y. So the bounding box of a piece is that of its ends, a piece can't cross
+ * itself, and its position relative to others follows from comparing numbers.
  */
 
-/** Eight coordinates a segment, exactly as they came in; a straight line has its handles on its ends. */
+/** Eight coordinates per segment, exactly as in the input. A straight line has its handles at its ends. */
 export const segPoints = new Floats(8192);
 export const segShape = new Ints(1024);
 export const segLine = new Ints(1024);
 
-/** Eight coordinates a piece; a straight one has its handles at the thirds, so that t runs evenly. */
+/** Eight coordinates per piece. A straight one has its handles at the thirds, so that t is linear. */
 export const piecePoints = new Floats(16384);
 export const pieceSegment = new Ints(2048);
-/** Where the piece lies on its segment: from, to. */
+/** The parameter range of a piece on its segment: from, to. */
 export const pieceRange = new Floats(4096);
-/** The box of each piece: left, top, right, bottom. */
+/** The bounding box of each piece: left, top, right, bottom. */
 export const pieceBoxes = new Floats(8192);
-/** 1 when y grows with x, -1 when it falls, 0 for a line along an axis. */
+/** 1 if y increases with x, -1 if it decreases, and 0 for a horizontal or vertical line. */
 export const pieceWay = new Ints(2048);
 
 export const FILLED = 1;
 export const EVENODD = 2;
 export const STRING = 4;
 
-/** One entry a shape: its flags and the key that groups it. */
+/** The flags of each shape, and the key that groups it with others. */
 export const shapeFlags = new Ints(64);
 export const shapeKey = new Ints(64);
 
@@ -38,7 +38,7 @@ export function clearSegments(): void {
   shapeKey.n = 0;
 }
 
-/** Makes room at once for as many segments as are to come, which spares growing step by step. */
+/** Reserves room for all expected segments, which avoids growing the lists step by step. */
 export function expectSegments(count: i32): void {
   segPoints.reserve(count * 8);
   segShape.reserve(count);
@@ -51,7 +51,7 @@ export function addShape(flags: i32, key: i32): i32 {
   return shapeFlags.n - 1;
 }
 
-/** Adds one segment to a shape; one without any extent is left out. */
+/** Adds a segment to a shape, unless it has no length. */
 export function addSegment(
   shape: i32,
   x0: f64,
@@ -78,8 +78,8 @@ const splits = new StaticArray<f64>(6);
 let splitCount: i32 = 0;
 
 /**
- * How far each point is moved before the work begins, depending on its place alone. It is 0 unless an earlier
- * try failed: then it takes apart whatever coincided only nearly. Results still come from the original points.
+ * How far each point is moved before the computation, depending only on its position. 0 unless an earlier
+ * attempt failed: the movement separates what nearly coincided. Results still use the original points.
  */
 let shaking: f64 = 0;
 
@@ -192,7 +192,7 @@ function pushPiece(
   pieceBoxes.push4(dx < 0 ? x3 : x0, dy < 0 ? y3 : y0, dx < 0 ? x0 : x3, dy < 0 ? y0 : y3);
 }
 
-/** Adds the parameters inside the segment where one coordinate turns back. */
+/** Finds the parameters inside the segment where one coordinate turns back. */
 function findTurns(p0: f64, p1: f64, p2: f64, p3: f64): void {
   const a = p3 - 3 * p2 + 3 * p1 - p0;
   const b = 2 * (p2 - 2 * p1 + p0);

@@ -1,29 +1,29 @@
 import { at, bendAt, slopeAt } from './cubic.as';
 import { accuracy, reach } from './pen.as';
 
-/** The curves on both sides of a stroke. */
+/** Computes the curves on both sides of a stroke. */
 
-/** The handles of the side that `fitSide` was asked for last. */
+/** The handles of the last side that `fitSide` has computed. */
 export let sideAX: f64 = 0;
 export let sideAY: f64 = 0;
 export let sideBX: f64 = 0;
 export let sideBY: f64 = 0;
-/** Whether it runs the other way than the cubic. */
+/** Whether that side runs in the opposite direction to the cubic. */
 export let sideRunsBack: bool = false;
-/** Where to take the cubic apart when that side didn't fit. */
+/** Where to split the cubic if the side didn't fit. */
 export let splitAt: f64 = 0.5;
 
 let paintsWithinReach: bool = false;
 
 /**
- * Says whether all that lies within reach of the path to come is painted anyway, as around a closed one whose corners are
- * pointed or round: then it can't be seen how the sides of its tight bends run.
+ * Sets whether everything within reach of the next path is painted anyway, as around a closed path with
+ * mitered or round corners. Then the exact sides of its tight bends are invisible.
  */
 export function followPath(isPaintedAround: bool): void {
   paintsWithinReach = isPaintedAround;
 }
 
-/** The cubic beside which the sides run, and its directions at both ends. */
+/** The cubic that the sides follow, and its directions at both ends. */
 let x0: f64 = 0;
 let y0: f64 = 0;
 let x1: f64 = 0;
@@ -37,7 +37,7 @@ let ay: f64 = 0;
 let bx: f64 = 0;
 let by: f64 = 0;
 
-/** Takes up a cubic that leaves and arrives in the given unit directions. */
+/** Sets the cubic, with the unit directions in which it starts and ends. */
 export function followCubic(
   fromX: f64,
   fromY: f64,
@@ -66,7 +66,7 @@ export function followCubic(
   by = arrivingY;
 }
 
-/** Whether the cubic bends by little more than a right angle in all, counting both ways. */
+/** Whether the cubic turns by little more than a right angle in total, counting both directions. */
 export function turnsLittle(): bool {
   const mx = x2 - x1;
   const my = y2 - y1;
@@ -83,9 +83,10 @@ export function turnsLittle(): bool {
 }
 
 /**
- * Finds the handles of the curve at a distance from the cubic, so that it passes the middle at the right place. It begins
- * and ends across the directions u and v. It runs backwards where the cubic bends more tightly than that. False when it
- * strays elsewhere; with `coarse` a side that does both becomes a straight line.
+ * Finds the handles of the curve at a distance from the cubic, so that its middle is at the right place. It
+ * starts and ends perpendicular to the directions u and v. Where the cubic bends more tightly than the
+ * distance, the curve runs backward. Returns false if it deviates elsewhere. With `coarse`, a side that runs
+ * both ways becomes a straight line.
  */
 export function fitSide(ux: f64, uy: f64, vx: f64, vy: f64, distance: f64, coarse: bool): bool {
   splitAt = 0.5;
@@ -124,7 +125,8 @@ export function fitSide(ux: f64, uy: f64, vx: f64, vy: f64, distance: f64, coars
     return false;
   }
   if (back && !meetsInOne()) return false;
-  // What little one end runs the other way can't be seen, and would only make the side turn back twice.
+  // A slight movement in the other direction at one end is invisible, but would make the side turn back
+  // twice.
   a = back ? min(a, 0) : max(a, 0);
   b = back ? min(b, 0) : max(b, 0);
   const cx = px + a * ax;
@@ -137,7 +139,7 @@ export function fitSide(ux: f64, uy: f64, vx: f64, vy: f64, distance: f64, coars
     const gapX = at(px, cx, dx, qx, t) - offsetX;
     const gapY = at(py, cy, dy, qy, t) - offsetY;
     if (abs(gapX * normalX + gapY * normalY) > accuracy) return false;
-    // Along the curve more is allowed, since there only the parameter differs.
+    // The limit along the curve is higher, since only the parameter differs there.
     if (abs(gapX * normalY - gapY * normalX) > reach + 100 * accuracy) return false;
   }
   sideAX = cx;
@@ -147,7 +149,7 @@ export function fitSide(ux: f64, uy: f64, vx: f64, vy: f64, distance: f64, coars
   return true;
 }
 
-/** The place where one side of the band turns back, since the cubic bends more tightly than the pen; else its middle. */
+/** Returns where a side turns back because the cubic bends more tightly than the pen, or else the middle. */
 function findTurn(distance: f64): f64 {
   const first = runsAhead(0, distance);
   if (runsAhead(1, distance) == first) return 0.5;
@@ -161,7 +163,7 @@ function findTurn(distance: f64): f64 {
   return low < 0.01 || high > 0.99 ? 0.5 : low;
 }
 
-/** Whether the curve at a distance from the cubic runs the same way. */
+/** Whether the curve at a distance from the cubic runs in the same direction. */
 function runsAhead(t: f64, distance: f64): bool {
   const dx = slopeAt(x0, x1, x2, x3, t);
   const dy = slopeAt(y0, y1, y2, y3, t);
@@ -170,13 +172,13 @@ function runsAhead(t: f64, distance: f64): bool {
 }
 
 /**
- * Whether the lines across the cubic, which bends more tightly than the pen, meet in one point, as far as can be seen: the
- * straight ends of the band bound it there.
+ * Whether the perpendiculars of the cubic, which bends more tightly than the pen, meet in what looks like a
+ * single point. If so, the straight ends of the band form its border there.
  */
 function meetsInOne(): bool {
   const turn = ax * by - ay * bx;
   if (abs(turn) < 1e-6) return true;
-  // The crossing of the lines across the path at both ends.
+  // The intersection of the perpendiculars at both ends.
   const u = x0 * ax + y0 * ay;
   const v = x3 * bx + y3 * by;
   const x = (u * by - v * ay) / turn;

@@ -6,15 +6,15 @@ import { hasTree, leafEnd, leafFirst, treeBoxes, treeLeaves } from './tree.as';
 import { vertexX, vertexY } from './vertices.as';
 
 /**
- * Looks from a part of the drawing to what lies around it. Drawings are full of things that are level with each
- * other, and a line of sight that grazes a curve or passes a vertex says nothing about which side it is on. So the
- * lines slope a little, and where one still comes too near to such a place, the next one is tried.
+ * Finds what lies to the left of a part of the drawing. Many objects in drawings are aligned, and a line of
+ * sight that grazes a curve or passes through a vertex doesn't show on which side it is. So the lines slope
+ * slightly, and if one still comes too close to such a place, the next one is tried.
  */
 
-/** How far the lines of sight rise on their way left: angles at which hardly anybody draws. */
+/** The slopes of the lines of sight: angles that hardly occur in drawings. */
 const SLOPES: StaticArray<f64> = [0.0173, -0.0911, 0.2371, -0.4617, 0.8329, -1.3931];
 
-/** Places closer together than this can't be told apart. */
+/** Places closer together than this can't be distinguished. */
 let blur: f64 = 0;
 
 export function setSight(nearness: f64): void {
@@ -26,12 +26,12 @@ let startX: f64 = 0;
 let startY: f64 = 0;
 let slope: f64 = 0;
 
-/** The nearest place seen so far, the half-edge there, and the nearest place that can't be made out. */
+/** The nearest place found so far, the half-edge there, and the nearest place that is ambiguous. */
 let seenX: f64 = 0;
 let seen: i32 = -1;
 let blurredX: f64 = 0;
 
-/** The half-edge whose face is seen from a vertex that looks left past all edges that don't count, or -1. */
+/** Looks left from a vertex, past edges that don't count. Returns the visible face's half-edge, or -1. */
 export function firstToTheLeft(v: i32, counts: (edge: i32) => bool): i32 {
   startX = unchecked(vertexX.a[v]);
   startY = unchecked(vertexY.a[v]);
@@ -63,7 +63,7 @@ function look(counts: (edge: i32) => bool): void {
     const node = unchecked(nodeStack.a[--nodeStack.n]);
     if (!isInSight(node << 2)) continue;
     if (node < treeLeaves) {
-      // What begins farther right is mostly nearer, and hides what comes later.
+      // Boxes that start farther right are usually nearer, and hide what comes later.
       const first = node << 1;
       const isNearer = unchecked(treeBoxes.a[first << 2]) > unchecked(treeBoxes.a[(first << 2) + 4]);
       nodeStack.push(isNearer ? first + 1 : first);
@@ -79,7 +79,7 @@ function lookAlong(first: i32, end: i32, counts: (edge: i32) => bool): void {
   for (let e = first; e < end; e++) if (!unchecked(edgeHidden.a[e]) && counts(e)) lookAt(e);
 }
 
-/** Whether the line of sight passes a box of the tree before it ends. */
+/** Whether the line of sight crosses a box of the tree before it ends. */
 function isInSight(k: i32): bool {
   const boxes = treeBoxes.a;
   const left = max(unchecked(boxes[k]), seenX);
@@ -90,7 +90,7 @@ function isInSight(k: i32): bool {
   return max(atLeft, atRight) >= unchecked(boxes[k + 1]) && min(atLeft, atRight) <= unchecked(boxes[k + 3]);
 }
 
-/** Finds where the line of sight crosses an edge: up to three times, between the places where its height turns. */
+/** Finds where the line of sight crosses an edge: up to three times, between the extremes of its height. */
 function lookAt(e: i32): void {
   const from = unchecked(edgeFrom.a[e]);
   const to = unchecked(edgeTo.a[e]);
@@ -99,7 +99,8 @@ function lookAt(e: i32): void {
   const fromY = unchecked(vertexY.a[from]);
   const toY = unchecked(vertexY.a[to]);
   if (min(fromX, toX) >= startX || max(fromX, toX) < seenX - blur) return;
-  // The edge stays in the box of its ends. A line that passes all four corners on one side passes the edge.
+  // An edge stays within the bounding box of its ends. If all four corners are on the same side of the line,
+  // so is the edge.
   const first = heightOf(fromX, fromY);
   const last = heightOf(toX, toY);
   const third = heightOf(fromX, toY);
@@ -118,14 +119,14 @@ function lookAt(e: i32): void {
   const x1 = unchecked(p[o + 2]);
   const x2 = unchecked(p[o + 4]);
   const x3 = unchecked(p[o + 6]);
-  // No curve goes beyond the lines between its control points.
+  // A curve stays within the lines between its control points.
   let farthest = max(reachOf(p0, x0, p3, x3), max(reachOf(p0, x0, p1, x1), reachOf(p0, x0, p2, x2)));
   farthest = max(farthest, max(reachOf(p1, x1, p2, x2), max(reachOf(p1, x1, p3, x3), reachOf(p2, x2, p3, x3))));
   if (farthest < seenX - blur) return;
   let t = unchecked(edgeRange.a[e * 2]);
   const end = unchecked(edgeRange.a[e * 2 + 1]);
   let height = first;
-  // The roots of the slope, the lower one first.
+  // The roots of the derivative, the lower one first.
   const a = p3 - 3 * p2 + 3 * p1 - p0;
   const b = p2 - 2 * p1 + p0;
   const c = p1 - p0;
@@ -147,7 +148,7 @@ function lookAt(e: i32): void {
   if (height < 0 != last < 0) see(e, placeOn(o, solveBetween(p0, p1, p2, p3, 0, t, end)), last > height);
 }
 
-/** Where the line of sight passes between two points of the given heights, or far to the left. */
+/** Returns where the line of sight passes between two points with the given heights, or -Infinity. */
 function reachOf(height: f64, x: f64, otherHeight: f64, otherX: f64): f64 {
   if (height < 0 == otherHeight < 0) return -Infinity;
   return x + ((otherX - x) * height) / (height - otherHeight);
@@ -162,12 +163,12 @@ function noteBlur(x: f64): void {
   if (x < startX + blur) blurredX = max(blurredX, x);
 }
 
-/** Notes that the line of sight crosses an edge at x. */
+/** Records that the line of sight crosses an edge at x. */
 function see(e: i32, x: f64, rises: bool): void {
   if (x >= startX) return;
   if (abs(x - seenX) <= blur) noteBlur(x);
   if (x <= seenX) return;
   seenX = x;
-  // Where the edge comes from above, the face on the side of growing x lies on its left.
+  // If the edge comes from above, the face toward increasing x is on its left.
   seen = rises ? (e << 1) + 1 : e << 1;
 }

@@ -6,29 +6,29 @@ import { output } from './subpaths.as';
 import { countResult, startResults } from './regions.as';
 
 /**
- * Draws the same outlines with fewer segments. Corners stay where they are; between them each new cubic replaces
- * as many old ones as it can without leaving them by more than the tolerance.
+ * Redraws outlines with fewer segments. Corners keep their places. Between them, each new cubic replaces as
+ * many old ones as possible within the tolerance.
  */
 
-/** How far one new cubic may bend in all: a quarter of a circle, as one would draw it, and a little more. */
+/** The maximum angle by which a new cubic may bend: slightly more than a quarter of a circle. */
 const LARGEST_BEND: f64 = 1.7;
-/** The tolerance for pieces of one curve, which make it again when an anchor between them goes. */
+/** The tolerance for parts of a single curve, which is restored when an anchor between them is removed. */
 const EXACT: f64 = 1e-4;
 
-/** What is being done: */
+/** The current task. */
 let task: i32 = 0;
-/** taking out anchors that only cut a curve into pieces; */
+/** Removes anchors that only split a curve. */
 const REJOIN = 0;
-/** drawing an outline anew; */
+/** Redraws an outline. */
 const REDRAW = 1;
-/** or drawing a result of the engine, which comes in many short segments and whose lines stay as they are. */
+/** Redraws a result of the engine, which has many short segments. Lines are kept. */
 const TIDY = 2;
-/** How far the pieces bend into which given segments are cut for that, so that new ones can meet anywhere. */
+/** For each task, how far the pieces bend into which segments are cut. New curves can meet between them. */
 const PIECE_BEND: f64[] = [0, 0.12, 0.2];
 
-/** Whether curves are made as even and as near as they can be: large outlines are made in the middle of a drag. */
+/** Whether to make curves as even and precise as possible. Large outlines go without, to keep drags fast. */
 let isCareful: bool = true;
-/** Up to so many pieces a result gets all care. */
+/** The maximum number of pieces in a result that gets this treatment. */
 const SMALL = 300;
 
 const fitted = new Floats(512);
@@ -63,10 +63,7 @@ export function runSimplify(): bool {
 
 const drawn = new Floats(1024);
 
-/**
- * Joins the many short curves that make up the result written from `back` on, wherever one does as well. Lines and
- * corners stay.
- */
+/** Joins short curves in the result written from `back` on, where possible. Lines and corners are kept. */
 export function refitResult(back: i32, tolerance: f64): void {
   task = TIDY;
   const first = back + 3;
@@ -81,14 +78,14 @@ export function refitResult(back: i32, tolerance: f64): void {
   }
 }
 
-/** Writes a subpath with fewer anchors, or as it is when it has none to spare. */
+/** Writes a subpath with fewer anchors, or unchanged if none can be removed. */
 function writeSimplified(a: StaticArray<f64>, from: i32, tolerance: f64, tangent: f64): void {
   setRejoining(task == REJOIN);
   if (simplifyPath(a, from, tolerance, tangent)) return;
   output.pushAll(a, from, from + 2 + 6 * (a[from + 1] as i32));
 }
 
-/** Writes a subpath with fewer anchors; false when it has none to spare. */
+/** Writes a subpath with fewer anchors. Returns false if none can be removed. */
 function simplifyPath(a: StaticArray<f64>, from: i32, tolerance: f64, tangent: f64): bool {
   const closed = a[from] != 0;
   const anchors = a[from + 1] as i32;
@@ -116,7 +113,7 @@ function simplifyPath(a: StaticArray<f64>, from: i32, tolerance: f64, tangent: f
   return true;
 }
 
-/** The last curve around a smooth outline is often a short rest; taken up a little later, it may need one less. */
+/** The last curve around a smooth outline is often short. Starting a little later can save it. */
 function saveLastCurve(count: i32, tolerance: f64): void {
   const curves = countPieces(0, count, true, tolerance, LARGEST_BEND);
   let later: i32 = 0;
@@ -130,8 +127,8 @@ function saveLastCurve(count: i32, tolerance: f64): void {
 }
 
 /**
- * Draws the pieces between two corners anew: with anchors where the outline runs level or upright, as one would set them,
- * unless that takes many more of them. Where it takes as many as were given, those stay.
+ * Redraws the pieces between two corners. Places anchors where the outline is horizontal or vertical, as
+ * people do, unless that takes many more of them. If no anchor is saved, the original segments are kept.
  */
 function fitRun(from: i32, end: i32, isLoop: bool, tolerance: f64): void {
   const start = fitted.n;
@@ -149,7 +146,7 @@ function fitRun(from: i32, end: i32, isLoop: bool, tolerance: f64): void {
     counts.push(countPieces(i, nextLevel(i, end), false, tolerance, LARGEST_BEND));
     upright += unchecked(counts.a[counts.n - 1]);
   }
-  // There people expect them, even where fewer anchors would do elsewhere: round shapes have nothing else to go by.
+  // Users expect anchors there, even if fewer would do elsewhere, especially on round shapes.
   const isUpright = upright * 3 <= free * (task == REJOIN ? 3 : isLoop ? 6 : 5);
   if ((isUpright ? upright : free) >= segments) keepGiven(from, end);
   else if (isUpright) {
@@ -167,14 +164,14 @@ function keepGiven(from: i32, end: i32): void {
   }
 }
 
-/** How many curves it takes at least, since none may bend too far. */
+/** Returns the minimum number of curves, given the maximum bend of each. */
 function countBends(from: i32, end: i32): i32 {
   let count: i32 = 0;
   for (let i = from; i < end; i += mostFrom(i, end, LARGEST_BEND)) count++;
   return count;
 }
 
-/** Of places right beside each other that are all next to level or upright, only the one that is most so gets an anchor. */
+/** Keeps only the best one of several adjacent places that are all nearly horizontal or vertical. */
 function thinLevels(from: i32, end: i32, tolerance: f64): void {
   let before = from;
   let next = end;
@@ -202,23 +199,23 @@ function isFlat(from: i32, end: i32): bool {
   return bend < 0.05;
 }
 
-/** How far the outline is from level or upright where a piece begins. Places where a given segment begins come first. */
+/** Returns the slant against horizontal or vertical where a piece starts. Prefers original anchors. */
 function slantAt(piece: i32): f64 {
   direct(piece, false);
   return min(abs(dirX), abs(dirY)) + (unchecked(begun.a[piece]) < 0 ? 0.001 : 0);
 }
 
-/** How many curves each stretch takes between two places where the outline runs level or upright. */
+/** The number of curves in each stretch between two places where the outline is horizontal or vertical. */
 const counts = new Ints(64);
 
-/** The next piece that begins where the outline runs level or upright. */
+/** Returns the next piece that starts where the outline is horizontal or vertical. */
 function nextLevel(i: i32, end: i32): i32 {
   let next = i + 1;
   while (next < end && !unchecked(level.a[next])) next++;
   return next;
 }
 
-/** Replaces pieces by `count` curves, which is as few as it takes, and lets those share the bends evenly. */
+/** Replaces pieces with `count` curves, which is the minimum, and distributes the bends evenly among them. */
 function fitEvenly(from: i32, end: i32, isLoop: bool, tolerance: f64, count: i32): void {
   let limit: f64 = LARGEST_BEND;
   if (count > 1 && isCareful) {
@@ -232,7 +229,7 @@ function fitEvenly(from: i32, end: i32, isLoop: bool, tolerance: f64, count: i32
   }
   for (let i = from; i < end; ) {
     const reach = reachFrom(i, from, end, isLoop, tolerance, limit);
-    // What is near enough may stray again on the way to its best.
+    // Improving a sufficient curve can make it exceed the tolerance again. If so, the first result is used.
     if (reach > 1 && !fit(i, reach, tolerance, isCareful)) fit(i, reach, tolerance, false);
     if (reach > 1) fitted.pushAll(tried, 0, 8);
     else fitted.pushAll(old.a, i * 8, i * 8 + 8);
@@ -240,23 +237,23 @@ function fitEvenly(from: i32, end: i32, isLoop: bool, tolerance: f64, count: i32
   }
 }
 
-/** How many curves it takes, each of them replacing as many pieces as it can. */
+/** Returns the number of curves needed if each one replaces as many pieces as possible. */
 function countPieces(from: i32, end: i32, isLoop: bool, tolerance: f64, largestBend: f64): i32 {
   let count: i32 = 0;
   for (let i = from; i < end; count++) i += reachFrom(i, from, end, isLoop, tolerance, largestBend);
   return count;
 }
 
-/** How many pieces the next curve can replace, but never a whole closed outline. */
+/** Returns the number of pieces that the next curve can replace, but never a whole closed outline. */
 function reachFrom(i: i32, from: i32, end: i32, isLoop: bool, tolerance: f64, largestBend: f64): i32 {
   return longestFit(i, mostFrom(i, isLoop ? min(end, i + end - from - 1) : end, largestBend), tolerance);
 }
 
-/** How many pieces from i on could be one curve at most. */
+/** Returns the maximum number of pieces from i on that a single curve could replace. */
 function mostFrom(i: i32, end: i32, largestBend: f64): i32 {
   let most: i32 = 1;
   let bend: f64 = unchecked(bends.a[i]);
-  // The curve may swing to and fro, but its directions have to lie within the limit.
+  // The curve may turn back and forth, but the range of its directions is limited.
   let left = min(0, bend);
   let right = max(0, bend);
   while (i + most < end) {
@@ -270,12 +267,12 @@ function mostFrom(i: i32, end: i32, largestBend: f64): i32 {
 }
 
 /**
- * Whether one curve fits the pieces from each one on: 1 or 2 for yes or no, 0 as long as nobody has asked. The same
- * stretches are asked about again and again.
+ * Caches whether one curve fits the pieces from each one on, since the same ranges are checked repeatedly: 1
+ * for yes, 2 for no, 0 for unknown.
  */
 const answers = new Ints(1024);
 const MOST_KEPT = 32;
-/** The piece, as the outline was read, with which the list begins by now. */
+/** The original index of the piece with which the list starts now. */
 let turnedBy: i32 = 0;
 
 function forgetFits(count: i32): void {
@@ -283,7 +280,7 @@ function forgetFits(count: i32): void {
   turnedBy = 0;
 }
 
-/** Takes the outline up at a later piece. */
+/** Starts the outline at a later piece. */
 function beginAt(piece: i32, count: i32): void {
   turnList(piece);
   turnedBy = (turnedBy + piece) % count;
@@ -296,13 +293,13 @@ function fits(i: i32, pieces: i32, tolerance: f64): bool {
   return unchecked(answers.a[place]) == 1;
 }
 
-/** Finds how many pieces from i on one cubic can replace, by halving. */
+/** Finds by halving how many pieces from i on one cubic can replace. */
 function longestFit(i: i32, most: i32, tolerance: f64): i32 {
   let good: i32 = 1;
-  // Most anchors don't stand on one curve.
+  // Most anchors aren't in the middle of a single curve.
   if (task == REJOIN && most > 1 && !fits(i, 2, tolerance)) return 1;
   let bad = most + 1;
-  // Mostly as many fit as may be tried.
+  // Usually, the maximum fits.
   let next = most;
   while (next > good) {
     if (fits(i, next, tolerance)) good = next;
@@ -312,7 +309,7 @@ function longestFit(i: i32, most: i32, tolerance: f64): i32 {
   return good;
 }
 
-/** Writes the subpath that the fitted curves make. */
+/** Writes the subpath that consists of the fitted curves. */
 function writeFitted(closed: bool): void {
   const f = fitted.a;
   const kept = fitted.n >> 3;

@@ -4,24 +4,24 @@ import { Floats, Ints } from './growable.as';
 import { vertexX, vertexY } from './vertices.as';
 
 /**
- * Where outlines run along each other a hair apart, a face too thin to see is left between them. It goes to the face
- * beside it, so that no gap stays between the pieces of a drawing that is taken apart.
+ * Finds the faces that are too thin to be visible, which remain where outlines run very close together. Each
+ * one is merged into an adjacent face, so that there are no gaps when a drawing is divided.
  */
 
-/** The face that each face belongs to, mostly itself. */
+/** The face to which each face belongs, usually itself. */
 export const faceHost = new Ints(1024);
 
 const areas = new Floats(1024);
 const borders = new Floats(1024);
-/** Whether outlines meet on the border of a face; without that it is a shape as it was drawn. */
+/** Whether outlines meet on the border of a face. If not, it is a shape as it was drawn. */
 const isMade = new Ints(1024);
-/** The half-edges around each thin face as a list. */
+/** The half-edges around each thin face, as linked lists. */
 const firstHalf = new Ints(1024);
 const nextHalf = new Ints(4096);
-/** How much border a thin face shares with each other one. */
+/** The length of the border that a thin face shares with each other face. */
 const shared = new Floats(1024);
 
-/** Finds a host for every face thinner than `thin`, among those that have a class. False when there is none. */
+/** Finds a host for every face thinner than `thin`, among those with a class. Returns whether any is thin. */
 export function findHosts(thin: f64, faceClass: Ints): bool {
   measureFaces();
   let found = false;
@@ -96,7 +96,10 @@ function chordOf(e: i32): f64 {
   return Math.sqrt(dx * dx + dy * dy);
 }
 
-/** The face with a class that shares most of the border of a thin one; itself when that is only an end of it. */
+/**
+ * Returns the face with a class that shares most of a thin face's border. If that is only a small part of it,
+ * returns the thin face itself.
+ */
 function longestNeighbour(face: i32, faceClass: Ints): i32 {
   let best = face;
   let most = unchecked(borders.a[face]) * 0.25;

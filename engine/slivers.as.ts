@@ -20,28 +20,29 @@ import { Ints } from './growable.as';
 import { vertexX, vertexY } from './vertices.as';
 
 /**
- * Takes out the slivers between two outlines that run along each other from one meeting point to the next, with
- * anchors of their own in between: a shape and its copy with rounded coordinates, or a circle begun elsewhere.
+ * Removes the slivers between two outlines that run along each other from one meeting point to the next, with
+ * their own anchors in between. Examples are a shape and its copy with rounded coordinates, or equal circles
+ * with different starting points.
  */
 
-/** Longer stretches than this are never looked at: they belong to shapes that are no copies of each other. */
+/** The maximum number of edges in a stretch. Longer ones don't belong to copies of a shape. */
 const LONGEST = 12;
 
 /** The half-edges of the two stretches that are compared. */
 const first = new Ints(LONGEST);
 const second = new Ints(LONGEST);
 
-/** Where the stretches end that leave a meeting point. */
+/** The vertices at which the stretches from a meeting point end. */
 const ends = new Ints(64);
 
-/** The edge that a removed one gives its place to is found through `edgeStand`; it has no part in the plane. */
+/** Marks an edge that was removed from the plane. `edgeStand` has the edge that replaces it. */
 const REMOVED = 3;
 
 export function joinSlivers(thickness: f64): void {
   for (let round = 0; round < 8 && joinSome(thickness); round++) gatherSpokes();
 }
 
-/** Goes once round all meeting points; a stretch that ends where another was taken out waits for the next round. */
+/** Checks every meeting point once. Stretches that end where another was removed wait for the next round. */
 function joinSome(thickness: f64): bool {
   let joined = false;
   const vertices = vertexX.n;
@@ -56,7 +57,7 @@ function joinSome(thickness: f64): bool {
       if (to <= v) continue;
       for (let k = i + 1; k < end; k++) {
         if (unchecked(ends.a[k - start]) != to) continue;
-        // Either may have been taken out since.
+        // Either one may have been removed in the meantime.
         if (walkStretch(unchecked(spokes.a[i]), first) != to) break;
         if (walkStretch(unchecked(spokes.a[k]), second) != to) continue;
         if (!follows(first, second, thickness) || !follows(second, first, thickness)) continue;
@@ -69,7 +70,7 @@ function joinSome(thickness: f64): bool {
   return joined;
 }
 
-/** Lists the half-edges from a meeting point to the next, and answers that one; -1 when it is too far. */
+/** Lists the half-edges from a meeting point to the next one. Returns that, or -1 if it is too far. */
 function walkStretch(start: i32, list: Ints): i32 {
   list.n = 0;
   let h = start;
@@ -84,7 +85,7 @@ function walkStretch(start: i32, list: Ints): i32 {
   return -1;
 }
 
-/** Whether one stretch never leaves the other by more than a distance. */
+/** Whether a stretch stays within a distance of another one. */
 function follows(list: Ints, other: Ints, distance: f64): bool {
   for (let i = 0; i < list.n; i++) {
     const h = unchecked(list.a[i]);
@@ -125,7 +126,7 @@ function lowest(list: Ints): i32 {
   return e;
 }
 
-/** Removes a stretch and lets every edge of another stand for all that ran along it. */
+/** Removes a stretch. Each edge of the other one then represents all outlines that ran along it. */
 function replace(list: Ints, by: Ints): void {
   const h = unchecked(list.a[0]);
   for (let i = 0; i < by.n; i++) {
@@ -142,7 +143,7 @@ function replace(list: Ints, by: Ints): void {
   }
 }
 
-/** Adds an edge that only says that the outline of `e` runs along another edge as well. */
+/** Adds an edge that only records that the outline of `e` also runs along another edge. */
 function addGhost(e: i32, stand: i32, hidden: i32): void {
   const shape = unchecked(edgeShape.a[e]);
   const id = edgeFrom.n;

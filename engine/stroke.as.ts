@@ -11,12 +11,12 @@ import { setPen, sweepDot } from './pen.as';
 import { refitResult } from './simplify.as';
 import { sweepPath } from './sweep.as';
 
-/** Stroke outlines and offsets: bands along the outlines, alone or together with the area that they enclose. */
+/** Computes strokes and offsets: bands along the outlines, alone or combined with the area inside. */
 
 const CENTER = 0;
 const INSIDE = 1;
 
-/** Which faces count: those under the band, or those that the band adds to the area or takes from it. */
+/** The faces in the result: those under the band, or those that it adds to the area or removes from it. */
 const BAND = 0;
 const BAND_WITHIN = 1;
 const BAND_WITHOUT = 2;
@@ -25,7 +25,7 @@ const SHRUNK = 4;
 
 let rule: i32 = 0;
 
-/** The shape whose area the band is held against, and the key of the bands that aren't. */
+/** The shape with whose area the band is compared, and the key of bands that aren't compared. */
 const AREA = 0;
 const FREE = 1;
 
@@ -46,10 +46,10 @@ function judge(face: i32): void {
   if (counts) unchecked((faceClass.a[face] = 0));
 }
 
-/** The cubics of one subpath, eight numbers each, without those that have no extent. */
+/** The cubics of a subpath, eight numbers each. Cubics without length are left out. */
 const path = new Floats(1024);
 
-/** Shorter lengths than this come from rounding. */
+/** Shorter lengths are rounding errors. */
 const NOTHING: f64 = 1e-9;
 
 function loadPath(a: StaticArray<f64>, at: i32): i32 {
@@ -68,7 +68,7 @@ function loadPath(a: StaticArray<f64>, at: i32): i32 {
     const leaving = abs(a[p + 4] - x0) + abs(a[p + 5] - y0);
     const arriving = abs(a[q + 2] - x3) + abs(a[q + 3] - y3);
     if (abs(x3 - x0) + abs(y3 - y0) + leaving + arriving < NOTHING) continue;
-    // A handle that only rounding has moved off its anchor would make a curve of a line.
+    // A handle that a rounding error has moved off its anchor would turn a line into a curve.
     const hasOut = leaving >= NOTHING;
     const hasIn = arriving >= NOTHING;
     path.push8(
@@ -96,19 +96,19 @@ function addArea(shape: i32, count: i32): void {
   }
 }
 
-/** Gives every band shape added since `first` this key. */
+/** Sets the key of all band shapes added since `first`. */
 function markBands(first: i32, key: i32): void {
   for (let s = first; s < shapeFlags.n; s++) unchecked((shapeKey.a[s] = key));
 }
 
-/** One result per shape: the outline of its stroke. */
+/** Writes one result per shape: the outline of its stroke. */
 export function runStroke(tolerance: f64): bool {
   startResults();
   const width = param(0, 0);
   if (!(width > 0)) return true;
-  // A hairline would vanish where anything thinner than the tolerance does.
+  // Anything thinner than the tolerance is removed, so hairlines need a lower one.
   tolerance = min(tolerance, width * 0.2);
-  // Its sides need not be finer than the curves that are drawn through them in the end.
+  // The sides needn't be more precise than the final curves drawn through them.
   const sideTolerance = max(tolerance, refitTolerance(width));
   const align = param(4, 0) as i32;
   const a = input.a;
@@ -141,8 +141,8 @@ export function runStroke(tolerance: f64): bool {
 }
 
 /**
- * How far the curves of a result may lie from the true ones, which are given in many more pieces: nobody sees that at any
- * size at which a stroke of this width is looked at.
+ * Returns how far the curves of a result may deviate from the exact ones, which have many more pieces. The
+ * difference is invisible at any zoom at which people view a stroke of this width.
  */
 function refitTolerance(width: f64): f64 {
   return min(0.06, width * 0.02);
@@ -150,7 +150,7 @@ function refitTolerance(width: f64): f64 {
 
 const outline = new Floats(1024);
 
-/** One result per shape: its area grown by a distance, or shrunk by a negative one. */
+/** Writes one result per shape: its area, expanded by a distance or reduced by a negative one. */
 export function runOffset(tolerance: f64): bool {
   startResults();
   const distance = param(0, 0);
@@ -175,7 +175,7 @@ export function runOffset(tolerance: f64): bool {
       sweepPath(path, count, true);
       at = skip(o, at);
     }
-    // An open path has no area to shrink; grown, it becomes a band.
+    // An open path has no area that could be reduced. Expanded, it becomes a band.
     at = subpathsOf(s);
     for (let k = a[at - 1] as i32; k > 0 && distance > 0; k--) {
       if (a[at] == 0) {
@@ -193,7 +193,7 @@ export function runOffset(tolerance: f64): bool {
   return true;
 }
 
-/** Finds the true border of the closed subpaths of a shape, since parts that lie inside it mustn't be offset. */
+/** Finds the outer border of a shape's closed subpaths, since parts inside it must not be offset. */
 function findOutline(shape: i32, tolerance: f64): bool {
   clearSegments();
   addShape(flagsOf(shape) & (FILLED | EVENODD), -1);

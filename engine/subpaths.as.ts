@@ -6,34 +6,37 @@ import { segLine, segPoints } from './segments.as';
 import { vertexX, vertexY } from './vertices.as';
 
 /**
- * Writes runs as subpaths: each run becomes a cubic, each place between two runs an anchor. A whole segment keeps its
- * anchors and handles to the last digit.
+ * Writes runs as subpaths: each run becomes a cubic, and each place between two runs an anchor. Whole
+ * segments keep their exact anchors and handles.
  */
 
-/** The answer as it leaves the module. */
+/** The output of the module. */
 export const output = new Floats(16384);
 
-/** Eight coordinates a cubic of the loop being written, whether it is a line, and whether other edges meet its start. */
+/** The cubics of the loop: eight coordinates each, whether it is a line, and whether other edges meet it. */
 const cubics = new Floats(8192);
 const cubicLine = new Ints(1024);
 const cubicBusy = new Ints(1024);
 let cubicCount: i32 = 0;
 
-/** The vertex where the open chain being written ends. */
+/** The vertex at which the current open chain ends. */
 let chainEnd: i32 = -1;
 
 export function endChain(vertex: i32): void {
   chainEnd = vertex;
 }
 
-/** Which way the outlines of pieces run, 1 as the angles grow or -1; 0 where each result runs like its own segments. */
+/**
+ * The orientation of the resulting outlines: 1 in the direction of increasing angles, or -1. With 0, each
+ * result keeps that of its segments.
+ */
 let direction: i32 = 0;
 
 export function setDirection(way: i32): void {
   direction = way;
 }
 
-/** Writes all gathered loops, or chains, after their number, which it returns. */
+/** Writes all collected loops or chains, after their number, and returns that number. */
 export function writeRuns(thin: f64, closed: bool): i32 {
   const countAt = output.n;
   output.push(0);
@@ -48,7 +51,7 @@ export function writeRuns(thin: f64, closed: bool): i32 {
   return written;
 }
 
-/** Whether most of the stretches run against the direction of their segments. */
+/** Whether most of the runs go against the direction of their segments. */
 function runsBackwards(): bool {
   let sum: i32 = 0;
   for (let i = 0; i < runSegment.n; i++) sum += unchecked(runTo.a[i]) > unchecked(runFrom.a[i]) ? 1 : -1;
@@ -91,7 +94,7 @@ function writeLoop(first: i32, end: i32, back: bool, closed: bool, thin: f64): b
   return true;
 }
 
-/** Turns the runs of a loop into cubics; a closed one begins where its original began. */
+/** Converts the runs of a loop to cubics. A closed loop starts where its original did. */
 function loadCubics(first: i32, end: i32, closed: bool): void {
   const count = end - first;
   let begin = first;
@@ -101,7 +104,7 @@ function loadCubics(first: i32, end: i32, closed: bool): void {
       if (s < 0 || (s == 0 && min(runFrom.a[i], runTo.a[i]) < min(runFrom.a[begin], runTo.a[begin])))
         begin = i;
     }
-    // Run backwards, a segment begins at the end of its run.
+    // In a backward run, the segment starts at the end.
     if (unchecked(runFrom.a[begin]) > unchecked(runTo.a[begin])) begin = begin + 1 < end ? begin + 1 : first;
   }
   cubicCount = count;
@@ -138,7 +141,7 @@ function loadCubics(first: i32, end: i32, closed: bool): void {
 let jointX: f64 = 0;
 let jointY: f64 = 0;
 
-/** Finds the point between two runs: the anchor of an original wherever one of them ends at it. */
+/** Finds the point between two runs. If one of them ends at an original anchor, that is used. */
 function setJoint(before: i32, after: i32, vertex: i32): void {
   const p = segPoints.a;
   if (hasShared) {
@@ -173,7 +176,7 @@ function setJoint(before: i32, after: i32, vertex: i32): void {
   jointY = unchecked(vertexY.a[vertex]);
 }
 
-/** Sets the handles of the stretch from a to b of a segment; a missing handle stays missing. */
+/** Sets the handles for a segment's part from a to b. Missing handles stay missing. */
 function setHandles(o: i32, segment: i32, a: f64, b: f64): void {
   const c = cubics.a;
   const p = segPoints.a;
@@ -186,7 +189,7 @@ function setHandles(o: i32, segment: i32, a: f64, b: f64): void {
     const p1 = unchecked(p[s + 2 + k]);
     const p2 = unchecked(p[s + 4 + k]);
     const p3 = unchecked(p[s + 6 + k]);
-    // Handles go with their anchors where these share a place with others.
+    // Handles move together with anchors that share a place with others.
     const startOff = hasShared ? unchecked(c[o + k]) - blossom(p0, p1, p2, p3, a, a, a) : 0;
     const endOff = hasShared ? unchecked(c[o + 6 + k]) - blossom(p0, p1, p2, p3, b, b, b) : 0;
     if (line || (noStart && a == 0) || (noEnd && a == 1)) unchecked((c[o + 2 + k] = c[o + k]));
@@ -200,7 +203,7 @@ function setHandles(o: i32, segment: i32, a: f64, b: f64): void {
   }
 }
 
-/** Whether a loop encloses next to nothing: long and thinner than `thin`, or a speck that nobody drew. */
+/** Whether a loop is negligible: long and thinner than `thin`, or a speck that isn't part of the drawing. */
 function isSliver(thin: f64): bool {
   const c = cubics.a;
   const x = unchecked(c[0]);
@@ -227,7 +230,7 @@ function isSliver(thin: f64): bool {
 const SLICES = 8;
 const corners = new Floats(1024);
 
-/** Whether a loop is anywhere thicker than a sliver, as a disc from which long hairs stand out. */
+/** Whether any place in a loop is thicker than a sliver, as in a disc with long hairs. */
 function hasBody(thin: f64): bool {
   const c = cubics.a;
   corners.n = 0;
@@ -241,7 +244,7 @@ function hasBody(thin: f64): bool {
   }
   const p = corners.a;
   const n = corners.n;
-  // Enough places to find it in any but the longest loops, where looking everywhere would take too long.
+  // Very long loops are checked only at some places, since checking all would take too long.
   const step = (2 + 2 * (((n as f64) * n) / 1e7)) as i32;
   for (let i = 0; i < n; i += step) {
     const k = i + 2 < n ? i + 2 : 0;
@@ -257,7 +260,7 @@ function hasBody(thin: f64): bool {
   return false;
 }
 
-/** Whether a point lies between the corners of the loop. */
+/** Whether a point is inside the polygon of the loop's corners. */
 function isWithin(x: f64, y: f64): bool {
   const p = corners.a;
   const n = corners.n;
@@ -271,7 +274,7 @@ function isWithin(x: f64, y: f64): bool {
   return inside;
 }
 
-/** Takes out the places where parts of what was one line or one curve meet again, now that nothing else meets them. */
+/** Removes the anchors between parts of a single line or curve, where nothing else meets them any more. */
 function joinCubics(closed: bool): void {
   const c = cubics.a;
   let kept: i32 = 1;
@@ -296,7 +299,7 @@ function joinCubics(closed: bool): void {
 
 const joint = new StaticArray<f64>(8);
 
-/** Whether two cubics that follow each other are parts of one, which is then in `joint`. */
+/** Whether two successive cubics are parts of a single one, which is then stored in `joint`. */
 function joined(o: i32, q: i32, oLine: i32, qLine: i32): bool {
   if (oLine != qLine) return false;
   const c = cubics.a;
@@ -330,7 +333,7 @@ function joined(o: i32, q: i32, oLine: i32, qLine: i32): bool {
   return true;
 }
 
-/** Gives a loop of a single cubic a second anchor, since one alone isn't an outline to most readers. */
+/** Adds a second anchor to a loop of a single cubic, since most programs reject outlines with only one. */
 function splitOnly(): void {
   cubics.resize(16);
   const c = cubics.a;

@@ -18,22 +18,22 @@ import {
 } from './sides.as';
 
 /**
- * The band that a pen of a given width leaves along a path. Each stretch of the path, each corner and each end
- * is a small shape of its own; the band is their union. So nothing depends on how the sides of a tight bend
- * run through each other.
+ * Computes the band that a pen of a given width leaves along a path. Each stretch of the path, each corner
+ * and each end is a small shape, and the band is their union. So it doesn't matter how the sides of a tight
+ * bend cross each other.
  */
 
-/** The directions in which each cubic of the path begins and ends. */
+/** The directions in which each cubic of the path starts and ends. */
 const directions = new Floats(256);
-/** The same, but one for both cubics where they meet nearly smoothly: the band is cut off square to these. */
+/** The same, but shared by two cubics that meet almost smoothly. The band's ends are perpendicular to it. */
 const facings = new Floats(256);
-/** Whether a corner stands before each cubic, and after the last one. */
+/** Whether there is a corner before each cubic, and after the last one. */
 const corners = new Ints(64);
 
 let dirX: f64 = 0;
 let dirY: f64 = 0;
 
-/** Sets the direction from one point to the first of the others that lies elsewhere. */
+/** Sets the direction from a point to the first of the others that is somewhere else. */
 function aim(x0: f64, y0: f64, x1: f64, y1: f64, x2: f64, y2: f64, x3: f64, y3: f64): bool {
   const far = abs(x3 - x0) + abs(y3 - y0) + abs(x2 - x0) + abs(y2 - y0) + abs(x1 - x0) + abs(y1 - y0);
   dirX = x1 - x0;
@@ -68,7 +68,7 @@ export function sweepPath(path: Floats, count: i32, closed: bool): void {
     unchecked((d[k + 2] = -dirX));
     unchecked((d[k + 3] = -dirY));
   }
-  // Where two stretches meet nearly smoothly their bands share one end, and no corner is needed.
+  // Where two stretches meet almost smoothly, their bands share an end, and no corner is needed.
   corners.fill(count + 1, 0);
   facings.resize(count * 4);
   const f = facings.a;
@@ -137,7 +137,7 @@ export function sweepPath(path: Floats, count: i32, closed: bool): void {
 
 const MOST_HALVINGS = 9;
 
-/** Adds the band along one cubic that begins and ends in the given directions. */
+/** Adds the band along a cubic that starts and ends in the given directions. */
 function sweepCubic(
   x0: f64,
   y0: f64,
@@ -228,7 +228,7 @@ function sweepCubic(
     sweepCubic(mx, my, rx, ry, sx, sy, x3, y3, ex, ey, bx, by, ex, ey, vx, vy, cusp, cornerAfter, depth + 1);
     return;
   }
-  // A turn that no halving took apart is as good as a cusp: the pen goes round it.
+  // A turn that remains after all halving is treated like a cusp: the pen turns in place.
   if (!fits) addTurn(x3, y3, ax, ay, bx, by);
   startPart();
   if (!fits) {
@@ -261,8 +261,9 @@ let apexX: f64 = 0;
 let apexY: f64 = 0;
 
 /**
- * Finds where the lines across both ends of a part cross, as seen from its start. False when they don't between the
- * path and its side at this distance: then that side doesn't stray to the other side of them.
+ * Finds the intersection of the perpendiculars at both ends of a part, relative to its start. Returns false
+ * if it isn't between the path and its side at this distance. In that case, the side doesn't cross the
+ * perpendiculars.
  */
 function findApex(dx: f64, dy: f64, ux: f64, uy: f64, vx: f64, vy: f64, distance: f64): bool {
   const turn = ux * vy - uy * vx;
@@ -278,7 +279,7 @@ function isBetween(share: f64): bool {
   return share > 0 && share < 1;
 }
 
-/** Adds the line across the band; at a corner it stops at the path, where the corner's own shape begins. */
+/** Adds the line across the band. At a corner, it passes through the path, where the corner shape starts. */
 function addSide(shape: i32, ax: f64, ay: f64, x: f64, y: f64, bx: f64, by: f64, corner: bool): void {
   if (!corner) {
     addLine(shape, ax, ay, bx, by);

@@ -2,27 +2,27 @@ import { Floats, Ints } from './growable.as';
 import { piecePoints, pieceSegment } from './segments.as';
 
 /**
- * A tree of boxes over the pieces, which spares comparing each piece with every other one. A leaf holds a few pieces
- * that follow each other along an outline, and leaves that lie close together on the plane are close in the tree.
+ * A tree of bounding boxes over the pieces, which avoids comparing each piece with every other one. A leaf
+ * has a few successive pieces of an outline, and leaves that are close on the plane are close in the tree.
  */
 
 const MOST_IN_LEAF = 4;
-/** Four numbers a node: left, top, right, bottom. The children of node k are 2k and 2k + 1; 1 is the root. */
+/** Four numbers per node: left, top, right, bottom. Node k has the children 2k and 2k + 1. The root is 1. */
 export const treeBoxes = new Floats(8192);
-/** The leaves are the nodes from this one on. */
+/** The first leaf. All nodes after it are leaves, too. */
 export let treeLeaves: i32 = 1;
 /** The first piece of each leaf, and the one after its last. */
 export const leafFirst = new Ints(1024);
 export const leafEnd = new Ints(1024);
 
-/** Whether there is a tree: small strokes need none. */
+/** Whether the tree exists. Small strokes don't need it. */
 export let hasTree: bool = false;
 
 export function forgetTree(): void {
   hasTree = false;
 }
 
-/** Builds the tree; boxes count as meeting when they come this near to each other. */
+/** Builds the tree. Boxes that come within `near` of each other count as overlapping. */
 export function buildTree(near: f64): void {
   hasTree = true;
   gatherLeaves();
@@ -63,7 +63,7 @@ export function buildTree(near: f64): void {
   }
 }
 
-/** The pieces in groups of a few, in their order along the outlines, and the boxes of these. */
+/** Groups of a few successive pieces along the outlines, and their bounding boxes. */
 const groupStart = new Ints(1024);
 const groupBoxes = new Floats(4096);
 
@@ -90,7 +90,7 @@ function gatherLeaves(): void {
       right = max(right, max(x0, x3));
       bottom = max(bottom, max(y0, y3));
       i++;
-      // Where the next piece begins elsewhere, one box around both would cover all that lies between.
+      // If the next piece starts somewhere else, a common box would cover everything in between.
       if (i < count && (unchecked(p[o + 8]) != x3 || unchecked(p[o + 9]) != y3)) break;
     } while (i < count && i - first < MOST_IN_LEAF);
     groupStart.push(first);
@@ -109,7 +109,7 @@ const keys = new Ints(1024);
 const BITS = 10;
 const tally = new StaticArray<i32>(1 << BITS);
 
-/** Puts the groups in order along a curve that winds through the whole plane, so that neighbours stay together. */
+/** Sorts the groups along a curve that fills the whole plane, so that neighbors stay together. */
 function sortLeaves(): void {
   const leaves = groupStart.n;
   const g = groupBoxes.a;
@@ -142,7 +142,7 @@ function sortLeaves(): void {
   for (let i = 0; i < leaves; i++) unchecked((order.a[i] = spare.a[i]));
 }
 
-/** Puts a gap after each of the lowest ten bits. */
+/** Inserts a zero after each of the lowest ten bits. */
 function spread(value: i32): i32 {
   let v = value;
   v = (v | (v << 8)) & 0x00ff00ff;
@@ -151,7 +151,7 @@ function spread(value: i32): i32 {
   return (v | (v << 1)) & 0x55555555;
 }
 
-/** Sorts groups by some bits of their keys and leaves those alike in the order in which they were. */
+/** Sorts groups by some bits of their keys. Groups with equal bits keep their order. */
 function sortBy(from: Ints, to: Ints, shift: i32): void {
   const count = from.n;
   const mask = (1 << BITS) - 1;
@@ -168,13 +168,13 @@ function sortBy(from: Ints, to: Ints, shift: i32): void {
   }
 }
 
-/** Pairs of nodes that are yet to be looked at: at most three a level of the tree wait at once. */
+/** The pairs of nodes still to be visited, at most three for each level of the tree. */
 const pairs = new StaticArray<i32>(256);
 let waiting: i32 = 0;
 
 /**
- * Hands on every pair of leaves whose boxes meet, and each leaf with itself, until it is told to stop: then the answer is
- * false.
+ * Calls `meet` for every pair of leaves with overlapping boxes, and for each leaf with itself. Stops and
+ * returns false as soon as `meet` returns false.
  */
 export function visitPairs(meet: (l: i32, r: i32) => bool): bool {
   waiting = 0;
@@ -197,7 +197,7 @@ export function visitPairs(meet: (l: i32, r: i32) => bool): bool {
   return true;
 }
 
-/** Keeps a pair of nodes for later if their boxes meet; an empty one doesn't even meet itself. */
+/** Adds a pair of nodes to the list if their boxes overlap. An empty box doesn't even overlap itself. */
 function keep(m: i32, n: i32): void {
   const b = treeBoxes.a;
   const i = m << 2;

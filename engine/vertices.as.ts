@@ -1,8 +1,8 @@
 import { Floats, Ints } from './growable.as';
 
 /**
- * The points where pieces meet. Points closer together than `reach` are one vertex, which stays where the first
- * of them lay. The reach is far below anything visible: it only has to swallow the noise of the arithmetic.
+ * The points where pieces meet. Points closer together than `reach` become one vertex, at the position of the
+ * first one. `reach` is far below anything visible and only absorbs rounding errors.
  */
 export const vertexX = new Floats(4096);
 export const vertexY = new Floats(4096);
@@ -13,7 +13,7 @@ let cellMask: i32 = 0;
 let cellSize: f64 = 1;
 let reach: f64 = 0;
 
-/** Forgets all vertices; `expected` sizes the table. */
+/** Removes all vertices. `expected` is their expected number, which sets the table's size. */
 export function clearVertices(nearness: f64, expected: i32): void {
   reach = nearness;
   cellSize = nearness * 256;
@@ -29,7 +29,7 @@ export function clearVertices(nearness: f64, expected: i32): void {
   nextInCell.reserve(expected);
 }
 
-/** The vertex at this point, made when there is none yet. */
+/** Returns the vertex at a point. Creates it if there is none yet. */
 export function vertexAt(x: f64, y: f64): i32 {
   const cx = Math.floor(x / cellSize);
   const cy = Math.floor(y / cellSize);
@@ -37,7 +37,7 @@ export function vertexAt(x: f64, y: f64): i32 {
   best = -1;
   bestGap = reach * reach;
   searchCell(cell, x, y);
-  // Mostly the point lies well inside its cell, and no other can hold a vertex near it.
+  // Usually, the point is well inside its cell, so that no other cell can have a vertex near it.
   const left = x - cx * cellSize;
   const top = y - cy * cellSize;
   if (left <= reach || top <= reach || left >= cellSize - reach || top >= cellSize - reach) {
@@ -69,7 +69,7 @@ function searchCell(cell: i32, x: f64, y: f64): void {
   }
 }
 
-/** The products may lose bits where numbers are floats; all that counts is that equal cells give equal places. */
+/** The products may lose bits where numbers are floats. Equal cells still give equal results. */
 function cellOf(cx: f64, cy: f64): i32 {
   let h = ((cx as i32) * 73856093) ^ ((cy as i32) * 19349663);
   h ^= h >>> 15;

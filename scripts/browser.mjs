@@ -5,8 +5,9 @@ import { chromium } from 'playwright';
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome'];
 
 /**
- * The path of a Chromium-like browser for tests and measurements: the setting `TESSARY_BROWSER`, else one
- * on PATH, else Debian's package when this is root on Debian, else the one that Playwright fetches.
+ * Returns the path of a Chromium-based browser for tests and benchmarks: the one in `TESSARY_BROWSER`, or
+ * else one on the PATH, or else Debian's package if this runs as root on Debian, or else the one that
+ * Playwright downloads.
  */
 export function findBrowser() {
   return process.env.TESSARY_BROWSER || onPath() || fromDebian() || fromPlaywright();

@@ -3,9 +3,9 @@ import { fileURLToPath } from 'node:url';
 import { runnerImport } from 'vite';
 
 /**
- * Puts the spelling dictionaries of the installed packages, with their licences, into public/dictionaries/, unless they
- * are there already. British words are written out in full by their own affix file, since the program reads them with
- * the American one. Runs by itself before the program is built, served, tested or measured.
+ * Copies the spelling dictionaries and licenses of the installed packages to public/dictionaries/, if they
+ * are missing. British words are expanded with their own affix file, since the program reads them with the
+ * American one. Runs automatically before building, serving, testing and benchmarking.
  */
 const root = fileURLToPath(new URL('..', import.meta.url));
 const target = `${root}public/dictionaries/`;
@@ -13,7 +13,7 @@ const expand = `${root}src/engines/type/spelling/expand-words.ts`;
 const source = (name, file) => `${root}node_modules/dictionary-${name}/${file}`;
 const PACKAGES = { 'en-US': 'en', 'en-GB': 'en-gb', 'fr-FR': 'fr' };
 
-/** Menus and invitations are full of these, and neither English list has a letter with an accent. */
+/** Common words with accents, which both English dictionaries lack. */
 const ACCENTED = `
   à appliqué/MS attaché/MS blasé brûlée/MS café/MS canapé/MS château/MS châteaux cliché/MS clichéd communiqué/MS
   consommé/MS coupé/MS crème/MS crêpe/MS crudités décor/MS déjà éclair/MS émigré/MS entrée/MS exposé/MS façade/MS

@@ -4,15 +4,15 @@ import { fileURLToPath } from 'node:url';
 import asc from 'assemblyscript/asc';
 
 /**
- * Compiles the engines from the folders of engine/, each unless its module is newer than its source already. Runs by
- * itself before the program is built, served, tested or measured.
+ * Compiles the engines in engine/ if their sources have changed. Runs automatically before building, serving,
+ * testing and benchmarking.
  */
 const root = fileURLToPath(new URL('..', import.meta.url));
 const usual = ['--use', 'abort=', '-O3', '--noAssert'];
 await compile('geometry engine', 'engine', 'src/engines/geometry/geometry.wasm', ['--runtime', 'minimal']);
 await compile('codecs', 'engine/codecs', 'src/engines/codecs/codecs.wasm', [
   ...['--runtime', 'stub', '--enable', 'simd'],
-  // 2 GB, which is far more than the largest picture takes.
+  // 2 GB, far more than the largest picture needs.
   ...['--maximumMemory', '32768'],
 ]);
 

@@ -2,20 +2,20 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, normalize, relative } from 'node:path';
 
 /**
- * The house from the ground up. A file imports from its own floor and from those below, be it code, types or what loads
- * on first use; folders of one floor never need each other in a circle, and no files need each other's code in one.
- * A new folder takes its place here first.
+ * The layers ("floors") of the source code, from the bottom up. A file may import only from its own floor and
+ * those below, including types and lazy imports. Folders on the same floor must not import each other in a
+ * cycle, and neither must files. Add new folders here first.
  */
 const FLOORS = [
   ['base'],
   ['core/geometry'],
   ['core/document'],
-  // Records and numbers in, records and numbers out; each folder is an engine of its own.
+  // Each folder is an independent engine that works on plain records and numbers.
   ['engines/*'],
   ['core'],
   ['editing'],
   ['shell'],
-  // Features: files, hands, artwork, order, output, sharing.
+  // Features.
   ['raster', 'files', 'io', 'preferences'],
   ['tools', 'geometry'],
   ['paint', 'type', 'effects', 'filters', 'brushes', 'live', 'symbols', 'pictures'],
@@ -55,13 +55,13 @@ function foldersIn(folder) {
   return all.filter(each => each.isDirectory()).map(each => `${folder}/${each.name}`);
 }
 
-/** The folder of the table that a file lives in, which is the innermost. */
+/** Returns the innermost listed folder that contains a file. */
 function homeOf(file) {
   const around = places.filter(({ name }) => file === name || file.startsWith(`${name}/`));
   return around.sort((a, b) => b.name.length - a.name.length)[0];
 }
 
-/** The files that a file names, and among them those whose code has to run before its own. */
+/** Returns all files that a file imports, and separately those whose code must run first. */
 function importsOf(file) {
   const text = readFileSync(join(SRC, file), 'utf8').replace(/\/\*[\s\S]*?\*\//g, '');
   const found = { all: new Set(), code: new Set() };
@@ -113,7 +113,7 @@ function filesInCircles() {
   return found.map(circle => `import cycle: ${circle.join(' -> ')}`);
 }
 
-/** Depth-first search; what is met again while it is still being visited closes a circle. */
+/** Finds import cycles with a depth-first search. */
 function circles(all, next) {
   const state = new Map();
   const found = [];

@@ -3,13 +3,13 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-/** The set is large and only this script needs it, so that it is no dependency of the program. */
+/** Only this script needs the icon set, so it isn't a dependency of the program. */
 const SET = 'lucide-static@1.94.0';
 
 /**
- * Writes the general drawings of the interface, taken from the Lucide set under the program's own names, to
- * src/shell/ui/icon-drawings/: first-icons.generated.ts has those that the empty window shows, icon-set.generated.ts all
- * others, which come a moment later. Run `node scripts/icons.mjs` after changing a table or the version of the set.
+ * Generates the icons of the interface from the Lucide set, in src/shell/ui/icon-drawings/:
+ * first-icons.generated.ts has those of the empty window, icon-set.generated.ts the others, which load later.
+ * Run `node scripts/icons.mjs` after changing a table or the version of the set.
  */
 const FIRST = `
   ellipsis ellipsis-vertical menu x plus chevron-down chevron-right chevron-left chevrons-left chevrons-right

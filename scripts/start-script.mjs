@@ -3,8 +3,8 @@ import { gzipSync } from 'node:zlib';
 import { build } from 'vite';
 
 /**
- * Tells what the start script holds: `node scripts/start-script.mjs`. Listed are the modules that take most with them
- * when nobody imports them at the start any more, in bytes before packing.
+ * Analyzes the size of the start script: `node scripts/start-script.mjs`. Lists the modules whose removal
+ * from the start would save the most, in bytes before compression.
  */
 const LISTED = 60;
 
@@ -29,7 +29,7 @@ function measure(_, bundle) {
   for (const id of this.getModuleIds()) imports.set(id, this.getModuleInfo(id).importedIds);
 }
 
-/** All that is reached from a start by what each names, but for what only `without` leads to. */
+/** Returns everything reachable from a start, except what is reachable only through `without`. */
 function reached(start, next, without) {
   const found = new Set([start]);
   for (const each of found) for (const other of next(each)) if (other !== without) found.add(other);

@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process';
 import { findBrowser } from './browser.mjs';
 
-/** Runs every test, or those that the arguments name, with the browser they need. */
+/** Runs all tests, or those that the arguments name, with a suitable browser. */
 const env = { ...process.env, TESSARY_BROWSER: findBrowser() };
 const run = spawnSync('npx', ['vitest', 'run', ...process.argv.slice(2)], { stdio: 'inherit', env });
 if (run.signal) console.error(`The tests were ended by ${run.signal}.`);

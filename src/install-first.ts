@@ -19,15 +19,15 @@ import { installToolSettingsSection } from './tools/options/install';
 import { installCornerWidgets, installShapeWidgets } from './tools/widgets/install';
 import { installType } from './type/install';
 
-/** Nothing comes in from outside before all features can look at it. */
+/** Registers the record checks before any external data is read. */
 artworkModule(async () => (await import('./record-checks')).registerRecordChecks());
 
-/** Registers one feature's commands, tools, panels and hooks. What it answers is waited for before the window is built. */
+/** Registers a feature's commands, tools, panels and hooks. The window waits for the returned promise. */
 export type Installer = (app: App) => unknown;
 
 /**
- * The features that the window is built with: files, and all that a new document is drawn in with. What an empty
- * document can do without belongs to `install-later.ts`.
+ * The features that are installed before the window is built: files, and everything needed to draw in a new
+ * document. All others belong in `install-later.ts`.
  */
 export const FIRST_INSTALLERS: readonly Installer[] = [
   installTools,

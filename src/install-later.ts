@@ -42,8 +42,8 @@ import { installSymbols } from './symbols/install';
 import { installTypography } from './typography/install';
 
 /**
- * The features that an empty document doesn't need. They are installed after the first canvas, so that
- * nobody waits for them; what their installers hold doesn't count for the start script.
+ * The features that an empty document doesn't need. They are installed after the first canvas is shown and
+ * aren't part of the start script.
  */
 export const LATER_INSTALLERS: readonly Installer[] = [
   installTiff,

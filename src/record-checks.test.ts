@@ -15,7 +15,7 @@ import './effects/video/video-effects';
 import './filters/gallery-effect';
 import './filters/svg-filter-effect';
 
-/** All that the program can draw; only pictures of it need a page. */
+/** Documents that cover everything the program can draw. */
 const modules = import.meta.glob<{ documents?: Gallery }>(
   ['../test/documents/*.ts', '!../test/documents/*gallery.ts'],
   { eager: true },
@@ -28,7 +28,7 @@ type Records = Record<string, unknown>;
 beforeAll(registerRecordChecks);
 
 describe('what the program writes is left alone:', () => {
-  /** The ids of all records that are changed on their way in. */
+  /** Returns the ids of all records that the checks change. */
   const changed = (records: Records) => {
     const { nodes } = checkRecords(Object.entries(records));
     return Object.keys(records).filter(id => nodes.get(id) !== records[id]);
@@ -36,7 +36,7 @@ describe('what the program writes is left alone:', () => {
 
   it.each(gallery)('%s', (_, nodes) => {
     const records = JSON.parse(JSON.stringify(drawing(...nodes()).toJSON().nodes));
-    // Symbols stand outside of the layers.
+    // Symbols aren't on layers.
     const isSymbols = (id: string) => records[id].type === 'symbols';
     for (const id of Object.keys(records).filter(isSymbols)) records[id].parent = null;
     records.layer.children = records.layer.children.filter((id: string) => !isSymbols(id));

@@ -27,8 +27,8 @@ import { withSoundEditState } from './paint/patterns/editing/check-edit-layer';
 import { registerSymbolChecks } from './symbols/check-symbols';
 
 /**
- * Has the door for records (`files/format/check-records.ts`) look at what features keep in them. The host looks at what
- * people send each other, too, so that nothing here may need a page.
+ * Registers the features' checks for their data in records (see `files/format/check-records.ts`). The host
+ * runs them, too, so they must not depend on a page.
  */
 export function registerRecordChecks(): void {
   for (const check of [

@@ -1,16 +1,16 @@
 import { take } from './memory.as';
 
 /**
- * Black and white pictures, a bit for each pixel, 1 for black. Two white rows come before the first one and two white
- * bytes at least follow each row, so that whoever looks at the neighbours of a pixel needs no borders.
+ * A black-and-white picture with one bit per pixel, 1 for black. Two white rows precede the first one, and at
+ * least two white bytes follow each row, so that reading a pixel's neighbors needs no bounds checks.
  */
 @unmanaged
 export class Bitmap {
   width: i32;
   height: i32;
-  /** Bytes from one row to the next. */
+  /** The number of bytes from one row to the next. */
   stride: i32;
-  /** Where the first row begins. */
+  /** The address of the first row. */
   rows: usize;
 }
 
@@ -20,12 +20,12 @@ export function newBitmap(width: i32, height: i32): Bitmap {
   bitmap.width = width;
   bitmap.height = height;
   bitmap.stride = stride;
-  // Shifted rows are read in words.
+  // The additional bytes allow reading shifted rows in whole words.
   bitmap.rows = take((stride as u32) * ((height as u32) + 2) + 8) + 2 * stride;
   return bitmap;
 }
 
-/** A pixel; white beyond the borders. */
+/** Returns a pixel. Pixels outside the bitmap are white. */
 export function pixel(bitmap: Bitmap, x: i32, y: i32): u32 {
   if ((x as u32) >= (bitmap.width as u32) || (y as u32) >= (bitmap.height as u32)) return 0;
   return (load<u8>(rowOf(bitmap, y) + (x >> 3)) >> (7 - (x & 7))) & 1;
@@ -42,7 +42,7 @@ export function blackenPixel(row: usize, x: i32): void {
   store<u8>(at, (load<u8>(at) as i32) | (0x80 >> (x & 7)));
 }
 
-/** Makes the rows from one on black. */
+/** Makes all rows from `firstRow` on black. */
 export function blacken(bitmap: Bitmap, firstRow: i32): void {
   const bytes = (bitmap.width + 7) / 8;
   const last: u32 = (0xff00 >> (((bitmap.width - 1) & 7) + 1)) & 0xff;
@@ -59,7 +59,7 @@ export const XOR = 2;
 export const XNOR = 3;
 export const REPLACE = 4;
 
-/** Puts one bitmap onto another; what lies beyond its borders is cut. */
+/** Draws one bitmap onto another, clipped at the borders. */
 export function compose(target: Bitmap, source: Bitmap, x: i32, y: i32, operator: i32): void {
   const left = max(x, 0);
   const right = min((x as i64) + source.width, target.width as i64) as i32;

@@ -1,12 +1,12 @@
 import { CHANCE, decode, exchange, left, setLeft, startDecoding } from './mq.as';
 
 /**
- * JPEG 2000's code blocks: coefficients of up to 64 × 64 places, one bit plane after the other, in three passes each.
- *
- * Four coefficients below each other share a word of flags. Its bits 0 to 17 tell which of them and of their neighbors
- * are significant, three for each row from the one above to the one below, so that nine bits in a row are what a
- * coefficient's context depends on. Then come the signs of these six rows, and for each of the four whether it was
- * refined and whether this plane's first pass has been there.
+ * Decodes the code blocks of JPEG 2000: up to 4,096 coefficients, one bit plane after another, each in three
+ * passes.
+ * Four coefficients below each other share a word of flags. Bits 0 to 17 tell which of them and their
+ * neighbors are significant, with three bits for each row from the one above to the one below. So the context
+ * of a coefficient depends on nine successive bits. Then follow the signs of these six rows, and for each of
+ * the four coefficients, whether it was refined and whether the first pass of this plane has visited it.
  */
 const SIGNIFICANT: u32 = 0x3ffff;
 const SELF: u32 = 0x10;
@@ -15,18 +15,18 @@ const SIGNS: i32 = 18;
 const REFINED: i32 = 24;
 const VISITED: i32 = 28;
 
-/** Block sizes are limited so that there are no more words with a border around, and no more coefficients. */
+/** The limits for block sizes guarantee that no block needs more, including the border around the flags. */
 const flags: usize = memory.data(4 * 4096, 16);
 const values: usize = memory.data(4 * 4096, 16);
 
-/** The contexts: 0 to 8 whether a coefficient is significant, 9 to 13 its sign, 14 to 16 its further bits. */
+/** The contexts: 0 to 8 for significance, 9 to 13 for signs, 14 to 16 for further bits. */
 const contexts: usize = memory.data(32, 16);
 const RUN: usize = 17;
 const UNIFORM: usize = 18;
 
-/** Contexts by the nine flags, for the bands that are smooth, wide and diagonal. */
+/** Contexts by the nine flags, with one table each for the LL and LH bands, the HL bands and the HH bands. */
 const ZERO: usize = memory.data(3 * 512, 16);
-/** Context of a sign, and in bit 7 whether it is inverted, by the flags of four neighbors and their signs. */
+/** The context of a sign, with bit 7 set if it is inverted, by four neighbors' significance and signs. */
 const SIGN: usize = memory.data(256, 16);
 
 fillTables();
@@ -61,7 +61,7 @@ function diagonal(hv: i32, d: i32): i32 {
   return 3 * d + min(hv, 2);
 }
 
-/** What two neighbors say of a sign: -1, 0 or 1. */
+/** Returns the combined sign of two neighbors: -1, 0 or 1. */
 function sum(bits: i32, first: i32): i32 {
   const one = (bits >> first) & 1 ? 1 - 2 * ((bits >> (first + 4)) & 1) : 0;
   const other = (bits >> (first + 1)) & 1 ? 1 - 2 * ((bits >> (first + 5)) & 1) : 0;
@@ -75,19 +75,20 @@ const MARKED = 32;
 
 let width: i32 = 0;
 let height: i32 = 0;
-/** Bytes from a word of flags to the one below. */
+/** The number of bytes from a word of flags to the one below. */
 let pitch: i32 = 0;
 let isCausal: bool = false;
 let zero: usize = 0;
 
-/** The bit plane's value, and half of it; values have one bit behind the point. */
+/** The value of the bit plane, and half of it. Values have one fractional bit. */
 let one: u32 = 0;
 let half: u32 = 0;
 
 /**
- * Decodes a block. `pieces` has three numbers for each piece of data: its address, its end, and the passes in it.
- * `planes` are the bit planes of the first pass and below. Coefficients go to `to`, rows `stride` bytes apart: whole
- * numbers where `step` is 0, multiples of it otherwise. `shift` is by how much a region of interest was raised.
+ * Decodes a block. `pieces` has three numbers for each piece of data: its address, its end and its number of
+ * passes. `planes` is the number of bit planes, counted from that of the first pass. Writes the coefficients
+ * to `to`, in rows of `stride` bytes: as integers if `step` is 0, or else as multiples of it. `shift` is the
+ * number of bits by which a region of interest was raised.
  */
 export function decodeBlock(
   pieces: usize,
@@ -167,7 +168,7 @@ function readSign(at: usize, k: i32): u32 {
   return decode(contexts + (entry & 127)) ^ (entry >> 7);
 }
 
-/** Tells a coefficient and all around it that it is significant. */
+/** Marks a coefficient as significant for itself and its neighbors. */
 function setSignificant(at: usize, x: i32, y: i32, k: i32, sign: u32): void {
   store<u32>(values + (((y + k) * width + x) << 2), one | half | (sign << 31));
   const row = 3 * (k + 1);
@@ -188,11 +189,11 @@ function setSignificant(at: usize, x: i32, y: i32, k: i32, sign: u32): void {
 }
 
 /**
- * The next symbol of each of the three passes below is decoded in place, with what `mq` calls `left` in a local variable:
- * most of the time goes by here.
+ * The three passes below decode symbols inline and keep `left` from `mq` in a local variable, since decoding
+ * spends most of its time here.
  */
 
-/** The pass for those that aren't significant but have a neighbor that is. */
+/** The first pass: coefficients that aren't significant but have a significant neighbor. */
 function find(): void {
   const table = zero;
   let distance = left;
@@ -229,14 +230,14 @@ function find(): void {
   setLeft(distance);
 }
 
-/** A bit for each of the four that is significant. */
+/** Returns a bit for each of the four coefficients that is significant. */
 // @ts-ignore: decorator
 @inline
 function significantRows(word: u32): u32 {
   return ((word >> 4) & 1) | ((word >> 6) & 2) | ((word >> 8) & 4) | ((word >> 10) & 8);
 }
 
-/** The pass for the next bit of those that are significant. */
+/** The second pass: the next bit of each significant coefficient. */
 function refine(): void {
   const change = half;
   let distance = left;
@@ -267,7 +268,7 @@ function refine(): void {
   setLeft(distance);
 }
 
-/** The pass for all that are left. Four of which nothing is known begin with one bit for all. */
+/** The third pass: all other coefficients. Four without any significant neighbor start with a shared bit. */
 function cleanUp(): void {
   const table = zero;
   let distance = left;
@@ -315,7 +316,7 @@ function cleanUp(): void {
   setLeft(distance);
 }
 
-/** Bits that are not coded: after a byte FF comes one with seven. */
+/** The reader for uncoded bits. The byte after FF has only seven bits. */
 let rawAt: usize = 0;
 let rawEnd: usize = 0;
 let rawByte: u32 = 0;

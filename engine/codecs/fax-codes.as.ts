@@ -1,4 +1,4 @@
-/** The code words of ITU-T T.4 and T.6 as tables: the next 13 bits of the data tell the word's length and meaning. */
+/** The code words of ITU-T T.4 and T.6 as lookup tables. The next 13 bits give a word's length and value. */
 
 /** White runs of 0 to 63 pixels, then of 64 to 1728 in steps of 64. */
 const WHITE_RUNS =
@@ -11,7 +11,7 @@ const WHITE_RUNS =
   '01100111 011001100 011001101 011010010 011010011 011010100 011010101 011010110 011010111 011011000 ' +
   '011011001 011011010 011011011 010011000 010011001 010011010 011000 010011011';
 
-/** The same for black ones. */
+/** The same for black runs. */
 const BLACK_RUNS =
   '0000110111 010 11 10 011 0011 0010 00011 000101 000100 0000100 0000101 0000111 00000100 00000111 ' +
   '000011000 0000010111 0000011000 0000001000 00001100111 00001101000 00001101100 00000110111 ' +
@@ -31,14 +31,17 @@ const LONG_RUNS =
   '00000001000 00000001100 00000001101 000000010010 000000010011 000000010100 000000010101 000000010110 ' +
   '000000010111 000000011100 000000011101 000000011110 000000011111';
 
-/** How a row goes on: a change three pixels left to three pixels right of the one above, PASS, HORIZONTAL. */
+/**
+ * The codes for two-dimensional rows: a color change from three pixels left to three pixels right of the one
+ * above, then PASS and HORIZONTAL.
+ */
 const MODES =
   '0000010 000010 010 1 011 000011 0000011 0001 001';
 
 export const PASS = 7;
 export const HORIZONTAL = 8;
 
-/** For each 13 bits sixteen times the meaning, and the length; 0 where no word begins. */
+/** For each combination of 13 bits: 16 times the meaning, plus the length. 0 if no code word matches. */
 const SIZE = 2 << 13;
 export const WHITE: usize = memory.data(SIZE, 16);
 export const BLACK: usize = memory.data(SIZE, 16);

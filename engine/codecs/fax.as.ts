@@ -2,44 +2,44 @@ import { BLACK, HORIZONTAL, MODE, PASS, WHITE } from './fax-codes.as';
 import { mark, release, take } from './memory.as';
 
 /**
- * Fax codes of groups 3 and 4. A row is held as the places where its color changes, the first one to black, with the
- * row's width a few times at its end.
+ * Decodes group 3 and group 4 fax data. A row is stored as the positions of its color changes, starting with
+ * the first change to black, followed by the row's width a few times.
  */
 let row: usize = 0;
 let reference: usize = 0;
 let columns: i32 = 0;
 
-/** In bits; the data are followed by some zeros. */
+/** In bits. Some zeros follow the data. */
 let at: i64 = 0;
 let end: i64 = 0;
 let base: usize = 0;
 
-/** After so many damaged rows one after the other the rest isn't worth reading. */
+/** The number of successive damaged rows after which decoding stops. */
 const MOST_DAMAGED = 100;
 
 export const ALIGNED = 1;
 export const ENDS_WITH_CODE = 2;
 
-/** Where the rows go, the bytes of each, and where that memory ends. */
+/** The address of the rows, the number of bytes per row, and the end of their memory. */
 let output: usize = 0;
 let stride: usize = 0;
 let limit: usize = 0;
 let rowsDone: i32 = 0;
 
-/** Where the rows of the last picture begin. */
+/** Returns the address of the last picture's rows. */
 export function faxRows(): usize {
   return output;
 }
 
-/** How many bytes it took. */
+/** Returns the number of bytes read. */
 export function faxConsumed(): u32 {
   return min((at + 7) >> 3, end >> 3) as u32;
 }
 
 /**
- * Decodes rows of `width` pixels, 1 for black, and answers how many there were: at most `rows`, unless that is below
- * zero. `k` is below zero for group 4, zero for group 3 with one dimension, above zero for rows that choose. The rows go
- * to white memory at `to`; without it they take their own.
+ * Decodes rows of `width` pixels, with 1 for black, and returns their number: at most `rows`, or any number
+ * if that is negative. `k` is negative for group 4, zero for one-dimensional group 3, and positive for rows
+ * that specify their coding. The rows are written to white memory at `to`, or to new memory if that is 0.
  */
 export function decodeFax(
   from: usize,
@@ -85,13 +85,13 @@ function decodeGroup4(rows: i32, flags: i32): void {
     if (!decodeTwoDimensional()) return;
     writeRow();
   }
-  // It belongs to the picture, also where the rows were counted: another one may follow.
+  // The end code belongs to the picture even if the number of rows was given. Another picture may follow.
   if (at < end && peek(24) == 0x1001) at += 24;
 }
 
 /**
- * Rows begin with an end-of-line code, or none does. With them, a damaged row is replaced by the one above, and reading
- * goes on at the next code.
+ * Decodes group 3 data, in which either all rows start with an end-of-line code or none does. With codes, a
+ * damaged row is replaced with the one above, and decoding continues at the next code.
  */
 function decodeGroup3(k: i32, rows: i32, flags: i32): void {
   let hasCodes = false;
@@ -127,14 +127,14 @@ function decodeTagged(k: i32): bool {
   return tag ? decodeOneDimensional() : decodeTwoDimensional();
 }
 
-/** Whether there is an end-of-line code with one wrong bit, and a whole row behind it. */
+/** Decodes a row after an end-of-line code with one wrong bit. Returns false if that isn't possible. */
 function decodeAfterDamagedCode(k: i32): bool {
   if (popcnt(peek(12) ^ 1) != 1) return false;
   at += 12;
   return decodeTagged(k) && (at >= end || isEndOfLine());
 }
 
-/** Skips the codes that follow each other, and answers how many. Between two of them may be the tag of a row. */
+/** Skips successive end-of-line codes and returns their number. A row's tag may be between two of them. */
 function skipEndsOfLine(k: i32): i32 {
   let count = 0;
   while (at < end) {
@@ -150,12 +150,12 @@ function skipEndsOfLine(k: i32): i32 {
   return count;
 }
 
-/** Eleven zeros or more, and a one. What follows the data counts as zeros. */
+/** Whether an end-of-line code follows: at least eleven zeros and a one. Missing data counts as zeros. */
 function isEndOfLine(): bool {
   return !peek(11);
 }
 
-/** Goes behind the next bit that is set. */
+/** Moves past the next 1 bit. */
 function skipZeros(): void {
   while (at < end && !peek(24)) at += 24;
   at = min(at + clz(peek(24)) - 7, end);
@@ -178,7 +178,7 @@ function decodeOneDimensional(): bool {
     if (run < 0) return false;
     x = min(x + run, columns);
     change(count++, x);
-    // Runs of no length may not fill more than the row has room for.
+    // Runs without length must not overflow the row.
     if (count > columns + 2) return false;
   }
   finishRow(count);
@@ -188,7 +188,7 @@ function decodeOneDimensional(): bool {
 function decodeTwoDimensional(): bool {
   let x = -1;
   let count = 0;
-  /** Which change of the row above is the next one to the other color. */
+  /** The index of the next change in the row above to the other color. */
   let next = 0;
   while (x < columns) {
     while (next > 1 && changeOf(next - 2) > x) next -= 2;
@@ -232,13 +232,13 @@ function change(index: i32, x: i32): void {
   store<i32>(row + (index << 2), x);
 }
 
-/** Takes off the changes at the end, of which there may be several, and puts as many there as anybody looks for. */
+/** Removes all changes at the end of the row, and appends the extra entries that lookups need. */
 function finishRow(count: i32): void {
   while (count && load<i32>(row + ((count - 1) << 2)) >= columns) count--;
   for (let i = 0; i < 4; i++) change(count + i, columns);
 }
 
-/** The length of a run, or -1: words for multiples of 64, and one for the rest. */
+/** Returns the length of a run: words for multiples of 64 and one for the rest. Returns -1 if invalid. */
 function readRun(table: usize): i32 {
   let run = 0;
   for (let i = 0; i < 64; i++) {
@@ -251,7 +251,7 @@ function readRun(table: usize): i32 {
   return -1;
 }
 
-/** The next bits, 25 at most. */
+/** Returns the next bits, at most 25. */
 // @ts-ignore: decorator
 @inline
 function peek(count: i32): u32 {
@@ -266,7 +266,10 @@ function swap(): void {
 
 const GROWTH: usize = 1 << 16;
 
-/** Where the next row goes. Rows of an unknown number follow each other in memory that nothing else takes. */
+/**
+ * Returns the address of the next row. If the number of rows is unknown, memory is added as needed, so
+ * nothing else may be allocated meanwhile.
+ */
 function newRow(): usize {
   const to = output + (rowsDone as usize) * stride;
   while (to + stride > limit) limit = take(GROWTH as u32) + GROWTH;
@@ -274,7 +277,7 @@ function newRow(): usize {
   return to;
 }
 
-/** Writes the row that was read, which becomes the reference of the next one. */
+/** Writes the decoded row, which becomes the reference of the next one. */
 function writeRow(): void {
   const to = newRow();
   for (let i = 0; ; i += 2) {
@@ -300,7 +303,7 @@ function blackenRun(to: usize, from: i32, until: i32): void {
   store<u8>(last, load<u8>(last) | finish);
 }
 
-/** Writes what the last row has once more. */
+/** Writes the previous row again. */
 function repeatRow(): void {
   const to = newRow();
   if (rowsDone > 1) memory.copy(to, to - stride, stride);

@@ -2,31 +2,31 @@ import { Bitmap, blackenPixel, pixel, rowOf } from './bitmap.as';
 import { CHANCE, decode, exchange, left, missing, setLeft } from './mq.as';
 
 /**
- * JBIG2's generic regions: each pixel is decoded in the context of its neighbours. Where these stand, bits of the context
- * lie side by side for the current row and the two above it. Up to four more pixels may have been moved elsewhere.
+ * Decodes JBIG2's generic regions, in which each pixel depends on its neighbors. The context consists of
+ * adjacent bits of the current row and the two rows above. Up to four pixels of it may be at other positions.
  */
 
-/** Once so many bytes were made up, the data has ended and the rest stays white. */
+/** The number of missing bytes after which decoding stops. The rest stays white. */
 export const MOST_MISSING = 16;
 
-/** The context's bits of the current row. */
+/** The bits of the context that come from the current row. */
 let current: u32 = 0;
-/** How far the row above is shifted at the last pixel of a byte, and which bits are taken. */
+/** The shift of the row above at the last pixel of a byte, and the mask of its bits. */
 let shift1: u32 = 0;
 let mask1: u32 = 0;
-/** The same for the row above that, after it was shifted to the left. */
+/** The same for the second row above, and its shift to the left before that. */
 let rise2: u32 = 0;
 let shift2: u32 = 0;
 let mask2: u32 = 0;
-/** The context of the bit that tells whether a row is like the one above. */
+/** The context of the bit that tells whether a row equals the one above. */
 let typical: u32 = 0;
 
-/** Where the movable pixels are: place in the context, x, y. */
+/** The moved pixels: bit of the context, x, y. */
 const MOVED: usize = memory.data(4 * 12, 4);
 let moved: i32 = 0;
 let movedBits: u32 = 0;
 
-/** Chooses one of the four templates, all pixels in their usual places. */
+/** Selects one of the four templates, with all pixels at their default positions. */
 export function setTemplate(template: i32): void {
   moved = 0;
   movedBits = 0;
@@ -46,7 +46,7 @@ function choose(row: u32, s1: u32, m1: u32, r2: u32, s2: u32, m2: u32, ltp: u32)
   typical = ltp;
 }
 
-/** Moves the pixel that stands for a bit of the context. */
+/** Moves the pixel from which a bit of the context is read. */
 export function movePixel(bit: i32, x: i32, y: i32): void {
   const at = MOVED + 12 * moved++;
   store<i32>(at, bit);
@@ -55,7 +55,7 @@ export function movePixel(bit: i32, x: i32, y: i32): void {
   movedBits |= 1 << bit;
 }
 
-/** Decodes a white bitmap and answers how many rows the data had. What `skip` has black stays white. */
+/** Decodes into a white bitmap and returns the number of rows. Pixels that are black in `skip` stay white. */
 export function decodeGeneric(bitmap: Bitmap, contexts: usize, typicalRows: bool, skip: Bitmap | null): i32 {
   let isTypical: u32 = 0;
   for (let y = 0; y < bitmap.height; y++) {
@@ -69,7 +69,7 @@ export function decodeGeneric(bitmap: Bitmap, contexts: usize, typicalRows: bool
   return bitmap.height;
 }
 
-/** The usual case, eight pixels at a time. */
+/** The usual case: decodes eight pixels at a time. */
 function decodeRow(row: usize, stride: i32, width: i32, contexts: usize): void {
   const above = row - stride;
   const above2 = above - stride;
@@ -88,7 +88,7 @@ function decodeRow(row: usize, stride: i32, width: i32, contexts: usize): void {
     line2 = (line2 << 8) | (load<u8>(above2 + byte, 1) as u32);
     const unused = byte == bytes - 1 ? 8 * bytes - width : 0;
     if (!(((line1 | line2) & 0x7ffff) | (done & rowMask) | unused)) {
-      // All around is white: if white is likely enough, eight pixels are one step.
+      // If everything around is white and white is likely enough, eight pixels take a single step.
       const state = load<u8>(contexts) as u32;
       const chance = load<i32>(CHANCE + (state << 2));
       if (!(state & 1) && distance >> 3 >= chance) {
@@ -115,7 +115,7 @@ function decodeRow(row: usize, stride: i32, width: i32, contexts: usize): void {
   setLeft(distance);
 }
 
-/** With moved pixels, or some that are not in the data. */
+/** Decodes a row with moved or skipped pixels. */
 function decodeFreely(bitmap: Bitmap, y: i32, contexts: usize, skip: Bitmap | null): void {
   const row = rowOf(bitmap, y);
   const above = row - bitmap.stride;

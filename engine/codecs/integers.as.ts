@@ -1,8 +1,8 @@
 import { decode } from './mq.as';
 
-/** The numbers between JBIG2's bitmaps. */
+/** Decodes the numbers in JBIG2 data. */
 
-/** A whole number, or NaN for "out of band". Its contexts are 512. */
+/** Returns an integer, or NaN for "out of band". Needs 512 contexts. */
 export function decodeInteger(contexts: usize): f64 {
   let before: u32 = 1;
   let value: u32 = 0;
@@ -30,7 +30,7 @@ export function decodeInteger(contexts: usize): f64 {
   return size ? -size : NaN;
 }
 
-/** The number of a symbol in so many bits, which takes 2 ** (bits + 1) contexts. */
+/** Returns a symbol's number with the given number of bits. Needs 2 ** (bits + 1) contexts. */
 export function decodeSymbolId(contexts: usize, bits: i32): u32 {
   let id: u32 = 1;
   for (let i = 0; i < bits; i++) id = (id << 1) | decode(contexts + id);

@@ -1,14 +1,14 @@
 /**
- * The memory of one picture: handed out in one direction and given back all at once, so that nothing of a damaged
- * picture is left for the next one. It begins behind the tables, which fill the module's first pages.
+ * Allocates the memory for one picture and releases it all at once, so that nothing of a damaged picture
+ * remains for the next one. The memory starts after the tables in the module's first pages.
  */
 let start: usize = 0;
 let top: usize = 0;
 
-/** Below this, memory was used before and isn't zero any more. */
+/** Memory below this address was used before, so it may not be zero. */
 let used: usize = 0;
 
-/** Memory that is all zero. The module ends where there is no more. */
+/** Allocates zeroed memory. Traps if there is none left. */
 export function take(bytes: u32): usize {
   const at = top;
   const end = (at + bytes + 15) & ~15;
@@ -23,12 +23,12 @@ export function take(bytes: u32): usize {
   return at;
 }
 
-/** Where the free memory begins. */
+/** Returns the start of the free memory. */
 export function mark(): usize {
   return top;
 }
 
-/** Gives back all that was taken since a mark; 0 gives back everything, which every picture begins with. */
+/** Releases everything allocated since a mark. 0 releases everything; use it before each picture. */
 export function release(at: usize): void {
   if (!start) start = used = (memory.size() as usize) << 16;
   top = at ? at : start;

@@ -1,4 +1,4 @@
-/** What the codecs offer to `src/engines/codecs`: bit loops over memory that the caller fills and reads. */
+/** The functions that `src/engines/codecs` uses: bit-level loops over memory that the caller provides. */
 export { mark, release, take } from './memory.as';
 export { decodeFax, faxConsumed, faxRows } from './fax.as';
 export { missingBytes, startDecoding } from './mq.as';

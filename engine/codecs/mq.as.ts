@@ -1,14 +1,13 @@
 /**
- * The arithmetic decoder that JBIG2 and JPEG 2000 share. A context is a byte: twice the number of its state, and its
+ * The arithmetic decoder of JBIG2 and JPEG 2000. A context is a byte: twice the number of its state, plus its
  * more probable symbol.
- *
- * The standard keeps an interval A and a code C, takes the probability of the other symbol off both, and has nothing else
- * to do while A stays above one half and C above zero. So only the smaller of these two distances is kept (`left`): most
- * decisions are one subtraction and one comparison.
+ * The standard keeps an interval A and a code C, and subtracts the probability of the other symbol from both.
+ * Nothing else happens while A stays above one half and C above zero. So only the smaller of these two
+ * distances is kept (`left`), and most decisions take one subtraction and one comparison.
  */
 export let left: i32 = 0;
 
-/** Interval and code, each less `left`. */
+/** The interval and the code, each minus `left`. */
 let interval: u32 = 0;
 let code: u32 = 0;
 
@@ -16,14 +15,14 @@ let bitsReady: i32 = 0;
 let at: usize = 0;
 let end: usize = 0;
 
-/** Bytes that were made up since the data had ended: beyond a few of them, what is decoded is noise. */
+/** The number of bytes read beyond the end of the data. After a few of them, the output is noise. */
 export let missing: i32 = 0;
 
-/** Probability of the other symbol, next state after either, for each pair of state and symbol. */
+/** For each pair of state and symbol: the probability of the other symbol, and the next states. */
 export const CHANCE: usize = memory.data(96 * 4, 16);
 const AFTER: usize = memory.data(192);
 
-/** For each state: probability, next state after the likely symbol and after the other one, whether symbols change. */
+/** For each state: probability, next state for the likely and the other symbol, and whether they swap. */
 const STATES: usize = memory.data<u16>([
   0x5601, 1, 1, 1, 0x3401, 2, 6, 0, 0x1801, 3, 9, 0, 0x0ac1, 4, 12, 0, 0x0521, 5, 29, 0, 0x0221, 38, 33, 0,
   0x5601, 7, 6, 1, 0x5401, 8, 14, 0, 0x4801, 9, 14, 0, 0x3801, 10, 14, 0, 0x3001, 11, 17, 0, 0x2401, 12, 18, 0,
@@ -45,7 +44,7 @@ for (let state = 0; state < 47; state++) {
   }
 }
 
-/** Begins with the data from one address to another. */
+/** Starts decoding the data between two addresses. */
 export function startDecoding(from: usize, to: usize): void {
   at = from;
   end = to;
@@ -60,7 +59,7 @@ export function missingBytes(): i32 {
   return missing;
 }
 
-/** The next symbol in the context at an address. */
+/** Returns the next symbol for the context at an address. */
 // @ts-ignore: decorator
 @inline
 export function decode(context: usize): u32 {
@@ -69,14 +68,14 @@ export function decode(context: usize): u32 {
   return left >= 0 ? state & 1 : exchange(context, state);
 }
 
-/** Loops that keep `left` to themselves hand it back before `exchange` and take it again after. */
+/** Loops that keep `left` in a local variable must store it before `exchange` and read it afterward. */
 // @ts-ignore: decorator
 @inline
 export function setLeft(value: i32): void {
   left = value;
 }
 
-/** What `decode` does when `left` has fallen below zero. Nobody can foresee how, so nothing here depends on it but sums. */
+/** Completes `decode` when `left` is below zero. The outcome is unpredictable, so this avoids branches. */
 export function exchange(context: usize, state: u32): u32 {
   const chance = load<u32>(CHANCE + (state << 2));
   let a = interval + (left as u32);
@@ -113,7 +112,7 @@ function byteAt(address: usize): u32 {
   return address < end ? load<u8>(address) : 0xff;
 }
 
-/** The code with the next byte in it. After FF comes a byte with seven bits or, if it is too large, the end. */
+/** Adds the next byte to the code. After FF comes a byte with seven bits, or a larger one as the end mark. */
 function nextByte(c: u32): u32 {
   const next = byteAt(at + 1);
   if (byteAt(at) == 0xff) {

@@ -2,9 +2,9 @@ import { Bitmap, blackenPixel, pixel, rowOf } from './bitmap.as';
 import { MOST_MISSING } from './generic.as';
 import { decode, missing } from './mq.as';
 
-/** JBIG2's refinement: a bitmap is decoded in the context of itself and of one that it resembles. */
+/** Decodes JBIG2's refinement regions, in which pixels depend on their neighbors and a similar bitmap. */
 
-/** Where the two movable pixels are, in the new bitmap and in the reference; only the first template has them. */
+/** The two movable pixels, in the new bitmap and in the reference. Only the first template has them. */
 let newX: i32 = -1;
 let newY: i32 = -1;
 let oldX: i32 = -1;
@@ -18,8 +18,9 @@ export function moveRefinementPixels(x1: i32, y1: i32, x2: i32, y2: i32): void {
 }
 
 /**
- * Decodes a white bitmap, whose pixel at (x, y) resembles the reference's at (x - dx, y - dy), and answers how many rows
- * the data had. With `typicalRows`, pixels may be left out where the reference has one colour all around.
+ * Decodes into a white bitmap and returns the number of rows in the data. The pixel at (x, y) corresponds to
+ * the reference's at (x - dx, y - dy). With `typicalRows`, pixels may be omitted where the reference has a
+ * single color all around.
  */
 export function decodeRefinement(
   bitmap: Bitmap,
@@ -36,7 +37,8 @@ export function decodeRefinement(
     if (typicalRows) isTypical ^= decode(contexts + (template ? 0x80 : 0x100));
     const row = rowOf(bitmap, y);
     const oldRow = y - dy;
-    // Three pixels each of three rows of the reference and of the new row above, the right one lowest.
+    // Three pixels each from three rows of the reference and from the new row above. The rightmost pixel is
+    // the lowest bit.
     let r0 = pixel(reference, -dx, oldRow - 1) | (pixel(reference, -dx - 1, oldRow - 1) << 1);
     let r1 = pixel(reference, -dx, oldRow) | (pixel(reference, -dx - 1, oldRow) << 1);
     let r2 = pixel(reference, -dx, oldRow + 1) | (pixel(reference, -dx - 1, oldRow + 1) << 1);

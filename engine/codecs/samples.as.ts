@@ -1,6 +1,6 @@
-/** From the numbers of a tile to the bytes of a picture. */
+/** Converts the numbers of a tile to the bytes of a picture. */
 
-/** Turns light and two differences back into red, green and blue. */
+/** Converts a brightness and two color differences to red, green and blue. */
 export function mixColors(red: usize, green: usize, blue: usize, count: i32, isWhole: bool): void {
   for (let i: usize = 0; i < (count as usize) << 2; i += 4) {
     if (isWhole) {
@@ -22,8 +22,9 @@ export function mixColors(red: usize, green: usize, blue: usize, count: i32, isW
 }
 
 /**
- * Writes the samples of one component as bytes, `step` apart and in rows of `pitch` bytes. The tile covers the places from
- * (left, top) to (right, bottom); a sample stands for dx times dy of them, and the first one is number (x0, y0).
+ * Writes the samples of a component as bytes, `step` apart, in rows of `pitch` bytes. The tile covers the
+ * positions from (left, top) to (right, bottom). Each sample covers dx × dy of them, and the first sample has
+ * the index (x0, y0).
  */
 export function writeSamples(
   from: usize,
@@ -56,7 +57,7 @@ export function writeSamples(
   }
 }
 
-/** A function of its own, since engines make the machine code of what is called often better. */
+/** A separate function, because JavaScript engines optimize functions that are called often. */
 function writeRow(from: usize, count: i32, bits: i32, isWhole: bool, to: usize, step: i32): void {
   const middle: i32 = 1 << (min(bits, 31) - 1);
   const most = (((1 as u64) << bits) - 1) as f64;

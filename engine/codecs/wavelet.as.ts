@@ -1,17 +1,18 @@
 import { take } from './memory.as';
 
 /**
- * The way back from JPEG 2000's bands to samples. The smooth half and the detailed half of a row stand one after the
- * other; each step changes one half by pairs of neighbors in the other. Columns go sixteen at a time, so that the same
- * steps serve both ways: only the distance between neighbors differs.
+ * Converts JPEG 2000's bands back to samples. The smooth and the detailed half of a row are stored one after
+ * the other, and each step changes one half by pairs of neighbors from the other. Sixteen columns are
+ * processed at a time, so that rows and columns use the same steps: only the distance between neighbors
+ * differs.
  */
 const ACROSS = 16;
 
-/** The two halves with room for their mirrored ends. */
+/** Buffers for the two halves, with room for their mirrored ends. */
 let smooth: usize = 0;
 let detail: usize = 0;
 
-/** Takes the memory for lines of up to so many samples. */
+/** Allocates the buffers for lines of up to `longest` samples. */
 export function prepareWavelet(longest: i32): void {
   const half = (((longest + 1) >> 1) + 4) * ACROSS * 4;
   smooth = take(half) + 2 * ACROSS * 4;
@@ -19,8 +20,8 @@ export function prepareWavelet(longest: i32): void {
 }
 
 /**
- * Makes one resolution of the next lower one and its three bands, which stand around it in the same place. (x, y) is the
- * new one's origin, of which only the last bits count; rows are `stride` bytes apart.
+ * Combines a resolution and its three bands into the next higher resolution, in place. (x, y) is the new
+ * origin, of which only the lowest bits matter. Rows are `stride` bytes apart.
  */
 export function raiseResolution(
   at: usize,
@@ -37,7 +38,8 @@ export function raiseResolution(
     const line = at + row * stride;
     memory.copy(smooth, line, smoothWidth << 2);
     memory.copy(detail, line + (smoothWidth << 2), (width - smoothWidth) << 2);
-    // Steps go four by four, beyond the end; what lies there must not shrink to numbers that take forever.
+    // Steps process four samples at a time and can pass the end. Values there must not become denormal, which
+    // would be extremely slow.
     v128.store(smooth + (smoothWidth << 2), i32x4.splat(0));
     v128.store(detail + ((width - smoothWidth) << 2), i32x4.splat(0));
     restore(smoothWidth, width - smoothWidth, oddX, 1, isWhole);
@@ -72,14 +74,14 @@ function copyLine(to: usize, from: usize, bytes: i32): void {
   }
 }
 
-/** Undoes the steps on `s` smooth and `d` detailed samples, of which the first one is detailed if `odd`. */
+/** Reverses the steps on `s` smooth and `d` detailed samples. If `odd` is set, a detailed one is first. */
 function restore(s: i32, d: i32, odd: i32, gap: i32, isWhole: bool): void {
   if (s + d < 2) {
     if (d) halve(gap, isWhole);
     return;
   }
   const behind = gap << 2;
-  // Where the neighbors of the first sample of each half begin.
+  // The addresses of the first sample's neighbors, for each half.
   const forSmooth = odd ? detail : detail - behind;
   const forDetail = odd ? smooth - behind : smooth;
   if (isWhole) {
@@ -101,7 +103,7 @@ function restore(s: i32, d: i32, odd: i32, gap: i32, isWhole: bool): void {
   step(detail, forDetail, d * gap, behind, -1.586134342059924);
 }
 
-/** A detailed sample that is alone. */
+/** Handles a detailed sample without neighbors. */
 function halve(gap: i32, isWhole: bool): void {
   for (let at = detail; at < detail + (gap << 2); at += 4) {
     if (isWhole) store<i32>(at, load<i32>(at) >> 1);
@@ -109,7 +111,7 @@ function halve(gap: i32, isWhole: bool): void {
   }
 }
 
-/** Repeats the first and the last sample beyond the ends, which is what mirroring the whole line comes to. */
+/** Repeats the first and the last sample beyond the ends, which is equivalent to mirroring the whole line. */
 function mirror(half: usize, count: i32, gap: i32): void {
   const bytes = gap << 2;
   memory.copy(half - bytes, half, bytes);
@@ -141,7 +143,7 @@ function scale(at: usize, count: i32, factor: f32): void {
   }
 }
 
-/** Puts the two halves together again. */
+/** Merges the two halves into a line. */
 function interleave(to: usize, count: i32, odd: i32): void {
   const first = odd ? detail : smooth;
   const second = odd ? smooth : detail;

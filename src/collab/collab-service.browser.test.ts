@@ -49,7 +49,7 @@ it('opens a shared document once, and follows role and end of access', async () 
   room.roles.set('anna', 'viewer');
   await session.sync();
   expect([editor.doc.readOnly, editor.selection.size]).toEqual([true, 0]);
-  // Another window on it goes on when the first one is closed.
+  // Another window of the document stays connected when the first one is closed.
   const second = app.addDocument(editor.doc, { file: editor.file });
   await app.closeDocument(editor);
   const told: unknown[] = [];
@@ -88,7 +88,7 @@ it('keeps what was drawn offline when its tab is closed, and sends it at the nex
   await app.collab!.sessionOf(editor)!.flush();
   await app.collab!.outbox.write(app.collab!.sessionOf(editor)!);
   await app.closeDocument(editor, { force: true });
-  // It can be opened again, still without a line.
+  // The document can be opened again, still offline.
   const again = await app.collab!.open(PLACE);
   const second = drawLine(again);
   await app.collab!.sessionOf(again)!.flush();
@@ -110,7 +110,7 @@ it('opens as a copy what was drawn offline by somebody who has no access any mor
   await app.closeDocument(editor, { force: true });
   Object.assign(room, { isAway: false });
   room.roles.set('anna', 'removed');
-  // The page asks what became of it while its address opens the room.
+  // The page handles the unsent changes while its address opens the room.
   const [copy] = await Promise.all([app.collab!.open(PLACE), app.collab!.sendUnsent()]);
   expect(app.editors).toEqual([copy]);
   expect([copy.doc.has(id), copy.doc.dirty, copy.name]).toEqual([true, true, 'Poster (my changes)']);

@@ -26,22 +26,22 @@ import type { SessionEvents } from './session/session-events';
 import type { CollabTransport } from './session/transport';
 
 export interface CollabServiceEvents {
-  /** Sharing, status or role of a tab has changed. */
+  /** The sharing, status or role of a tab has changed. */
   change: Editor;
   role: Editor;
   presence: Editor;
-  /** How much of a tab's work isn't confirmed. */
+  /** The number of unconfirmed changes in a tab has changed. */
   pending: Editor;
   'remote-comments': { editor: Editor; ops: readonly CommentOp[]; by: CollabUser };
 }
 
 interface Binding {
-  /** Of the document's windows, the one in which the user was last. */
+  /** The document's most recently used window. */
   editor: Editor;
   session: CollabSession;
   follower: ViewFollower | null;
   members: { at: number; data: MembersAnswer } | null;
-  /** The owner is just ending sharing here, and needs no notice of it. */
+  /** The owner is ending sharing in this window and needs no notice of it. */
   isStopping: boolean;
 }
 
@@ -52,10 +52,10 @@ type ManagingOp = Exclude<
 
 const MEMBERS_CACHE_MS = 60_000;
 const NOTICE_MS = 8000;
-/** The room will never let these changes in. */
+/** HTTP statuses after which the room will never accept the changes. */
 const CLOSED_DOOR: ReadonlySet<number> = new Set([403, 404, 410]);
 
-/** Shares documents and opens shared ones: a session for each, which lives as long as a tab shows the document. */
+/** Shares documents and opens shared ones. Each has a session for as long as a tab shows the document. */
 export class CollabService extends Emitter<CollabServiceEvents> {
   readonly recent: RecentRooms;
   readonly outbox: Outbox;
@@ -85,13 +85,13 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     });
   }
 
-  /** Who is signed in. */
+  /** The signed-in user. */
   get identity(): CollabUser | null {
     const { uuid, username } = this.app.user ?? {};
     return uuid && username ? { uuid, username } : null;
   }
 
-  /** Why nothing can be shared here, if so. */
+  /** Returns why sharing is unavailable, or null if it is available. */
   unavailable(): string | null {
     if (this.app.cirrane?.offline && !this.transport)
       return 'Совместная работа требует сервера и недоступна офлайн.';
@@ -107,7 +107,7 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     return (editor && this.bindings.get(editor.doc)?.session) ?? null;
   }
 
-  /** Shares an open document. It keeps its own file, beside the room. */
+  /** Shares an open document. Its own file remains, beside the room. */
   async share(editor: Editor): Promise<CollabSession> {
     const known = this.sessionOf(editor);
     if (known) return known;
@@ -126,7 +126,7 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     return session;
   }
 
-  /** Opens a shared document, or shows the tab that has it. */
+  /** Opens a shared document, or activates the tab that already shows it. */
   async open(link: string | SharedPlace, { activate = true } = {}): Promise<Editor> {
     const place = typeof link === 'string' ? parseShareLink(link, location.href) : link;
     if (!place) throw new CollabError('This is not a Tessary share link.', 400);
@@ -157,7 +157,7 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     if (opened) return opened;
     const name = session.name || 'Untitled';
     const doc = documentOfRoom(state);
-    // What somebody is just editing in place is no mode of this window.
+    // In-place editing by another participant must not become a mode of this window.
     followEdits(doc, true);
     sharedDocuments.add(doc);
     const editor = this.app.addDocument(doc, { file: { kind: 'shared', name, room }, activate });
@@ -169,16 +169,16 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     return editor;
   }
 
-  /** Loads the program anew, which goes on with the shared drawing that is in front. Nothing unconfirmed is lost. */
+  /** Reloads the page and reopens the active shared document. Unconfirmed changes are kept. */
   async reloadPage(): Promise<void> {
-    // The browser asks whether to leave only for what would be lost.
+    // Documents whose changes are stored need no "Leave page?" prompt.
     for (const [doc, { session }] of this.bindings) if (await this.outbox.keeps(session)) doc.markConfirmed();
     const session = this.sessionOf(this.app.editor);
     if (session) history.replaceState(null, '', this.addressOf(session.room));
     location.reload();
   }
 
-  /** Ends sharing for everybody; the tab goes on with its own file. */
+  /** Ends sharing for everybody. The tab continues with its own file. */
   async stop(editor: Editor): Promise<void> {
     const binding = this.bindings.get(editor.doc);
     if (!binding) return;
@@ -186,7 +186,7 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     await session.flush();
     await this.manage(editor, { op: 'stop' });
     binding.isStopping = true;
-    // Others may have drawn until this moment. With all that, the session ends by itself.
+    // Fetches what others drew until now. The session then ends by itself.
     await session.sync();
     this.detach(editor.doc, { leave: false });
     void this.recent.forget(session.room);
@@ -202,12 +202,12 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     return data;
   }
 
-  /** The members whom `members` has answered last. */
+  /** Returns the members from the last answer of `members`. */
   knownMembers(editor: Editor): readonly MemberSummary[] {
     return this.bindings.get(editor.doc)?.members?.data.members ?? [];
   }
 
-  /** Asks the room of a tab for something. */
+  /** Sends a management request to a tab's room. */
   async manage<K extends ManagingOp>(
     editor: Editor,
     request: { op: K } & CollabOperations[K]['request'],
@@ -220,7 +220,7 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     return answer;
   }
 
-  /** The link to a tab's room; given a role, it lets in whoever has it. */
+  /** Returns the link to a tab's room. With a role, the link is an invitation. */
   async link(
     editor: Editor,
     { role, review }: { role?: InviteRole; review?: boolean } = {},
@@ -236,12 +236,12 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     return shareLink(place, location.href);
   }
 
-  /** The address of a room in this program, without an invitation. */
+  /** Returns the address of a room, without an invitation. */
   addressOf(room: string): string {
     return shareLink({ server: location.origin, room }, location.href);
   }
 
-  /** Has the view of a tab follow that of another session, or of nobody. */
+  /** Makes a tab's view follow that of another session; null stops following. */
   follow(editor: Editor, session: string | null): void {
     const binding = this.bindings.get(editor.doc);
     if (!binding) return;
@@ -251,19 +251,19 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     this.emit('change', editor);
   }
 
-  /** After a change of a tab's view: whoever moves it by hand no longer follows anybody. */
+  /** Call after a tab's view has changed. Moving it by hand stops following. */
   viewMoved(editor: Editor): void {
     if (!this.bindings.get(editor.doc)?.follower?.isLeft()) return;
     this.follow(editor, null);
     this.app.notify('Stopped following.', { polite: true });
   }
 
-  /** Whom a tab follows. */
+  /** The session that a tab follows. */
   followed(editor: Editor): string | null {
     return this.bindings.get(editor.doc)?.follower?.followed ?? null;
   }
 
-  /** Sends what earlier pages couldn't, whether its drawing is opened again or not. */
+  /** Sends the changes that earlier pages left unsent, even if their documents aren't reopened. */
   async sendUnsent(): Promise<void> {
     const user = this.identity;
     if (!user || !this.transport) return;
@@ -311,7 +311,7 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     return null;
   }
 
-  /** Which file the owner has beside the room. */
+  /** Remembers which file the owner has beside the room. */
   private rememberFile(editor: Editor): void {
     const session = this.sessionOf(editor);
     const { kind, name, path, handleId } = editor.file ?? {};
@@ -325,7 +325,7 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     void this.recent.remember({ ...entry, file: { kind, name, path, handleId } });
   }
 
-  /** The owner's file goes on with the drawing that was shared from it. */
+  /** Binds the owner's file to the reopened shared document again. */
   private async restoreOwnFile(editor: Editor, { role, room }: CollabSession): Promise<void> {
     if (role !== 'owner') return;
     const entry = (await this.recent.list()).find(each => each.room === room);
@@ -335,7 +335,7 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     if (handle) editor.file = { kind: 'local', name: name!, handle, handleId };
   }
 
-  /** Tells who opens a file from which a drawing is shared that the others go on in the room. */
+  /** When the user opens a file that is shared, offers to open the shared document instead. */
   private async offerShared(editor: Editor): Promise<void> {
     const { path, handleId } = editor.file ?? {};
     if ((!path && !handleId) || this.sessionOf(editor)) return;
@@ -437,6 +437,6 @@ export class CollabService extends Emitter<CollabServiceEvents> {
   }
 }
 
-/** What of several sessions without a line knows most of the room. */
+/** Returns the entry with the newest room state, out of those left by several offline sessions. */
 const latestOf = (left: readonly OutboxEntry[]): OutboxEntry | undefined =>
   left.filter(entry => entry.state).sort((a, b) => b.seq - a.seq)[0];

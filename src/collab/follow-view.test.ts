@@ -14,12 +14,12 @@ it('shows what the other one sees, and ends when two follow each other', () => {
   const session = { sessionId: 'anna', presence: { others } } as unknown as CollabSession;
   const follower = new ViewFollower(editor, session, 'ben');
   expect([follower.apply(), editor.view.zoom]).toEqual([null, 2]);
-  // Ben begins to follow somebody who follows Anna: her following was there first, and ends.
+  // Ben follows somebody who follows Anna. Anna followed first, so she stops.
   vi.advanceTimersByTime(3000);
   others.set('cleo', { state: { following: 'anna' } });
   others.set('ben', { state: { view: { ...view, w: 400 }, following: 'cleo' } });
   expect([follower.apply(), editor.view.zoom]).toEqual(['circle', 2]);
-  // Who begins gives the others time to end theirs.
+  // A new follower first gives the others time to stop.
   expect(new ViewFollower(editor, session, 'ben').apply()).toBeNull();
   others.delete('ben');
   expect(follower.apply()).toBe('left');

@@ -1,16 +1,16 @@
 import type { Editor } from '../core/editor/editor';
 import type { CollabSession } from './session/collab-session';
 
-/** Two who follow each other would zoom out without end, so who began first has this long to stop. */
+/** People who follow each other would zoom out forever. Whoever has followed for longer than this stops. */
 const GRACE_MS = 2000;
 
-/** Has an editor's view follow that of another participant. */
+/** Makes an editor's view follow that of another participant. */
 export class ViewFollower {
   readonly followed: string;
   private readonly editor: Editor;
   private readonly session: CollabSession;
   private readonly began = Date.now();
-  /** Whether it is moving the view just now. */
+  /** Whether the follower itself is moving the view right now. */
   isMoving = false;
   private key = '';
   private size = '';
@@ -21,7 +21,7 @@ export class ViewFollower {
     this.followed = followed;
   }
 
-  /** Shows what the other one sees; answers why following is over, if it is. */
+  /** Shows what the followed participant sees. Returns the reason if following has ended. */
   apply(): 'left' | 'circle' | null {
     const others = this.session.presence?.others;
     const participant = others?.get(this.followed);
@@ -40,7 +40,7 @@ export class ViewFollower {
     return null;
   }
 
-  /** Whether the user has gone elsewhere, after a change of the view. A canvas of another size is fitted again. */
+  /** Call after the view has changed. Returns whether the user moved it. After a resize, fits it again. */
   isLeft(): boolean {
     if (this.isMoving || !this.key) return false;
     if (this.size === this.canvasSize) return true;
@@ -54,7 +54,7 @@ export class ViewFollower {
     return `${width} ${height}`;
   }
 
-  /** Whether the one who is followed follows this page, directly or through others. */
+  /** Whether the followed participant follows this page, directly or through others. */
   private isCircle(): boolean {
     const others = this.session.presence!.others;
     const met = new Set<string>();

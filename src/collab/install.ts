@@ -12,7 +12,7 @@ import { gateViewOnly } from './view-only';
 
 declare module '../shell/app/app' {
   interface AppExtras {
-    /** Shares documents, and opens those that others share. */
+    /** Shares documents and opens shared ones. */
     collab?: CollabService;
   }
 }
@@ -21,7 +21,7 @@ const inviteDialog = loadOnce(() => import('./sharing/invite-dialog'));
 const reviewDialog = loadOnce(() => import('./sharing/review-dialog'));
 const shareDocument = loadOnce(() => import('./sharing/share-document'));
 
-/** Installs working together on one document. */
+/** Installs collaboration. */
 export function installCollaboration(app: App): void {
   const service = new CollabService(app);
   app.collab = service;
@@ -54,12 +54,12 @@ export function installCollaboration(app: App): void {
   const sendUnsent = () => void service.sendUnsent();
   window.addEventListener('online', sendUnsent, { signal: app.ended });
   const openLink = () => openShareLinkFromAddress(app);
-  // The drawing that is opened sees to its own, and tells what others did meanwhile.
+  // A document opened from a link sends its own unsent changes, so the others are sent afterward.
   app.on('complete', () => void openLink().finally(sendUnsent));
   window.addEventListener('hashchange', () => void openLink(), { signal: app.ended });
 }
 
-/** What a room holds needs no file, and is kept when its tab is closed. The owner's own file is written beside it. */
+/** Adapts Save, Save As and Close to documents without a file of their own, which their room keeps. */
 function saveSharedDocuments(app: App, service: CollabService): void {
   const isShared = (editor: Editor | null) => editor?.file?.kind === 'shared' && !!service.sessionOf(editor);
   const instead = (id: string, run: (editor: Editor, context: unknown) => unknown) => {

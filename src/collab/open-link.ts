@@ -6,10 +6,10 @@ import { runWithProgress } from '../shell/ui/notices/run-with-progress';
 
 const sharing = loadOnce(() => import('./sharing/share-document'));
 
-/** Milliseconds until a host that was away is asked again. */
+/** Milliseconds until an unreachable host is tried again. */
 const RETRY = 1000;
 
-/** A link to a shared document leads to the program's page and names the room behind the `#`. */
+/** Opens the shared document that the page's address names behind `#`. */
 export async function openShareLinkFromAddress(app: App): Promise<void> {
   const place = parseShareLink(location.href, location.href);
   if (!place) return;
@@ -18,7 +18,7 @@ export async function openShareLinkFromAddress(app: App): Promise<void> {
     if (app.collab!.unavailable() && !(await mayOpen())) return;
     app.notify('Opening the shared document...', { polite: true });
     const isOpen = await openPatiently(app, place);
-    // A reload doesn't need the invitation again.
+    // Reloading the page doesn't need the invitation again.
     if (isOpen && place.invite) history.replaceState(null, '', app.collab!.addressOf(place.room));
   } catch (error) {
     const message = (error as Error).message || 'The shared document could not be opened.';
@@ -26,7 +26,7 @@ export async function openShareLinkFromAddress(app: App): Promise<void> {
   }
 }
 
-/** Who reloads the page while the host is started again comes back to the drawing, unless they don't want to wait. */
+/** Opens a shared document, retrying while the host is unreachable, until the user cancels. */
 export async function openPatiently(app: App, place: SharedPlace): Promise<boolean> {
   const open = async (_: unknown, signal: AbortSignal): Promise<boolean> => {
     for (;;)
@@ -42,6 +42,6 @@ export async function openPatiently(app: App, place: SharedPlace): Promise<boole
   return !!(await runWithProgress(app, 'Waiting for the shared document', open, { delay: RETRY }));
 }
 
-/** Also a part of the program may not have come because of that. */
+/** Whether an error means that the host is unreachable. Then parts of the program can fail to load, too. */
 const isOfAbsence = (error: unknown): boolean =>
   error instanceof CollabError ? error.offline : (error as Error).message === MISSING_PART;

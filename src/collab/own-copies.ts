@@ -7,13 +7,13 @@ import type { SessionEvents } from './session/session-events';
 import { SharedCopy } from './session/shared-copy';
 
 const NOTICE_MS = 8000;
-/** Long enough to think about it. */
+/** How long the offer of a copy stays, in milliseconds. */
 const REFUSAL_MS = 60_000;
 
 export const documentOfRoom = (state: LiveRoomState): Document =>
   Document.fromJSON(serializeRoomState(state));
 
-/** Offers a copy that still has the change which the room refused. */
+/** Reports a change that the room refused, and offers a copy of the document that still contains it. */
 export function tellRejected(app: App, { error, state }: SessionEvents['rejected'], name: string): void {
   const message = `A change could not be shared and was undone: ${error.message}`;
   const open = () => void openOwnCopy(app, state!, name);
@@ -21,10 +21,10 @@ export function tellRejected(app: App, { error, state }: SessionEvents['rejected
   app.notify(message, { error: true, ...offer });
 }
 
-/** The copies in which unsent work is, by the session that left it: several may ask at once what became of it. */
+/** Copies with unsent work, by the session that left it, so that simultaneous callers get the same copy. */
 const copies = new Map<string, WeakRef<Editor>>();
 
-/** Opens what the room didn't take as documents of the user's own, each once; answers the last one. */
+/** Opens unsent work as separate documents, each only once. Returns the last one. */
 export function keepUnsent(app: App, outbox: Outbox, entries: readonly OutboxEntry[]): Editor | null {
   let kept: Editor | null = null;
   for (const { state, changes, name, session } of entries) {
@@ -37,7 +37,7 @@ export function keepUnsent(app: App, outbox: Outbox, entries: readonly OutboxEnt
   return kept;
 }
 
-/** Opens a drawing with the changes that can no longer be shared, and says so. */
+/** Opens a copy of a document with the changes that can no longer be shared, and notifies the user. */
 export function keepOwnCopy(app: App, state: LiveRoomState, sharedName: string): Editor {
   const editor = openOwnCopy(app, state, sharedName, { activate: !app.editor });
   app.notify(

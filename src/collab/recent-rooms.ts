@@ -17,7 +17,7 @@ export interface SharedDocEntry {
   file?: Pick<FileBinding, 'kind' | 'name' | 'path' | 'handleId'>;
 }
 
-/** The shared documents that a user opened last, newest first. Whoever can't be told them does without. */
+/** The user's recently opened shared documents, newest first. Storage errors are ignored. */
 export class RecentRooms {
   private readonly store: CloudKeyValueStore | undefined;
   private queue: Promise<unknown> = Promise.resolve();

@@ -10,10 +10,10 @@ import './shared-home.css';
 
 const MAX_SHOWN = 24;
 
-/** Lists on the start screen what the user shares, or has opened by a link. */
+/** Lists shared documents on the start screen. */
 export function installSharedHome(app: App): void {
   const addTo = (host: HTMLElement): void => {
-    // Also without a connection: it tells what is still to be sent.
+    // The list is shown offline, too, since it marks unsent changes.
     if (app.collab?.identity && app.cirrane?.rooms)
       host.querySelector('.home-main')?.append(sharedHomeSection(app));
   };
@@ -22,7 +22,7 @@ export function installSharedHome(app: App): void {
     addTo(host);
     await rendered;
   });
-  // The start screen was there before.
+  // The start screen may already be open.
   if (app.home?.hidden === false) addTo(app.home);
 }
 
@@ -46,11 +46,11 @@ export function sharedHomeSection(app: App): HTMLElement {
 }
 
 interface ListedEntry extends SharedDocEntry {
-  /** Work on it is still on this device alone. */
+  /** Whether it has changes that are only on this device. */
   isUnsent?: boolean;
 }
 
-/** What still has to be sent comes first, also when it is no longer among the last documents. */
+/** Returns the documents to list. Those with unsent changes that are no longer recent come first. */
 async function listed(app: App): Promise<ListedEntry[]> {
   const { recent, outbox, identity } = app.collab!;
   const [entries, left] = await Promise.all([recent.list(), outbox.abandoned(identity!.uuid)]);

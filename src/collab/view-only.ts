@@ -5,7 +5,7 @@ import './view-only.css';
 
 declare module '../shell/app/app' {
   interface AppExtras {
-    /** Whether a tool may be put in hand now. */
+    /** Whether a tool can be selected now. */
     canUseTool?(id: string): boolean;
   }
 }
@@ -22,11 +22,11 @@ const COMMANDS: ReadonlySet<string> = new Set([
 
 const isViewOnly = ({ editor }: App): boolean => !!editor?.doc.readOnly;
 
-/** Whether a command leaves documents as they are. */
+/** Whether a command leaves documents unchanged. */
 const isViewOnlyCommand = (app: App, id: string): boolean =>
   (COMMANDS.has(id) || COMMAND_PREFIXES.test(id)) && !app.commands.get(id)?.edits;
 
-/** Takes everything out of reach that would change a document which the user may only look at or comment on. */
+/** Disables everything that would change a document which the user may only view or comment on. */
 export function gateViewOnly(app: App): void {
   const mayComment = () => !!app.comments?.canComment();
   const canUseTool = (id: string) =>

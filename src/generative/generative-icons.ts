@@ -9,7 +9,7 @@ const box = (x: number, y: number, size: number, more: Record<string, string> = 
 const THIN = { 'stroke-width': '1.5' };
 const SOLID = { fill: 'currentColor', stroke: 'none' };
 
-/** A star with four hollow sides, around a point. */
+/** Draws a four-pointed star with concave sides. */
 function sparkleIcon(x: number, y: number, r: number): Part {
   const a = round(0.2 * r);
   const b = round(0.8 * r);

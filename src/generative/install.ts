@@ -16,9 +16,9 @@ import { selectedClosedShape } from './vectors/closed-shapes';
 declare module '../core/document/preferences' {
   interface PreferenceValues {
     generativeSettings: GenerativeSettings;
-    /** In which texts were rewritten last. */
+    /** The last tone chosen for a rewrite. */
     generativeTone: string;
-    /** Into which texts were translated last. */
+    /** The last language chosen for a translation. */
     generativeLanguage: string;
   }
 }
@@ -32,12 +32,12 @@ const panel = loadOnce(() => import('./panel/open-generate-panel'));
 const recoloring = loadOnce(() => import('./recolor/recolor-from-prompt'));
 const texts = loadOnce(() => import('./text/text-commands'));
 
-/** Installs what a service for pictures and texts does for artwork. */
+/** Installs the features that use a generative service. */
 export function installGenerative(app: App): void {
   addIcons(GENERATIVE_ICONS);
   const history = new GenerationHistory(app.prefs.storage);
   app.generativeHistory = history;
-  // Other windows add to the same list.
+  // Other windows change the same history.
   const hear = ({ key }: StorageEvent) => key === GENERATION_HISTORY_KEY && history.reload();
   window.addEventListener('storage', hear, { signal: app.ended });
   app.registerPanel(
@@ -53,7 +53,7 @@ export function installGenerative(app: App): void {
     ),
   );
   app.commands.register(COMMANDS);
-  // Where no service can ever answer, only what is done on the device is offered.
+  // Without any service, only the features that run on the device are offered.
   const buttons: TaskbarExtra = (kind, make) =>
     app.cirrane?.offline && kind !== 'image' ? null : generativeTaskbarButtons(kind, make);
   app.taskbarExtras = [...(app.taskbarExtras ?? []), buttons];

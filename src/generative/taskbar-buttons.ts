@@ -13,7 +13,7 @@ const TEXT_COMMANDS: MenuSpec[] = [
 
 const ICON_ONLY = { text: false };
 
-/** What the task bar offers of the generative features for a kind of selection. */
+/** Returns the generative features' taskbar buttons for a kind of selection. */
 export function generativeTaskbarButtons(
   kind: string,
   { cmdButton, menuButton }: BarButtonMakers,

@@ -13,8 +13,8 @@ import type { LibraryItem } from './library';
 import { contentOf, type LibraryContent } from './read-item';
 
 /**
- * Gives the selection what a library item says, or puts what it holds into the document: around a point, or in the middle of
- * the view. Answers whether there was anything to do.
+ * Applies a library item to the selection, or inserts its content at `point` or in the center of the view.
+ * Returns false if there was nothing to do.
  */
 export async function applyLibraryItem(
   app: App,
@@ -59,7 +59,7 @@ export async function applyLibraryItem(
   }
 }
 
-/** Puts artwork of a library into the document, with all that it needs, and answers the ids of its objects. */
+/** Places a library graphic and everything it needs into the document. Returns the ids of its objects. */
 function placeLibraryGraphic(
   editor: Editor,
   { items, bounds, needs, colorProfiles }: Extract<LibraryContent, { type: 'graphic' }>,
@@ -70,7 +70,7 @@ function placeLibraryGraphic(
   return [...editor.topSelection()];
 }
 
-/** Words go into the text that is being typed, else they become a text of their own. */
+/** Inserts text into the text being edited, or else as a new text object. */
 async function insertText(app: App, text: string): Promise<boolean> {
   const session = activeTypeSession(app);
   if (!session) return pasteWords(app, text, { label: 'Insert Library Text' });

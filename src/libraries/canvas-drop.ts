@@ -2,12 +2,12 @@ import { loadOnce } from '../base/load-once';
 import { isRecord, isText } from '../files/format/check-values';
 import type { App } from '../shell/app/app';
 
-/** What a dragged item says about itself: the ids of its library and its own. */
+/** The data type of a dragged item: a JSON object with the ids of the library and the item. */
 export const LIBRARY_ITEM_MIME = 'application/x-tessary-library-item';
 
 const applying = loadOnce(() => import('./apply-item'));
 
-/** Uses items of libraries where they are dropped on the drawing. */
+/** Applies library items that are dropped on the canvas. */
 export function takeDroppedItems(app: App): void {
   const { canvasHost } = app;
   canvasHost.addEventListener('dragover', event => {
@@ -26,7 +26,7 @@ export function takeDroppedItems(app: App): void {
   });
 }
 
-/** What is dragged may come from another program. */
+/** Finds the dragged item. The data may come from another program, so it is validated. */
 function draggedItem({ libraries }: App, data: string) {
   try {
     const named: unknown = JSON.parse(data);

@@ -22,12 +22,12 @@ export type CaptureKind =
 
 type Captured = NewLibraryItem | null;
 
-/** What the selection gives for a library, in the order of the kinds; those that it hasn't are left out. */
+/** Creates library items of the given kinds from the selection. Skips kinds that the selection lacks. */
 export function captureLibraryItems(app: App, kinds: readonly CaptureKind[]): NewLibraryItem[] {
   return kinds.flatMap(kind => CAPTURES[kind](app) ?? []);
 }
 
-/** Whether the selection has something of a kind. */
+/** Whether the selection can provide an item of this kind. */
 export function canCapture(app: App, kind: CaptureKind): boolean {
   const { editor } = app;
   if (!editor) return false;
@@ -84,7 +84,7 @@ function capturePaint(app: App, which: 'fill' | 'stroke'): Captured {
     : item('gradient', 'Gradient', data);
 }
 
-/** A picture of some objects of a document as a data address; null where they can't be drawn. */
+/** Draws some objects of a document as a data URL. Returns null if that fails. */
 function libraryThumbnail(doc: DocumentView, ids: readonly string[], size = 96): string | null {
   try {
     const group = createGroup([...ids], { id: '__thumb' });
@@ -104,7 +104,7 @@ const item = (kind: NewLibraryItem['kind'], name: string, data: Raw): NewLibrary
   data,
 });
 
-/** The same with the inks, patterns, brushes and styles that it names. */
+/** Adds the inks, patterns, brushes and styles that the data refers to. */
 function withNeeds(doc: Document, data: Raw): Raw {
   const [{ needs = {}, ...own }] = packItems(doc, [data]) as [Raw & { needs?: Raw }];
   const used = Object.entries(needs).filter(([, part]) => Object.keys(part as object).length > 0);
@@ -113,7 +113,7 @@ function withNeeds(doc: Document, data: Raw): Raw {
 
 const firstSelected = ({ editor }: App): Node | undefined => editor?.selectedNodes()[0];
 
-/** What has one value over all that is selected. */
+/** Removes values that differ within the selection. */
 function definedValues(record: object | null): Raw {
   return Object.fromEntries(
     Object.entries(record ?? {}).filter(([, value]) => value !== MIXED && value !== undefined),

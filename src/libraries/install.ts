@@ -8,13 +8,13 @@ import { LibraryStore } from './library-store';
 declare module '../core/document/preferences' {
   interface PreferenceValues {
     librariesView: string;
-    /** The id of the library that is shown. */
+    /** The id of the selected library. */
     librariesCurrent: string | null;
   }
 }
 declarePreferences({ librariesView: 'grid', librariesCurrent: null });
 
-/** Installs the libraries of the user, which every document can take from. */
+/** Installs the user's libraries, which are available in every document. */
 export function installLibraries(app: App): void {
   addIcons({
     'panel-libraries': [
@@ -33,14 +33,14 @@ export function installLibraries(app: App): void {
   );
   app.on('user', () => void store.load(true));
   window.addEventListener('pagehide', () => store.leavePage(), { signal: app.ended });
-  // Phones end pages in the background without a word.
+  // Phones close background pages without notice.
   const leaveIfHidden = () => document.hidden && store.leavePage();
   document.addEventListener('visibilitychange', leaveIfHidden, { signal: app.ended });
   shareWithWindows(app, store);
   app.on('complete', () => takeDroppedItems(app));
 }
 
-/** Other windows show what was added here at once. */
+/** Reloads the libraries when another window has changed them. */
 function shareWithWindows(app: App, store: LibraryStore): void {
   const channel = new BroadcastChannel('tessary-libraries');
   store.onWritten = () => channel.postMessage('written');

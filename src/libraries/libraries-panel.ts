@@ -25,10 +25,10 @@ import './libraries-panel.css';
 
 type View = 'grid' | 'list';
 
-/** At most so many other libraries are offered to copy an item to. */
+/** The maximum number of other libraries in the "copy to" menu. */
 const MOST_COPIES = 12;
 
-/** The entries of the Add menu, with what each takes from the selection. */
+/** The entries of the Add menu, with the kind of item that each one creates. */
 const ADD_ENTRIES: readonly (readonly [label: string, kind: CaptureKind] | '-')[] = [
   ['Graphic', 'graphic'],
   ['Fill Color', 'fill'],
@@ -40,7 +40,7 @@ const ADD_ENTRIES: readonly (readonly [label: string, kind: CaptureKind] | '-')[
   ['Text', 'text'],
 ];
 
-/** The user's libraries: what is pressed is used in the document, whichever that is. */
+/** Shows the user's libraries. Clicking an item applies it to the active document. */
 export class LibrariesPanel extends Panel {
   private readonly store: LibraryStore;
   private readonly chooser: HTMLSelectElement = buildElement('select.select', {
@@ -124,7 +124,7 @@ export class LibrariesPanel extends Panel {
     ];
   }
 
-  /** The library that is shown: the chosen one, or the first. */
+  /** The selected library, or else the first one. */
   private get library(): Library | undefined {
     const { store } = this;
     return store.get(this.app.prefs.get('librariesCurrent')) ?? store.libraries[0];

@@ -5,7 +5,7 @@ import type { App } from '../shell/app/app';
 import type { Library, LibraryItem } from './library';
 import type { LibraryStore } from './library-store';
 
-/** The name that the user gives, or nothing. */
+/** Asks for a name. Returns null if the user cancels or leaves it empty. */
 export async function askName(app: App, title: string, value: string): Promise<string | null> {
   const answer = await app.dialogs.form<{ name: string }>({
     title,
@@ -14,7 +14,7 @@ export async function askName(app: App, title: string, value: string): Promise<s
   return answer?.name.trim() || null;
 }
 
-/** Answers the library that was made. */
+/** Returns the new library, or null if the user cancels. */
 export async function createLibrary(app: App, store: LibraryStore): Promise<Library | null> {
   const count = store.libraries.length;
   const name = await askName(app, 'New Library', count ? `Library ${count + 1}` : 'My Library');
@@ -36,7 +36,7 @@ export async function renameItem(
   if (name) store.renameItem(library.id, item.id, name);
 }
 
-/** Answers whether the library was deleted. */
+/** Asks for confirmation and deletes a library. Returns whether it was deleted. */
 export async function deleteLibrary(app: App, store: LibraryStore, library: Library): Promise<boolean> {
   const { id, name, items } = library;
   const sure = await app.dialogs.confirm({
@@ -55,7 +55,7 @@ export function exportLibrary(library: Library): Promise<void> {
   return downloadBlob(blob, `${safeFileName(library.name, 'Library')}.tqlibrary.json`);
 }
 
-/** Has the user choose a file and keeps the library in it. */
+/** Imports a library from a file that the user picks. */
 export async function importLibrary(app: App, store: LibraryStore): Promise<Library | null> {
   const [file] = await pickWithInput('.json,application/json', { multiple: false });
   if (!file) return null;

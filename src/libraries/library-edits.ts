@@ -1,19 +1,19 @@
 import type { Library, LibraryItem } from './library';
 
 /**
- * What one window has changed in a library since it last read or wrote its file. Applied to the file as it is by then, it
- * keeps what other windows have added meanwhile.
+ * The changes that a window has made to a library since it last read or wrote the file. Applying them to the
+ * current file keeps the changes of other windows.
  */
 export interface LibraryEdits {
   id: string;
   name?: string;
   modified: number;
-  /** Items that are new or have changed. */
+  /** New and changed items. */
   put: readonly LibraryItem[];
   removed: readonly string[];
-  /** All items in their order, where that was changed. */
+  /** The ids of all items in order, if the order has changed. */
   order?: readonly string[];
-  /** There was no file before. */
+  /** Set if there was no file before. */
   isNew?: true;
 }
 

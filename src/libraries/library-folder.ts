@@ -3,11 +3,11 @@ import { isLibraryId, type Library, newLibrary, normalizeLibrary } from './libra
 import { editsOf, withEdits } from './library-edits';
 import { noteUnsaved, takeUnsaved } from './unsaved-edits';
 
-/** A burst of edits is written once, so many milliseconds after the last one. */
+/** Milliseconds after the last edit until the library is written. */
 const REST = 400;
 
 export interface FolderEvents {
-  /** The libraries in memory are others now. */
+  /** The libraries in memory have changed. */
   changed(): void;
   /** A file was written or removed. */
   written?(): void;
@@ -15,28 +15,28 @@ export interface FolderEvents {
 }
 
 /**
- * The libraries in one place, each in a file of its own. Other windows write the same files: an edit is therefore laid over
- * what the file holds by then, while no other window writes.
+ * The libraries in one location, each in its own file. Other windows write the same files, so edits are
+ * merged into the current file under a lock.
  */
 export class LibraryFolder {
-  /** In the order of their names. */
+  /** Sorted by name. */
   libraries: readonly Library[] = [];
   isLoaded = false;
-  /** The last reading has failed. */
+  /** Whether the last read has failed. */
   private isStale = false;
   private isNoted = false;
   readonly backend: StorageBackend;
   private readonly place: string;
   private readonly events: FolderEvents;
-  /** The libraries as they were last read or written. */
+  /** The libraries as last read or written. */
   private readonly stored = new Map<string, Library>();
   private readonly fileNames = new Map<string, string>();
   private readonly timers = new Map<string, ReturnType<typeof setTimeout>>();
   private loading: Promise<void> | null = null;
-  /** Reading and writing come one after the other, so that neither sees half of the other. */
+  /** Runs reads and writes one at a time, so that neither sees a partial state. */
   private queue: Promise<unknown> = Promise.resolve();
 
-  /** `place` tells whose libraries these are, and where. */
+  /** `place` identifies the location and its user. */
   constructor(backend: StorageBackend, place: string, events: FolderEvents) {
     this.backend = backend;
     this.place = place;
@@ -57,7 +57,7 @@ export class LibraryFolder {
     return this.loading;
   }
 
-  /** Shows a library as it is now, and writes it soon. */
+  /** Updates a library in memory, and writes it after a short delay. */
   save(library: Library): void {
     const { id } = library;
     this.show(library);
@@ -79,7 +79,7 @@ export class LibraryFolder {
     this.events.written?.();
   }
 
-  /** Notes what isn't written yet where the next page finds it, since one that is left may not get to write. */
+  /** Stores unwritten edits for the next page, since a page that is closing may not finish writing. */
   noteUnsaved(): void {
     if (this.backend.kind === 'memory') return;
     const edits = this.unsaved().map(library => editsOf(this.stored.get(library.id), library));
@@ -91,7 +91,7 @@ export class LibraryFolder {
     await Promise.all(this.unsaved().map(({ id }) => this.write(id)));
   }
 
-  /** Ends all waiting; what isn't written stays noted. */
+  /** Cancels all pending writes. Their edits are stored for the next page. */
   leave(): void {
     this.noteUnsaved();
     for (const id of [...this.timers.keys()]) this.cancelTimer(id);
@@ -117,7 +117,7 @@ export class LibraryFolder {
     this.takeUpEdits();
   }
 
-  /** Files that hold no library are passed over; null where there is nothing to be read at all. */
+  /** Reads all libraries and skips other files. Returns null if the folder can't be read. */
   private async readFiles(): Promise<Library[] | null> {
     const entries = await this.backend.list('').catch(error => this.events.failed('read', error));
     if (!entries) return null;
@@ -138,13 +138,13 @@ export class LibraryFolder {
       if (library && isLibraryId(stem)) add(library, stem, name);
       else if (library) copied.push([library, name]);
     }
-    // What somebody has put there under another name may be there a second time.
+    // A copied file may contain a library id that is already used.
     for (const [library, name] of copied)
       add(library, this.fileNames.has(library.id) ? newLibrary('').id : library.id, name);
     return libraries;
   }
 
-  /** What an earlier page had no time to write. */
+  /** Applies the edits that an earlier page didn't finish writing. */
   private takeUpEdits(): void {
     for (const edits of takeUnsaved(this.place)) {
       const library = this.get(edits.id) ?? (edits.isNew && { ...newLibrary('Library'), id: edits.id });
@@ -172,7 +172,7 @@ export class LibraryFolder {
     });
   }
 
-  /** A file that isn't JSON counts as none; one that can't be read is a failure. */
+  /** Returns null for a file that isn't JSON. Throws if the file can't be read. */
   private async readFile(id: string): Promise<unknown> {
     try {
       return await this.backend.readJSON(this.fileName(id));
@@ -210,7 +210,7 @@ export class LibraryFolder {
 const inOrder = (libraries: readonly Library[]) =>
   [...libraries].sort((a, b) => a.name.localeCompare(b.name));
 
-/** Keeps the other windows from writing the same library meanwhile. */
+/** Runs `work` while no other window can write the same library. */
 function locked<T>(id: string, work: () => Promise<T>): Promise<T> {
   const locks = globalThis.navigator?.locks;
   return locks ? locks.request(`tessary-library-${id}`, work) : work();

@@ -28,7 +28,7 @@ test('a library from a file keeps what is known, and its id never leads out of t
     expect(normalizeLibrary(other)).toBeNull();
 });
 
-/** One window after the other: they share nothing but the files. */
+/** Opens a window that shares only the files with the others. */
 function openWindow(backend: StorageBackend) {
   const failed = vi.fn();
   return { folder: new LibraryFolder(backend, 'here', { changed() {}, failed }), failed };

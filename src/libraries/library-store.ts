@@ -15,9 +15,9 @@ declare module '../shell/app/app' {
 
 export type LibraryLocation = 'cloud' | 'local' | 'memory';
 
-/** The user's libraries, wherever they are kept: in the cloud for those who are signed in, else in the browser. */
+/** The user's libraries. They are stored in the cloud for signed-in users, or else in the browser. */
 export class LibraryStore {
-  /** Tells other windows that they have to read again. */
+  /** Notifies other windows that they must reload. */
   onWritten?: () => void;
   private readonly app: App;
   private readonly listeners = new Set<() => void>();
@@ -43,7 +43,7 @@ export class LibraryStore {
     return this.here().location;
   }
 
-  /** Has a listener called whenever the libraries have changed; answers how to end that. */
+  /** Calls a listener whenever the libraries change. Returns a function that removes it. */
   onChange(listener: () => void): () => void {
     this.listeners.add(listener);
     return () => this.listeners.delete(listener);
@@ -59,7 +59,7 @@ export class LibraryStore {
     return id ? this.folder.get(id) : undefined;
   }
 
-  /** Keeps a changed record of a library: soon, or at once with a promise that fails where that does. */
+  /** Saves a changed library after a short delay. With `immediate`, saves now and rejects if that fails. */
   save(library: Library, { immediate = false } = {}): Promise<void> {
     const changed = { ...library, modified: Date.now() };
     if (immediate) return this.folder.saveNow(changed);
@@ -111,7 +111,7 @@ export class LibraryStore {
     if (library) void this.save({ ...library, items: change(library.items) });
   }
 
-  /** Takes over a parsed file as a library of its own, which never replaces another one. */
+  /** Adds a parsed file as a new library. Never replaces an existing one. */
   async importLibrary(value: unknown): Promise<Library> {
     const library = normalizeLibrary(value);
     if (!library) throw new UserError('This file is not a Tessary library.');
@@ -120,7 +120,7 @@ export class LibraryStore {
     return this.add({ ...library, id: newId('lib'), name });
   }
 
-  /** The page is being left: what waits is written, and noted in case that there is no time. */
+  /** Call when the page is closing. Starts pending writes, and stores their edits in case these fail. */
   leavePage(): void {
     this.current?.folder.noteUnsaved();
     void this.current?.folder.writeAll().catch(() => {});
@@ -135,7 +135,7 @@ export class LibraryStore {
     return this.here().folder;
   }
 
-  /** Who signs in or out has other libraries from then on. */
+  /** Returns the current location, which changes when the user signs in or out. */
   private here() {
     const { cirrane, env, user } = this.app;
     const isCloud = !!cirrane?.fs && (env === 'app' || !!user);
@@ -159,7 +159,7 @@ export class LibraryStore {
     return this.current;
   }
 
-  /** What waits belongs to the place that it was made in. The cloud answers to somebody else by now. */
+  /** Leaves a location. Writes pending edits only if it is local, since the cloud's user may have changed. */
   private leaveFolder(): void {
     const { location, folder } = this.current ?? {};
     folder?.leave();

@@ -25,7 +25,7 @@ export interface TileEvents {
   menu(x: number, y: number): unknown;
 }
 
-/** One item as it is shown in the panel: a press uses it, and artwork can be dragged into the drawing. */
+/** Returns an item's tile for the panel. Clicking it uses the item; graphics can be dragged to the canvas. */
 export function libraryTile(libraryId: string, item: LibraryItem, events: TileEvents): HTMLElement {
   const { id, kind, name } = item;
   const kindLabel = LIBRARY_KIND_LABELS[kind];
@@ -55,7 +55,7 @@ export function libraryTile(libraryId: string, item: LibraryItem, events: TileEv
         const { left, right, top, bottom } = tile.getBoundingClientRect();
         const { clientX: x, clientY: y } = event;
         const isInside = x > left && x < right && y > top && y < bottom;
-        // The menu key has no place of its own.
+        // The menu key has no pointer position.
         if (isInside && event.button === 2) events.menu(x, y);
         else events.menu(left, bottom);
       },

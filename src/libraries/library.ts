@@ -1,7 +1,7 @@
 import { newId } from '../core/document/ids';
 import { isRecord, isText, type Raw } from '../files/format/check-values';
 
-/** What can be kept, in the order in which it is shown, with the heading of each kind. */
+/** The kinds of items and their headings, in display order. */
 export const LIBRARY_KIND_LABELS = {
   color: 'Colors',
   gradient: 'Gradients',
@@ -16,23 +16,23 @@ export type LibraryItemKind = keyof typeof LIBRARY_KIND_LABELS;
 
 export const LIBRARY_ITEM_KINDS = Object.keys(LIBRARY_KIND_LABELS) as readonly LibraryItemKind[];
 
-/** One thing in a library. What is in `data` may come from anybody: `read-item.ts` makes sure of it before it is used. */
+/** An item in a library. `data` is untrusted: use `read-item.ts` to validate it. */
 export interface LibraryItem {
   id: string;
   kind: LibraryItemKind;
   name: string;
   data: Raw;
-  /** A picture as a data address. */
+  /** A picture as a data URL. */
   thumb?: string;
 }
 
 export type NewLibraryItem = Omit<LibraryItem, 'id' | 'name'> & { name?: string };
 
-/** What belongs to a user and not to a document. Records never change, so that windows can compare them. */
+/** Belongs to a user, not to a document. Records are immutable, so that comparing them reveals changes. */
 export interface Library {
   format: 'tessary-library';
   version: 1;
-  /** Also the name of its file. */
+  /** Also the file name. */
   id: string;
   name: string;
   /** Milliseconds since 1970. */
@@ -51,10 +51,10 @@ export function newLibrary(name: string): Library {
   };
 }
 
-/** An id becomes part of a path, which no file may choose freely. */
+/** Ids become part of a path, so they must be validated. */
 export const isLibraryId = (value: unknown): value is string => isText(value) && /^[\w-]{1,100}$/.test(value);
 
-/** A library from a file, without the items that nobody knows; null for what is none. */
+/** Reads a library from parsed JSON and drops unknown items. Returns null if the value isn't a library. */
 export function normalizeLibrary(value: unknown): Library | null {
   if (!isRecord(value) || !Array.isArray(value.items)) return null;
   return {
@@ -76,7 +76,7 @@ function readItem(value: unknown): LibraryItem | null {
     kind: kind as LibraryItemKind,
     name: String(name ?? '').slice(0, 200),
     data,
-    // An address on the web would tell somebody whenever the panel is opened.
+    // A web address would reveal to its server when the panel is opened.
     ...(isText(thumb) && thumb.startsWith('data:image/') && { thumb }),
   };
 }

@@ -13,7 +13,7 @@ import { readNeeds, withoutForeignLinks } from '../files/libraries/library-needs
 import { readPaint } from '../paint/libraries/read-library-swatch';
 import type { LibraryItem } from './library';
 
-/** What an item holds, and what that needs in a document. */
+/** The content of an item, and the resources that it needs in a document. */
 export type LibraryContent = { needs: Needs } & (
   | { type: 'paint'; paint: Paint }
   | { type: 'style'; style: GraphicStyleFields }
@@ -25,7 +25,7 @@ export type LibraryContent = { needs: Needs } & (
 
 const contents = new WeakMap<LibraryItem, LibraryContent | null>();
 
-/** The item as a document may take it, whoever has written the library; null when nothing in it can be used. */
+/** Returns the validated content of an item. Returns null if nothing in it is usable. */
 export function contentOf(item: LibraryItem): LibraryContent | null {
   let content = contents.get(item);
   if (content === undefined) contents.set(item, (content = readContent(item)));
@@ -80,7 +80,7 @@ function readGraphic(data: Raw, needs: Needs): LibraryContent | null {
 
 const toRect = ({ x, y, w, h }: Raw) => ({ x, y, w, h }) as unknown as Rect;
 
-/** Artwork passes the door for files, which mends it: nothing in it stands in itself, or twice. */
+/** Reads artwork with the same checks as a file, which remove cycles and duplicates. */
 function readSubtree(value: unknown): Subtree | null {
   if (!isRecord(value) || !isText(value.root) || !Array.isArray(value.nodes)) return null;
   const records = value.nodes.filter(isRecord).filter(({ id }) => isText(id) && id !== 'root');

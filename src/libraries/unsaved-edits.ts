@@ -5,12 +5,12 @@ import type { LibraryEdits } from './library-edits';
 
 const KEY = 'tessary:library-edits:';
 
-/** Each page has notes of its own, so that none loses those of another. */
+/** Each page has its own key, so that pages don't overwrite each other's edits. */
 const page = randomToken();
 
 /**
- * Edits of libraries that this page may have no time to write before it is left, by the place that they belong to. The
- * next page takes them up. What is too large for the browser's small store is left to luck.
+ * Stores edits that this page may not finish writing, by the location they belong to, for the next page.
+ * Edits too large for local storage are not stored.
  */
 export function noteUnsaved(place: string, edits: readonly LibraryEdits[]): void {
   try {
@@ -18,11 +18,11 @@ export function noteUnsaved(place: string, edits: readonly LibraryEdits[]): void
     if (edits.length) localStorage.setItem(key, JSON.stringify(edits));
     else localStorage.removeItem(key);
   } catch {
-    // Whoever leaves can't be told.
+    // The page is closing, so there is nobody to notify.
   }
 }
 
-/** The notes of all pages, which are then gone. */
+/** Returns the stored edits of all pages, and removes them. */
 export function takeUnsaved(place: string): LibraryEdits[] {
   try {
     const keys = Object.keys(localStorage).filter(key => key.startsWith(`${KEY}${place}:`));

@@ -7,7 +7,7 @@ import { askEntries, EntryError, formKit } from '../../shell/ui/form-kit';
 import type { Action, ActionSet } from './action-records';
 import { shortcutConflict } from './action-shortcuts';
 
-/** The colours of buttons, as the menu lists them. */
+/** Button colors, in menu order. */
 const ACTION_COLORS: readonly { value: string; label: string }[] = [
   ...['None', 'Red', 'Orange', 'Yellow', 'Green', 'Blue', 'Violet', 'Gray'],
 ].map(label => ({ value: label.toLowerCase(), label }));
@@ -21,7 +21,7 @@ export interface ActionOptions {
   color: string;
 }
 
-/** Asks for what an action is called, where it belongs and how it is started. */
+/** Asks for an action's name, set, shortcut and color. */
 export function askActionOptions(
   app: App,
   sets: readonly ActionSet[],
@@ -52,7 +52,7 @@ export function askActionOptions(
   });
 }
 
-/** Takes the keys that are pressed in it, unless something else has them. */
+/** Returns a field that records a pressed shortcut, unless it is already in use. */
 function shortcutField(app: App, first: string, commandId: string): { el: HTMLElement; get(): string } {
   let shortcut = first;
   const say = (text: string): void => {
@@ -91,7 +91,7 @@ function shortcutField(app: App, first: string, commandId: string): { el: HTMLEl
   return { el, get: () => shortcut };
 }
 
-/** A form with nothing but a name; nothing for one that is empty. */
+/** Asks for a name. Returns undefined if the user cancels or leaves it empty. */
 export async function askName(
   app: App,
   title: string,

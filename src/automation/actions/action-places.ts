@@ -3,12 +3,12 @@ import type { ActionOptions } from './action-dialogs';
 import type { Action, ActionSet, ActionStep } from './action-records';
 import type { RowId } from './action-rows';
 
-/** What a row of the panel belongs to. */
+/** The set, action and step that a row of the panel belongs to. */
 export interface RowPlace {
   set: ActionSet;
   action?: Action;
   step?: ActionStep;
-  /** Of the step within its action, else -1. */
+  /** The index of the step in its action, or else -1. */
   index: number;
 }
 
@@ -26,7 +26,7 @@ export function placeOfRow(sets: readonly ActionSet[], row: RowId | null): RowPl
   return null;
 }
 
-/** An action that is new or comes from another set goes to the end of its set. */
+/** Applies options to an action. A new or moved action goes to the end of its set. */
 export function giveOptions(
   sets: readonly ActionSet[],
   action: Action,
@@ -41,7 +41,7 @@ export function giveOptions(
   target.actions.push(action);
 }
 
-/** Puts a copy of an action, or of a whole set, behind it and answers its row. Shortcuts stay with the original. */
+/** Inserts a copy of an action or a set after the original, and returns its row. Shortcuts aren't copied. */
 export function duplicateRow(sets: ActionSet[], { set, action }: RowPlace): RowId {
   const copyOf = ({ shortcut: _, ...original }: Action, name = original.name): Action => ({
     ...structuredClone(original),

@@ -8,21 +8,21 @@ import type { ActionStep, CommandStep, PlaybackOptions } from './action-records'
 import { DialogAnswers } from './dialog-answers';
 import { DONE, playStep, type StepResult } from './play-step';
 
-/** How an action ended. */
+/** The result of playing an action. */
 export interface PlaybackResult {
   ok: boolean;
-  /** How many steps were carried out. */
+  /** The number of completed steps. */
   done: number;
-  /** The place among the played steps of the one that ended it early. */
+  /** The index, among the played steps, of the step that ended playback early. */
   stoppedAt?: number;
-  /** Why; absent when the user stopped it. */
+  /** The reason. Missing if the user stopped playback. */
   message?: string;
 }
 
-/** Between the steps of an action that is watched step by step, in milliseconds. */
+/** The delay between steps in step-by-step playback, in milliseconds. */
 const GLANCE = 120;
 
-/** Carries out steps one after the other, and answers the dialogs of their commands. */
+/** Plays steps one after another, and answers the dialogs of their commands. */
 export class ActionPlayer {
   isPlaying = false;
   private readonly app: App;
@@ -66,7 +66,7 @@ export class ActionPlayer {
     }
   }
 
-  /** The registry tells what goes wrong inside a command; the next steps follow all the same. */
+  /** Errors inside a command are reported by the command registry and don't stop the action. */
   private async run(step: CommandStep): Promise<StepResult> {
     const { commands } = this.app;
     const { cmd, label } = step;

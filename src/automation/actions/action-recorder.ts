@@ -25,10 +25,10 @@ import { neededBy } from './needed-by';
 import { stepLabel } from './step-label';
 import { relativeTransform, selectionCenter } from './step-transform';
 
-/** Changes of the same values that follow each other within this time are one step, in milliseconds. */
+/** Changes of the same values within this time are recorded as one step, in milliseconds. */
 const ONE_CHANGE = 1500;
 
-/** What the recorder tells its owner. */
+/** Connects the recorder to its owner. */
 export interface RecorderEvents {
   isPlaying(): boolean;
   /** The recorded steps have changed. */
@@ -36,18 +36,18 @@ export interface RecorderEvents {
 }
 
 /**
- * Writes down what the user does while an action is being recorded: the commands that run with the answers of their
- * dialogs, the paints, text attributes and opacities that panels set, and the transforms that tools make.
+ * Records the user's work as the steps of an action: commands with the answers to their dialogs; paints, text
+ * attributes and opacities set in panels; and transforms made with tools.
  */
 export class ActionRecorder {
   private readonly app: App;
   private readonly events: RecorderEvents;
   private action: Action | null = null;
-  /** How many commands and edits are running, one inside the other: only the outermost one is the user's. */
+  /** The nesting depth of running commands and edits. Only the outermost one comes from the user. */
   private depth = 0;
-  /** The running command that will be a step. */
+  /** The running command that is being recorded. */
   private command: { step: CommandStep; wasDismissed: boolean } | null = null;
-  /** What each editor had before the latest change. */
+  /** The state of each editor before the latest change. */
   private readonly before = new WeakMap<Editor, { transform: LastTransform | null; center: Point | null }>();
 
   constructor(app: App, events: RecorderEvents) {
@@ -83,7 +83,7 @@ export class ActionRecorder {
       });
       editor.doc.on('transaction', () => {
         const isHeard = this.hears(editor);
-        // Tools say what they did right after their undo step.
+        // Tools set `lastTransform` right after their undo step.
         queueMicrotask(() => this.follow(editor, isHeard));
       });
     });
@@ -98,7 +98,7 @@ export class ActionRecorder {
     this.action = null;
   }
 
-  /** Whether what happens now is the user's own doing, and not that of a command or a played action. */
+  /** Whether the user makes the current change, and not a command or a played action. */
   private hears(editor: Editor | null): boolean {
     return !!this.action && !this.depth && editor === this.app.editor && !this.events.isPlaying();
   }
@@ -125,7 +125,7 @@ export class ActionRecorder {
     this.depth++;
     try {
       const result = perform(id, argument);
-      // While a file is being saved, the user goes on working.
+      // Other commands, such as saving, aren't awaited, so that the user's work in the meantime is recorded.
       return isRecorded ? await result : result;
     } finally {
       this.depth--;
@@ -187,7 +187,7 @@ export class ActionRecorder {
   }
 }
 
-/** What two changes come to, of which the later one is made on top; null where they are no single change. */
+/** Combines two successive changes into one. Returns null if that isn't possible. */
 function joinedPatches(
   first: Pick<StyleStep, 'patch' | 'of'>,
   second: Pick<StyleStep, 'patch' | 'of'>,
@@ -197,7 +197,7 @@ function joinedPatches(
   const { by: before, to: old, ...former } = (first.patch[name] ?? {}) as Record<string, unknown>;
   const { by, to, ...now } = how;
   if (!isEqual(former, now)) return null;
-  // Each press of an arrow key adds to what is there, and a typed number replaces it.
+  // Arrow keys change the value by an amount, while a typed number replaces it.
   if (isFiniteNumber(by) && isFiniteNumber(before)) return { [name]: { ...how, by: before + by } };
   return isFiniteNumber(to) && isFiniteNumber(old) ? second.patch : null;
 }

@@ -4,29 +4,29 @@ import type { Subtree } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
 import type { PanelEditKind } from '../../editing/operations/panel-edits';
 
-/** What the Actions panel lists: actions under a common name, which files hold, too. */
+/** A named group of actions, as listed in the Actions panel and saved in files. */
 export interface ActionSet {
   id: string;
   name: string;
   actions: Action[];
 }
 
-/** What was done once and can be done again on another selection. */
+/** Recorded steps that can be played on another selection. */
 export interface Action {
   id: string;
   name: string;
-  /** Of its button; absent means none. */
+  /** The button's color, if it has one. */
   color?: string;
-  /** As commands have it: "Alt+Shift+Mod+I". */
+  /** In the format of command shortcuts: "Alt+Shift+Mod+I". */
   shortcut?: string;
   steps: ActionStep[];
 }
 
 interface StepBase {
   id: string;
-  /** A step that is off is skipped. */
+  /** Whether the step is enabled. Disabled steps are skipped. */
   on: boolean;
-  /** Shows the dialogs of a command, filled in as they were recorded. */
+  /** Whether to show the command's dialogs, filled in with the recorded values. */
   modal: boolean;
   label?: string;
 }
@@ -37,18 +37,18 @@ export interface CommandStep extends StepBase {
   label: string;
   args: unknown;
   dialogs: RecordedDialog[];
-  /** A dialog gave an answer that can't be recorded, so that it has to be shown. */
+  /** Whether a dialog had an answer that can't be recorded, so that it must be shown. */
   interactive?: boolean;
 }
 
 export interface StyleStep extends StepBase {
   kind: 'style';
   patch: Record<string, unknown>;
-  /** When it was changed last, in milliseconds since 1970. */
+  /** The time of the last change, in milliseconds since 1970. */
   time?: number;
-  /** The inks, patterns and brushes that the patch names. */
+  /** The inks, patterns and brushes that the patch refers to. */
   needs?: Needs;
-  /** What the patch says, where that isn't how objects are painted. */
+  /** The kind of values in the patch, if it doesn't set the objects' paint. */
   of?: PanelEditKind;
 }
 
@@ -56,7 +56,7 @@ export interface TransformStep extends StepBase {
   kind: 'transform';
   /** The linear part of the matrix. */
   m: [a: number, b: number, c: number, d: number];
-  /** How far the middle of the selection moved, in points. */
+  /** The movement of the selection's center, in points. */
   d: [dx: number, dy: number];
   copy: boolean;
   opts: Record<string, unknown> | null;
@@ -70,7 +70,7 @@ export interface StopStep extends StepBase {
 
 export interface SelectStep extends StepBase {
   kind: 'select';
-  /** Compared with the names and the notes of objects. */
+  /** Compared with the names and notes of objects. */
   name: string;
 }
 
@@ -82,13 +82,13 @@ export interface PathStep extends StepBase {
 
 export type ActionStep = CommandStep | StyleStep | TransformStep | StopStep | SelectStep | PathStep;
 
-/** What a dialog answered; `value` holds the values of its fields, or true for a confirmation. */
+/** The answer to a dialog. `value` has the values of its fields, or true for a confirmation. */
 export interface RecordedDialog {
   title: string;
   value: unknown;
 }
 
-/** How actions are played; `pause` in seconds. */
+/** Playback options. `pause` is in seconds. */
 export interface PlaybackOptions {
   mode: 'accelerated' | 'step' | 'pause';
   pause: number;
@@ -120,13 +120,13 @@ export const dialogValue = (title: string, value: unknown): RecordedDialog => ({
   value: structuredClone(value),
 });
 
-/** Whether only such steps offer to show their dialogs. */
+/** Whether a step has dialogs that can be shown. */
 export const isDialogStep = (step: ActionStep): step is CommandStep =>
   step.kind === 'command' && (step.dialogs.length > 0 || !!step.interactive);
 
 const DEEPEST = 20;
 
-/** Whether a value is nothing but data, which survives a file and the storage. */
+/** Whether a value can be saved as JSON without loss. */
 export function isPlainJson(value: unknown, depth = 0): boolean {
   if (depth > DEEPEST) return false;
   if (value === null || typeof value === 'boolean' || typeof value === 'string') return true;

@@ -13,13 +13,13 @@ export interface RowId {
   id: string;
 }
 
-/** A line of the tree, with the steps that its switches are about. */
+/** A row of the tree. Its checkboxes apply to `steps`. */
 export interface ActionRow extends RowId {
   level: 1 | 2 | 3;
   label: string;
   detail: string;
   steps: readonly ActionStep[];
-  /** Absent where there is nothing to open. */
+  /** Whether the row is expanded. Missing if it has no children. */
   open?: boolean;
 }
 
@@ -31,7 +31,7 @@ export interface RowHandlers {
   toggleExpand(row: ActionRow): void;
 }
 
-/** What is in sight of the sets, from top to bottom. */
+/** Returns the visible rows, from top to bottom. */
 export function actionRows({ sets, recording }: ActionsEngine, expanded: ReadonlySet<string>): ActionRow[] {
   const setRow = (set: ActionSet): ActionRow => ({
     ...{ kind: 'set', id: set.id, level: 1, label: set.name, detail: '' },

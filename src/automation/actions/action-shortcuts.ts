@@ -6,7 +6,7 @@ const PREFIX = 'actions.run.';
 
 export const actionCommandId = (id: string): string => `${PREFIX}${id}`;
 
-/** Makes a command of each action that has a shortcut, unless something else has that. Earlier ones go. */
+/** Registers a command for each action with an unused shortcut. Replaces earlier registrations. */
 export function registerActionShortcuts(app: App, engine: ActionsEngine): void {
   const { commands } = app;
   for (const id of [...commands.commands.keys()]) if (id.startsWith(PREFIX)) commands.unregister(id);
@@ -22,7 +22,7 @@ export function registerActionShortcuts(app: App, engine: ActionsEngine): void {
   }
 }
 
-/** What else a shortcut runs or chooses, by its label; null when it is free. */
+/** Returns the label of the command or tool that already uses a shortcut, or null if it is free. */
 export function shortcutConflict(app: App, shortcut: string, ownId: string): string | null {
   if (!shortcut) return null;
   const keys = normalizeShortcut(shortcut);

@@ -7,7 +7,7 @@ import { loadActionSets } from './sound-actions';
 
 declare module '../../shell/app/app' {
   interface AppExtras {
-    /** Records what the user does and does it again. */
+    /** Records and plays actions. */
     actions?: ActionsEngine;
   }
 }
@@ -21,12 +21,12 @@ export interface PlayOptions {
 
 const PLAYBACK_DEFAULTS: PlaybackOptions = { mode: 'accelerated', pause: 1 };
 
-/** The user's actions: it keeps their sets, records into one of them and plays them on open documents. */
+/** Keeps the user's action sets, records actions and plays them on open documents. */
 export class ActionsEngine {
   sets: ActionSet[];
-  /** What is being recorded into. */
+  /** The action that is being recorded. */
   recording: { set: ActionSet; action: Action } | null = null;
-  /** Rises with every change that the panel shows. */
+  /** Increases with every change that the panel shows. */
   version = 0;
   private readonly app: App;
   private readonly onChange: () => void;
@@ -34,7 +34,7 @@ export class ActionsEngine {
   private readonly player: ActionPlayer;
   private hasToldOfRoom = false;
 
-  /** `onChange` is called after every change of the sets, and when recording or playing begins or ends. */
+  /** `onChange` is called after every change of the sets, and when recording or playing starts or ends. */
   constructor(app: App, onChange: () => void) {
     this.app = app;
     this.onChange = onChange;
@@ -50,13 +50,13 @@ export class ActionsEngine {
     return this.player.isPlaying;
   }
 
-  /** To be called after every change of the sets. */
+  /** Call after every change of the sets. */
   save(): void {
     this.store();
     this.changed();
   }
 
-  /** Takes the sets afresh from the preferences, which somebody else has written. */
+  /** Reloads the sets after the preferences were changed elsewhere. */
   reload(): void {
     this.stopRecording();
     this.sets = loadActionSets(this.app.prefs);
@@ -103,7 +103,7 @@ export class ActionsEngine {
     return result;
   }
 
-  /** Plays an action on each open document, until the user stops it. */
+  /** Plays an action on every open document, until the user stops it. */
   async playOnAll(id: string): Promise<PlaybackResult[]> {
     const { app } = this;
     const { editor: active } = app;
@@ -124,7 +124,10 @@ export class ActionsEngine {
     this.onChange();
   }
 
-  /** Steps may hold artwork. What has no room is kept for this run, so that all other settings can still be stored. */
+  /**
+   * Stores the sets. Steps may contain artwork: sets too large for the storage are kept only for this
+   * session, so that other preferences can still be stored.
+   */
   private store(): void {
     const { prefs } = this.app;
     const sets = structuredClone(this.sets);

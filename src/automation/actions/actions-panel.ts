@@ -18,7 +18,7 @@ import { menuItemStep, pathStep, selectStep, stopStep } from './insert-steps';
 import { askPlayback } from './playback-dialog';
 import './actions-panel.css';
 
-/** Lists the user's actions, and is where they are recorded, played, put together and exchanged. */
+/** The panel in which the user records, plays, edits, imports and exports actions. */
 export class ActionsPanel extends Panel {
   private readonly engine: ActionsEngine;
   private readonly expanded: Set<string>;
@@ -140,7 +140,7 @@ export class ActionsPanel extends Panel {
 
   private select(row: RowId | null): void {
     this.selected = row && { kind: row.kind, id: row.id };
-    // The rows that were clicked stay, so that a second click finds them.
+    // Keeps the clicked row element, so that a double click reaches it.
     this.markSelected(row?.id);
     this.update();
   }

@@ -44,7 +44,7 @@ const box = (id: string) => {
 };
 const run = (id: string, argument?: unknown) => hand.app.commands.run(id, argument);
 
-/** Records what is done to one object, and plays it on another. */
+/** Records edits of some objects and returns the steps. */
 async function record(ids: string[], ...edits: (() => unknown)[]): Promise<ActionStep[]> {
   hand.editor.select(ids);
   engine.startRecording('test');
@@ -60,7 +60,7 @@ async function play(ids: string[]) {
   return engine.play('test');
 }
 
-/** Waits for a dialog, enters values by their captions and presses a button. */
+/** Waits for a dialog, fills in fields by their labels and clicks a button. */
 async function answer(button: string, values: Record<string, string | boolean> = {}): Promise<void> {
   await vi.waitFor(() => expect(topDialog()).toBeTruthy());
   for (const [caption, value] of Object.entries(values)) {
@@ -87,7 +87,7 @@ test('commands are recorded with their answers, and played without a dialog on w
   expect(await play(['b'])).toEqual({ ok: true, done: 1 });
   expect([box('a'), box('b'), editor.doc.undoLabel]).toEqual([[62, 62, 40, 20], [212, 112, 80, 80], 'Move']);
 
-  // With its switch on, the dialog comes filled in, and Cancel ends this command alone.
+  // With `modal` on, the dialog is shown filled in. Cancel skips only this command.
   action.steps[0].modal = true;
   const playing = play(['b']);
   await vi.waitFor(() => expect(topDialog()!.querySelector('input')!.value).toBe('12 pt'));
@@ -109,7 +109,7 @@ test('what was dismissed isn’t played, and a file that is being saved hides no
 
 test.each<[what: string, edit: () => unknown, expected: number[]]>([
   ['a move by keys', () => moveSelectionBy(hand.editor, 3, 0, { coalesce: 'key' }), [203, 100, 80, 80]],
-  // Its middle moves as far as that of the first object did.
+  // The center moves by the same distance as that of the first object.
   [
     'a scaling by a corner',
     () =>
@@ -300,7 +300,7 @@ test('a value from a dialog is played on all that is selected, also where the fi
   });
   const setInset = () => during(run('type.areaOptions'), 'OK', { 'Inset Spacing': '5 pt' });
   await record(['one'], setInset);
-  // Entered once more, it is meant for whatever comes.
+  // Entered again, the value applies to every object.
   action.steps = [];
   await record(['one'], setInset);
   await play(['one', 'two']);

@@ -8,13 +8,13 @@ const look = (patch: Record<string, unknown>): ActionStep =>
   actionStep('style', { label: 'Set Appearance', patch });
 const duplicate = () => commandStep('edit.duplicate', 'Duplicate');
 
-/** What the Actions panel starts with. */
+/** Returns the action sets of a new installation. */
 export function defaultActionSets(): ActionSet[] {
   const actions: [id: string, name: string, ...steps: ActionStep[]][] = [
     [
       'act-center',
       'Center on Artboard',
-      // As one group, the objects keep their places among each other.
+      // Grouped, the objects keep their relative positions.
       commandStep('object.group', 'Group'),
       commandStep('align.toArtboard', 'Align To Artboard'),
       commandStep('align.center', 'Horizontal & Vertical Align Center'),

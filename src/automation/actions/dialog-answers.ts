@@ -4,14 +4,14 @@ import type { DialogOptions, FormField, FormValues } from '../../shell/ui/dialog
 import { acceptsValue, recordedAnswer, untouchedValue } from '../../shell/ui/recorded-answer';
 import { type CommandStep, dialogValue, isPlainJson, type RecordedDialog } from './action-records';
 
-/** Whether a person has dismissed a dialog, and not a mere notice, whose buttons say nothing either. */
+/** Whether the user canceled a dialog. Plain notices don't count: their buttons have no value either. */
 export function isDismissed({ buttons = [] }: DialogOptions, answer: unknown): boolean {
   return (answer == null || answer === false) && buttons.some(({ value }) => value);
 }
 
 /**
- * An answer as it can be given again, or null for one that nobody could check. Of a dialog that shows what the selected
- * thing has, only what was entered is kept: everything else is what the next thing has.
+ * Returns an answer in a form that can be played, or null if it couldn't be validated. If the dialog
+ * describes the selected object, only the entered values are kept; the others come from the next object.
  */
 export function recordAnswer(options: DialogOptions, answer: unknown): RecordedDialog | null {
   const { title = '', fields, describes, entered } = options;
@@ -24,12 +24,12 @@ export function recordAnswer(options: DialogOptions, answer: unknown): RecordedD
   return dialogValue(title, Object.fromEntries(kept));
 }
 
-/** Only forms know which values can be entered; other dialogs answer what their buttons say. */
+/** Only forms define which values are valid. Other dialogs return the value of a button. */
 function canBeGiven({ fields, buttons = [] }: DialogOptions, answer: unknown): boolean {
   return (!!fields && isRecord(answer)) || buttons.some(({ value }) => value != null && value === answer);
 }
 
-/** The answers that a command gets while it is played. */
+/** Answers the dialogs of a command that is being played. */
 export class DialogAnswers {
   private readonly modal: boolean;
   private readonly entries: (RecordedDialog & { used: boolean })[];
@@ -39,7 +39,7 @@ export class DialogAnswers {
     this.entries = dialogs.map(dialog => ({ ...dialog, used: false }));
   }
 
-  /** Fills in a form that is about to be built. */
+  /** Fills in the fields of a form that is about to be shown. */
   fill(title: string, fields: FormField[]): FormField[] {
     const entry = this.entries.find(each => !each.used && each.title === title && isRecord(each.value));
     if (!entry) return fields;
@@ -53,7 +53,7 @@ export class DialogAnswers {
     });
   }
 
-  /** The recorded answer, or that of a person where there is none to go by. */
+  /** Returns the recorded answer, or shows the dialog if there is no usable one. */
   async answer(options: DialogOptions, open: () => Promise<unknown>): Promise<unknown> {
     const entry = this.entryFor(options.title ?? '');
     if (isRecord(entry?.value)) for (const key of Object.keys(entry.value)) options.entered?.add(key);
@@ -75,7 +75,7 @@ export class DialogAnswers {
   }
 }
 
-/** What the dialog asks for now may be less than when it was recorded. */
+/** Drops values of fields that the dialog doesn't have now. */
 function checkedAnswer(options: DialogOptions, value: unknown): unknown {
   const { fields } = options;
   if (!fields || !isRecord(value)) return value;

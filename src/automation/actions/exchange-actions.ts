@@ -5,7 +5,7 @@ import type { App } from '../../shell/app/app';
 import type { ActionSet } from './action-records';
 import { actionsFile, parseActionsFile } from './sound-actions';
 
-/** Hands sets to the user as a file. */
+/** Downloads action sets as a file. */
 export function saveActions(sets: readonly ActionSet[], name: string): Promise<void> {
   const text = JSON.stringify(actionsFile(sets), null, 2);
   return downloadBlob(
@@ -14,7 +14,7 @@ export function saveActions(sets: readonly ActionSet[], name: string): Promise<v
   );
 }
 
-/** The sets of a file that the user chooses; none when he doesn't, or when it can't be read. */
+/** Loads the sets of an actions file that the user picks. Returns none if that is canceled or fails. */
 export async function chooseActions(app: App): Promise<ActionSet[]> {
   const [file] = await pickWithInput('.json,application/json', { multiple: false });
   if (!file) return [];

@@ -7,7 +7,7 @@ import { neededBy } from './needed-by';
 import { stepLabel } from './step-label';
 import '../../shell/panels/named-list-editor.css';
 
-/** Steps that are put together by hand, since nobody does them while recording. Each is nothing when the user cancels. */
+/** Dialogs for steps that can't be recorded. Each returns nothing if the user cancels. */
 
 const MOST_LISTED = 200;
 

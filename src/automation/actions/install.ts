@@ -9,17 +9,17 @@ import { ActionsEngine } from './actions-engine';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** The ids of the sets and actions that are open in the panel. */
+    /** The ids of the expanded sets and actions. */
     actionsExpanded: string[];
-    /** The panel shows a button for each action. */
+    /** Whether the panel shows a button for each action. */
     actionsButtonMode: boolean;
   }
 }
 declarePreferences({ actionsExpanded: [], actionsButtonMode: false });
 
 /**
- * Installs actions: what records and plays them, their panel and their shortcuts. Comes last, so that what is recorded is
- * what the user did, and not what other features make of it.
+ * Installs actions, their panel and their shortcuts. Must run last: the recorder must wrap commands outside
+ * all other features to see only what the user does.
  */
 export function installActions(app: App): void {
   const engine = new ActionsEngine(
@@ -60,7 +60,7 @@ export function installActions(app: App): void {
     enabled: ({ editor }, argument) => !!editor && !!playedId(argument),
     run: (_, argument) => engine.play(playedId(argument)!),
   });
-  // The user's own shortcuts win, and tools get theirs right after the commands.
+  // The user's own shortcuts take priority. Tools get theirs right after the commands.
   const register = () => registerActionShortcuts(app, engine);
   app.own(
     wrap(app.commands, 'setOverrides', setOverrides => overrides => {

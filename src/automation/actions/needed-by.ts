@@ -1,10 +1,10 @@
 import { type Needs, needsOf } from '../../core/document/definitions';
 import type { Document } from '../../core/document/document';
 
-/** Where records name others; looking through all definitions would be felt while a colour is dragged. */
+/** Matches keys that may hold references. A full search would slow down dragging a color. */
 const NAMES = /(Id|id|brush|brushes|Style)":/;
 
-/** The inks, patterns and brushes that a value names, as a member of the step that holds it. */
+/** Returns the inks, patterns and brushes that a value refers to, as the `needs` field of a step. */
 export function neededBy(doc: Document, value: unknown): { needs?: Needs } {
   if (!NAMES.test(JSON.stringify(value))) return {};
   const { source, assets = {}, ...lists } = needsOf(doc, value);

@@ -15,13 +15,13 @@ import { returnToEditor } from '../return-to-editor';
 import type { ActionStep, CommandStep, PathStep, StyleStep, TransformStep } from './action-records';
 import { absoluteTransform, selectionCenter } from './step-transform';
 
-/** How a step ended: done, stopped by the user, or with the reason why it couldn't be done. */
+/** The result of a step. Without a reason, the user stopped it. */
 export type StepResult = { done: true } | { done: false; reason?: string };
 
 export const DONE: StepResult = { done: true };
 const STOPPED: StepResult = { done: false };
 
-/** Does one step to the selection of an editor. What it can't do is a reason; commands are left to the caller. */
+/** Applies a step to an editor's selection. Returns errors as reasons. `runCommand` runs command steps. */
 export async function playStep(
   app: App,
   editor: Editor,
@@ -55,7 +55,7 @@ export async function playStep(
   }
 }
 
-/** What went wrong, in words; faults of the program are logged. */
+/** Returns an error's message. Unexpected errors are also logged. */
 function reasonOf(error: unknown): string {
   if (!isExpectedError(error)) console.error(error);
   return (error as Partial<Error> | null)?.message || 'Something went wrong.';
@@ -93,7 +93,7 @@ function selectNamed(editor: Editor, name: string): void {
   editor.select(ids);
 }
 
-/** The objects in reach whose name or notes are this text. What such an object holds isn't searched. */
+/** Finds visible, unlocked objects by their name or notes. Doesn't search inside a match. */
 function findNamedObjects(doc: Document, text: string): string[] {
   const found: string[] = [];
   const search = (nodes: readonly Node[]): void => {

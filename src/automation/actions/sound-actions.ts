@@ -17,7 +17,7 @@ import { worksOnArtwork } from '../../shell/commands/works-on-artwork';
 import { type Action, type ActionSet, type ActionStep, isPlainJson, type StyleStep } from './action-records';
 import { defaultActionSets } from './default-actions';
 
-/** What an actions file holds. */
+/** The content of an actions file. */
 export interface ActionsFile {
   format: 'tessary-actions';
   version: 1;
@@ -28,7 +28,7 @@ export function actionsFile(sets: readonly ActionSet[]): ActionsFile {
   return { format: 'tessary-actions', version: 1, sets: structuredClone([...sets]) };
 }
 
-/** The sets of a file under ids of their own. Steps that nobody could have recorded stay out. */
+/** Reads the sets of a file and gives them new ids. Invalid steps are dropped. */
 export function parseActionsFile(value: unknown): ActionSet[] {
   if (!isRecord(value) || value.format !== 'tessary-actions' || !Array.isArray(value.sets))
     throw new UserError('This file does not contain Tessary actions.');
@@ -46,7 +46,7 @@ export function parseActionsFile(value: unknown): ActionSet[] {
   }));
 }
 
-/** The user's own sets; those that the program has until there are any. */
+/** Returns the user's action sets, or the default ones if none are stored. */
 export function loadActionSets(prefs: Preferences): ActionSet[] {
   const stored: unknown = prefs.get('actionSets');
   if (!Array.isArray(stored)) return defaultActionSets();
@@ -67,7 +67,7 @@ export function loadActionSets(prefs: Preferences): ActionSet[] {
 
 const records = (value: unknown): Raw[] => (Array.isArray(value) ? value.filter(isRecord) : []);
 
-/** Files and imported settings bring steps, too: what they say is checked like what the artwork of a file says. */
+/** Validates steps as strictly as artwork, since they may come from files or imported settings. */
 function soundSteps(value: unknown): ActionStep[] {
   return records(value).flatMap(given => {
     if (!isPlainJson(given) || !Object.hasOwn(READERS, String(given.kind))) return [];
@@ -84,7 +84,7 @@ function soundSteps(value: unknown): ActionStep[] {
   });
 }
 
-/** The members that each kind has for itself, or null where these say nothing that could be done. */
+/** Reads the fields of each kind of step. Returns null if the step is invalid. */
 const READERS: Record<ActionStep['kind'], (step: Raw) => Raw | null> = {
   command({ cmd, label, args = null, dialogs, interactive }) {
     if (!isText(cmd) || !worksOnArtwork(cmd)) return null;
@@ -121,7 +121,7 @@ const READERS: Record<ActionStep['kind'], (step: Raw) => Raw | null> = {
   },
 };
 
-/** Whatever an action gives to objects says how something looks, and never what it is. */
+/** Steps may set only attributes of appearance, never the type or structure of an object. */
 const soundAttributes = (patch: Raw): Raw => soundTextStyle({ attrs: patch }).attrs as Raw;
 const PATCHES: Record<NonNullable<StyleStep['of']>, (patch: Raw) => Raw> = {
   transparency: patch => ({
@@ -142,7 +142,7 @@ const PATCHES: Record<NonNullable<StyleStep['of']>, (patch: Raw) => Raw> = {
     ),
 };
 
-/** Looks on which every edit has something to change. */
+/** Sample looks on which every edit has an effect. */
 const EDITED_LOOKS: readonly Look[] = [DEFAULT_GRADIENT, { type: 'solid', color: '#808080' } as const].map(
   paint => ({
     ...{ fill: paint, stroke: paint, strokeWidth: 1, opacity: 1, dash: [] },
@@ -150,7 +150,7 @@ const EDITED_LOOKS: readonly Look[] = [DEFAULT_GRADIENT, { type: 'solid', color:
   }),
 );
 
-/** Only an edit itself knows what it can be told, so that it is tried. */
+/** Validates an edit by trying it, since only the edit itself knows its valid arguments. */
 function isSoundEdit(name: string, how: unknown): boolean {
   try {
     const change = eachEdits[name as keyof EachEdits]!(how as never);
@@ -171,13 +171,13 @@ function soundNeeds(needs: unknown): { needs?: Needs } {
   return { needs: { ...readNeeds([{ needs }]), ...(isText(needs.source) && { source: needs.source }) } };
 }
 
-/** Artwork that can stand on a layer. */
+/** Returns artwork that can be placed on a layer, or null. */
 function soundSubtree({ root, nodes: given }: Raw): Subtree | null {
   const entries = records(given).flatMap(node => (isText(node.id) ? [[node.id, node] as const] : []));
   const { nodes } = checkRecords(entries.filter(([id]) => id !== 'root'));
   const top = nodes.get(String(root));
   if (!top || top.type === 'layer') return null;
-  // What the top doesn't hold is no part of it.
+  // Drops nodes that aren't descendants of the top one.
   const held = (id: string): string[] => [id, ...(nodes.get(id)?.children ?? []).flatMap(held)];
   return { root: top.id, nodes: held(top.id).flatMap(id => nodes.get(id) ?? []) };
 }

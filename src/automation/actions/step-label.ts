@@ -1,6 +1,6 @@
 import type { CommandRegistry } from '../../shell/commands/command-registry';
 
-/** What a step is called that runs a command. Menus also name the object that is selected now: others will be. */
+/** Returns the label of a command's step, without the name of the currently selected object. */
 export function stepLabel(commands: CommandRegistry, id: string): string {
   return commands.label(id).replace(/( for)? ".*$|\.\.\.$|…$/, '');
 }

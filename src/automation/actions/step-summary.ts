@@ -1,7 +1,7 @@
 import { roundTo } from '../../base/numbers';
 import type { ActionStep } from './action-records';
 
-/** What a step does, in one line. */
+/** Describes a step in one line. */
 export function stepSummary(step: ActionStep): string {
   switch (step.kind) {
     case 'command':

@@ -7,26 +7,26 @@ import type { MenuSpec } from '../../shell/commands/menu-types';
 import { SAMPLE_SCRIPTS } from './sample-scripts';
 
 interface RecentScript {
-  /** The name of its file. */
+  /** The file name. */
   name: string;
   source: string;
 }
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** The scripts that were opened last, the newest first. */
+    /** The most recently opened scripts, newest first. */
     recentScripts: readonly RecentScript[];
   }
 }
 declarePreferences({ recentScripts: [] });
 
 const MOST_RECENT = 5;
-/** Longer scripts are not remembered: the browser's store for preferences is small. */
+/** Longer scripts aren't remembered, since the storage for preferences is small. */
 const LONGEST = 65_536;
 
 const running = loadOnce(() => import('./run-script'));
 
-/** Installs the menu of scripts: those that come with the program, and the user's own. */
+/** Installs the Scripts menu, with the sample scripts and the user's own. */
 export function installScripts(app: App): void {
   const run = async (name: string, source: string) => (await running()).runScriptAndNotify(app, name, source);
   app.commands.register([

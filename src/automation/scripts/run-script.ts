@@ -11,22 +11,22 @@ import { type DocumentSummary, type FromScript, readMessage, type ToScript } fro
 
 export interface RunResult {
   ok: boolean;
-  /** What the script has answered. */
+  /** The script's return value. */
   value?: string;
   error?: string;
   changes?: number;
-  /** The user has ended it. */
+  /** Whether the user stopped the script. */
   isStopped?: boolean;
 }
 
-/** So many calls can wait at once; the frame sends no more than a part of them by itself. */
+/** The maximum number of pending calls. The frame itself stays well below it. */
 const MOST_WAITING = 1000;
-/** A frame that hasn't come after so many milliseconds won't. */
+/** Milliseconds after which a frame that hasn't loaded counts as failed. */
 const START_TIME = 20_000;
-/** After so many milliseconds people see that a script runs, and can stop it. */
+/** Milliseconds after which a notice with a Stop button appears. */
 const NOTICE_DELAY = 1000;
 
-/** Runs a script out of reach of the program's page, files and network, and answers how it ended. */
+/** Runs a script in a sandbox without access to the page, files or network. */
 export function runScript(
   app: App,
   source: string,
@@ -37,10 +37,10 @@ export function runScript(
   return new Promise(resolve => new ScriptRun(app, editor, { name, source, timeoutMs }, resolve));
 }
 
-/** What a script answers can be as long as it likes; a notice can't. */
+/** The maximum length of a notice. Scripts may return much longer texts. */
 const LONGEST_NOTICE = 300;
 
-/** Tells the user what became of a script, where everybody sees it: often that is all it did. */
+/** Runs a script and shows its result, which is often all that the script produces. */
 export async function runScriptAndNotify(app: App, name: string, source: string): Promise<RunResult> {
   const result = await runScript(app, source, { name });
   const tell = (text: string, error = false) => app.notify(shortened(text, LONGEST_NOTICE), { error });
@@ -57,7 +57,7 @@ interface RunOptions {
   timeoutMs: number;
 }
 
-/** One script in its frame, from its start until it has ended, failed, taken too long or been stopped. */
+/** One run of a script in its frame, until it ends, fails, times out or is stopped. */
 class ScriptRun {
   private readonly editor: Editor;
   private readonly options: RunOptions;
@@ -66,15 +66,15 @@ class ScriptRun {
   private readonly frame: HTMLIFrameElement;
   private readonly notice: ProgressNotice;
   private readonly end = new AbortController();
-  /** Leads straight to the script, which nobody else can reach. */
+  /** A private channel to the script. */
   private readonly line = new MessageChannel();
   private readonly pause = timeSlices();
   private readonly timer: ReturnType<typeof setInterval>;
-  /** Calls are answered one after the other, in the order in which they came. */
+  /** Calls are answered one at a time, in order. */
   private queue: Promise<unknown> = Promise.resolve();
   private waiting = 0;
   private isReady = false;
-  /** How long the script has worked, and when that was last counted. */
+  /** The running time of the script, and when it was last updated. Both in milliseconds. */
   private spent = 0;
   private counted = performance.now();
 
@@ -143,7 +143,7 @@ class ScriptRun {
     this.line.port1.postMessage(message);
   }
 
-  /** Nobody has to hurry with the answer to a script's question. */
+  /** Time during which a dialog is open doesn't count toward the limit. */
   private countTime(): void {
     const now = performance.now();
     if (!topDialog()) this.spent += now - this.counted;

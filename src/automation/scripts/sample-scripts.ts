@@ -1,11 +1,11 @@
 export interface SampleScript {
   id: string;
-  /** As it stands in the menu. */
+  /** The name in the menu. */
   name: string;
   source: string;
 }
 
-/** Scripts that come with the program, and show what they can do. */
+/** The scripts that come with the program, as examples. */
 export const SAMPLE_SCRIPTS: readonly SampleScript[] = [
   {
     id: 'export-artboards-svg',

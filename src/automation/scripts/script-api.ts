@@ -18,32 +18,32 @@ import { cloneForScript, createScriptNode, scriptPatch } from './script-nodes';
 type Operation = (...args: unknown[]) => unknown;
 
 export interface ScriptApi {
-  /** What scripts may ask for, by name. Arguments may be anything. */
+  /** The functions that scripts can call, by name. Their arguments are untrusted. */
   operations: Readonly<Record<string, Operation>>;
-  /** How many edits and commands there were. */
+  /** Returns the number of edits and commands so far. */
   changes(): number;
 }
 
-/** Of what a script says on its way, so many lines are shown: more would hide the drawing. */
+/** The maximum number of messages shown. More would cover the drawing. */
 const MOST_LINES = 5;
 
 const CONTAINERS = new Set(['layer', 'group', 'compound']);
 
-/** What one run of a script can do: it works on the document in which it began, whichever the user turns to. */
+/** Creates the API for one run of a script. It always works on the document in which the script began. */
 export function makeScriptApi(app: App, editor: Editor, name: string): ScriptApi {
   const { doc } = editor;
   const coalesce = newId('script');
   let changes = 0;
   let lines = 0;
 
-  /** All that a script does is one undo step while it follows each other closely. */
+  /** Consecutive edits of a script are merged into one undo step. */
   const edit = (change: () => void): void => {
     doc.transact(name, change, { coalesce });
     changes++;
   };
 
   const clone = (node: Node) => cloneForScript(doc, node);
-  /** What stands on layers: definitions of symbols are not for scripts. */
+  /** Finds an object on a layer. Scripts can't access the definitions of symbols. */
   const node = (id: unknown): Node => {
     const found = id === 'root' ? undefined : doc.get(String(id));
     if (!found || !doc.layerOf(found.id)) throw new UserError(`No object with id "${id}".`);
@@ -93,7 +93,7 @@ export function makeScriptApi(app: App, editor: Editor, name: string): ScriptApi
     select(ids) {
       const given: unknown[] = Array.isArray(ids) ? ids : [];
       const nodes = given.flatMap(id => (typeof id === 'string' && id !== 'root' && doc.get(id)) || []);
-      // A layer is no object, it stands for those that it holds.
+      // Layers can't be selected, so their objects are.
       const objects = nodes.flatMap(each => (each.type === 'layer' ? freeObjectsIn(doc, each) : each));
       editor.select(objects.map(each => each.id));
       return true;
@@ -127,7 +127,7 @@ export function makeScriptApi(app: App, editor: Editor, name: string): ScriptApi
   };
   for (const [method, run] of Object.entries(operations))
     operations[method] = async (...args) => {
-      // Nothing of it joins what the user is in the midst of.
+      // Waits for the user's current edit, so that the script's changes don't become part of it.
       if (doc.tx) await transactionsEnded(doc);
       if (!app.editors.includes(editor)) throw new UserError('The document of the script was closed.');
       return run(...args);

@@ -1,18 +1,18 @@
 import type { Artboard } from '../../core/document/node';
 
-/** What a script is told about its document from the start, as `tq.doc`. */
+/** Describes the document to the script, as `tq.doc`. */
 export interface DocumentSummary {
   name: string;
   units?: string;
   artboards: Pick<Artboard, 'name' | 'x' | 'y' | 'w' | 'h'>[];
 }
 
-/** What the program says to the frame that a script runs in. */
+/** Messages from the program to the script's frame. */
 export type ToScript =
   | { __tq: 'run'; source: string; doc: DocumentSummary }
   | { __tq: 'reply'; id: number; value?: unknown; error?: string };
 
-/** What comes from there, where a script may say anything: `readMessage` looks at it. */
+/** Messages from the frame. They are untrusted, so use `readMessage`. */
 export type FromScript =
   | { __tq: 'ready' }
   | { __tq: 'call'; id: number; method: string; args: unknown[] }

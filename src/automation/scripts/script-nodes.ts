@@ -11,15 +11,15 @@ import { soundAnchors } from '../../files/format/check-path';
 import { checkRecord } from '../../files/format/check-records';
 import { isRecord, type Raw } from '../../files/format/check-values';
 
-/** What no script changes: it says where an object stands, or is worked out. */
+/** Fields that scripts can't change. */
 const SCRIPT_PROTECTED_FIELDS: readonly string[] = ['id', 'type', 'parent', 'children'];
 
-/** A copy of a record for a script, with what the object covers, strokes not counted, in points. */
+/** Copies a node for a script and adds its bounding box without strokes, in points. */
 export function cloneForScript(doc: Document, node: Node): Raw & { bounds: Rect | null } {
   return { ...JSON.parse(JSON.stringify(node)), bounds: geometricBounds(doc, node) };
 }
 
-/** A new record from what a script says of it. */
+/** Creates a node from a script's description. */
 export function createScriptNode(description: unknown): Node {
   const { type, ...given } = isRecord(description) ? description : {};
   const own = withoutFields(given, [...SCRIPT_PROTECTED_FIELDS, 'bounds']);
@@ -40,19 +40,19 @@ export function createScriptNode(description: unknown): Node {
   return sound(make[type](), own);
 }
 
-/** What a script's patch changes in a record. Fails where a file could not hold the result. */
+/** Converts a script's patch for a node. Throws if the result would be invalid in a file. */
 export function scriptPatch(node: Node, given: unknown): NodePatch {
   const patch = withoutFields(asRecord(given), [...SCRIPT_PROTECTED_FIELDS, 'bounds']);
   const fitted: Raw = { ...patch };
   if (node.type === 'path' && 'anchors' in patch) {
     fitted.anchors = anchorsOf(patch.anchors);
-    // Other anchors are no longer those of a rectangle or a star.
+    // With new anchors, the path is no longer a live shape, such as a rectangle or star.
     if (node.shape && !('shape' in patch)) fitted.shape = undefined;
   }
   if (node.type === 'text') {
     for (const key of ['char', 'para'] as const)
       if (isRecord(patch[key])) fitted[key] = { ...node[key], ...patch[key] };
-    // New words look like the old ones.
+    // The new text keeps the formatting of the old one.
     if (typeof patch.text === 'string')
       Object.assign(fitted, rewordText(node, cleanText(patch.text)), without(patch, 'text'));
   }
@@ -60,7 +60,7 @@ export function scriptPatch(node: Node, given: unknown): NodePatch {
   return fitted as NodePatch;
 }
 
-/** The record if it passes the door for files as it is; else the script learns which of its fields didn't. */
+/** Returns the node if it is valid. Otherwise, throws an error that names the invalid fields. */
 function sound(node: Node, given: Raw): Node {
   if (checkRecord(node.id, node) === node) return node;
   const fits = (key: string) => {

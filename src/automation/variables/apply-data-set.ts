@@ -20,18 +20,18 @@ import { shownPicture, stillShows } from './shown-values';
 import type { DataSet, ShownPicture, Variable, VariableType, VariableValue } from './variable-types';
 import { allBindings, docDataSets, docVariables, variableBindings } from './variables';
 
-/** The pictures that a data set may need, by their paths, and how they take the place of others. */
+/** The loaded pictures by path, and how they are fitted into image frames. */
 export interface DataSetPictures {
   loaded: ReadonlyMap<string, ImageNodeData>;
   placement: LinkPlacement;
 }
 
 interface ShowingMeans extends DataSetPictures, Pick<DataSet, 'id' | 'decimal'> {
-  /** What the data set keeps in place of the file that is its value. */
+  /** The picture that the data set stores instead of the linked file. */
   kept?: ShownPicture;
 }
 
-/** How an object shows the value of a variable. What shows it already isn't touched. */
+/** Applies a value to an object, by variable type. Objects that already show the value aren't changed. */
 const SHOW: Readonly<
   Record<VariableType, (doc: Document, node: Node, value: VariableValue, means: ShowingMeans) => void>
 > = {
@@ -60,14 +60,14 @@ const SHOW: Readonly<
   },
 };
 
-/** Where a picture is read from: its file, or the address of what the document itself holds. */
+/** Returns where to load a picture: the data URL of a stored picture, or else the path of its file. */
 const pictureAddress = (doc: DocumentView, value: VariableValue, kept: ShownPicture | undefined): string =>
   (kept && doc.assets.get(kept.asset)?.data) || bareText(value);
 
 /**
- * Has all objects show the values of a data set, inside a transaction; false when there is none with this id. What was
- * changed by hand stays with the data set that was shown until now. An image whose picture isn't among the given ones stays
- * as it is, but is hidden while that picture is somebody else's.
+ * Applies a data set to all bound objects. Must run inside a transaction. Returns false for an unknown id.
+ * Changes made by hand are first saved in the previous data set. An image whose picture is missing from
+ * `pictures` isn't changed, but it is hidden if it would show the picture of another data set.
  */
 export function applyDataSet(doc: Document, id: string, pictures: DataSetPictures): boolean {
   const dataSets = dataSetsNow(doc);
@@ -96,7 +96,7 @@ export function applyDataSet(doc: Document, id: string, pictures: DataSetPicture
   return true;
 }
 
-/** Has all objects show what a data set says, inside a transaction. Images whose pictures aren't given stay as they are. */
+/** Applies a data set's values to all bound objects, inside a transaction. Skips images without a picture. */
 export function showValues(
   doc: Document,
   { id: dataSet, values, decimal, pictures: kept }: DataSet,
@@ -117,8 +117,8 @@ export function showValues(
 }
 
 /**
- * The ids of images that lack a picture for the data set that is shown, and have somebody else's: that of another one, or of a
- * table that is gone. The picture of the design may stay in its place.
+ * Returns the ids of images without a picture for the current data set that still show one from another data
+ * set or an earlier table. Images that show their original picture aren't included.
  */
 function borrowingImages(doc: DocumentView, before: RootRecord): string[] {
   const { unfilled = {}, dataSets = [] } = doc.root;
@@ -126,14 +126,14 @@ function borrowingImages(doc: DocumentView, before: RootRecord): string[] {
     const isNamed = path && dataSets.some(({ values }) => bareText(values[variable]) === path);
     const last = before.unfilled?.[variable] ? undefined : before.filledPictures?.[variable];
     return variableBindings(doc, variable).flatMap(({ node, slot }) => {
-      // What somebody or the table has hidden isn't to come back with the next picture.
+      // Images hidden by the user or the table must not reappear with the next picture.
       if (slot !== 'image' || node.type !== 'image' || node.hidden) return [];
       return isNamed || before.blanks?.includes(node.id) || stillShows(node, last) ? node.id : [];
     });
   });
 }
 
-/** The addresses of the pictures that a data set has images show, and whether all of these do so already. */
+/** Returns the paths of a data set's pictures, and whether all of their images already show them. */
 export function linkedFilesOf(doc: DocumentView, id: string): Map<string, boolean> {
   const dataSets = dataSetsNow(doc);
   const { values = {}, pictures } = dataSets.find(set => set.id === id) ?? {};
@@ -150,7 +150,7 @@ export function linkedFilesOf(doc: DocumentView, id: string): Map<string, boolea
       ...beside.filter(({ bindings }) => bindings!.image === variable),
     ].filter(node => node.type === 'image');
     if (!address || !images.length) continue;
-    // What was retouched for one data set isn't the file that another one names.
+    // A picture that was edited for one data set differs from the linked file.
     const isFile = !current?.pictures?.[variable];
     const areShown = images.every(({ link, asset }) =>
       kept ? asset === kept.asset : isFile && linkedPath(link) === address,
@@ -160,7 +160,7 @@ export function linkedFilesOf(doc: DocumentView, id: string): Map<string, boolea
   return files;
 }
 
-/** Those that some image doesn't show yet. */
+/** Returns the paths of pictures that at least one image doesn't show yet. */
 export const changedLinkedFiles = (doc: DocumentView, id: string): Set<string> =>
   new Set([...linkedFilesOf(doc, id)].flatMap(([path, isShown]) => (isShown ? [] : path)));
 
@@ -168,9 +168,9 @@ const dataSetOf = (doc: DocumentView, id: string): DataSet | undefined =>
   docDataSets(doc).find(set => set.id === id);
 
 /**
- * Shows a data set in an open document, as one step. Linked files that can't be had are told, and their images stay as
- * they are. False when the document is no longer the active one once the files are there, another one is wanted, or
- * somebody didn't want to wait.
+ * Applies a data set in an open document as one undo step. Reports missing files; their images aren't
+ * changed. Returns false if, after loading, another document is active, `isWanted` returns false, or the user
+ * has canceled.
  */
 export async function showDataSet(
   app: App,
@@ -188,7 +188,7 @@ export async function showDataSet(
   return doc.transact('Apply Data Set', () => applyDataSet(doc, id, pictures));
 }
 
-/** Loads pictures while people see how many have come; null when they cancel that. */
+/** Loads pictures and shows the progress. Returns null if the user cancels. */
 function loadPictures(
   app: App,
   editor: Editor,
@@ -207,7 +207,7 @@ function loadPictures(
       }
       onProgress(++done / paths.size);
     };
-    // A file that is being read can't be stopped, but nobody has to wait for it.
+    // Reading a file can't be aborted, but canceling ends the wait for it.
     const cancelled = new Promise<never>((_, reject) => {
       signal.addEventListener('abort', () => reject(signal.reason));
     });

@@ -3,15 +3,16 @@ import { artworkElsewhere, type DocumentView, shownNodes } from '../../core/docu
 import type { Node, NodePatch } from '../../core/document/node';
 import { editedArt } from '../../engines/paint/pattern-definitions';
 
-/** The records that variables fill in opacity masks and in the tiles of patterns. */
+/** Returns the bound nodes in opacity masks and pattern tiles. */
 export function boundBesideDrawing(doc: DocumentView): Node[] {
-  // A tile may have the ids of what it was made of.
+  // Nodes in a tile may have the same ids as the objects that it was made from.
   return shownNodes(doc).filter(node => node.bindings && doc.get(node.id) !== node);
 }
 
 /**
- * Fills the objects that nobody can select where they stand: those in opacity masks and in the tiles of patterns, such as
- * the number of a ticket in its ground. `fill` is called with each that variables fill, and the document that holds it.
+ * Calls `fill` for each bound node in opacity masks and pattern tiles, with the document that contains it.
+ * These nodes can't be selected in the drawing, but may show variables, such as a ticket's number in its
+ * background.
  */
 export function fillBesideDrawing(doc: Document, fill: (piece: Document, node: Node) => void): void {
   if (!boundBesideDrawing(doc).length) return;
@@ -35,7 +36,7 @@ function fillMasks(doc: Document, fillPiece: (piece: Document) => void): void {
   if (patches.size) doc.updateAll(patches);
 }
 
-/** Has a piece of a document know the pictures of all of it, and hand on those that it gets. */
+/** Wraps `change` so that the partial document shares the pictures of the whole one. */
 function withPictures({ assets }: Document, change: (piece: Document) => void) {
   return (piece: Document): void => {
     for (const [id, asset] of assets) piece.assets.set(id, asset);

@@ -11,7 +11,7 @@ export const isVariableType = (value: unknown): value is VariableType =>
 const isVariable = (value: unknown): value is Raw =>
   isRecord(value) && isText(value.id) && isText(value.name) && isVariableType(value.type);
 
-/** The variables of a document, each with an id of its own. */
+/** Returns the valid variables of a document. Ids are unique. */
 export function soundVariables(value: unknown): unknown {
   const variables = soundList(value, isVariable);
   const ids = new Set(variables?.map(({ id }) => id));
@@ -26,7 +26,7 @@ const isValue = (value: unknown) => isText(value) || isFlag(value);
 export const isDecimal = (value: unknown): value is DecimalSign | undefined =>
   value === undefined || value === '.' || value === ',';
 
-/** The data sets of a document. A value that no variable can have goes, and its object stays as it is. */
+/** Returns the valid data sets of a document. Invalid values are removed, so their objects don't change. */
 export function soundDataSets(value: unknown): unknown {
   const sets = soundList(value, isDataSet);
   const isSound = ({ values, decimal, pictures }: Raw & { values: Raw }) =>
@@ -40,7 +40,7 @@ export function soundDataSets(value: unknown): unknown {
   }));
 }
 
-/** What images show, by their variables. */
+/** Validates the stored pictures of images, by variable. */
 export const soundPictures = (value: unknown) =>
   isRecord(value) && Object.values(value).every(isShownPicture) ? value : undefined;
 
@@ -54,7 +54,7 @@ export const soundFilled = (value: unknown) =>
 
 export const soundBlanks = (value: unknown) => (soundList(value, isText) === value ? value : undefined);
 
-/** A text whose design can't be used keeps the looks that it shows. */
+/** Removes an invalid design from a text, which keeps its current formatting. */
 export function withSoundDesign(node: Raw): Raw {
   const { design, ...shown } = node;
   if (design === undefined) return node;

@@ -16,8 +16,8 @@ import type {
 import { allBindings, docDataSets, docVariables } from './variables';
 
 /**
- * What the root keeps of a data set that fills these objects: by that it is known later what was changed by hand. The records
- * of images may be others by now.
+ * Returns the record of the objects that a data set has filled, with which later changes by hand are
+ * recognized. `recordOf` returns the current record of an image.
  */
 export function filledBy(
   bindings: ReadonlyMap<string, readonly Binding[]>,
@@ -32,7 +32,7 @@ export function filledBy(
       const image = slot === 'image' && recordOf(node);
       if (image && image.type === 'image') {
         if (!pictures.has(variable)) pictures.set(variable, shownPicture(image));
-        // One that shows another picture has never got this one.
+        // An image that shows another picture was never filled with this one.
         else if (!stillShows(image, pictures.get(variable))) continue;
       }
       filled.set(node.id, { ...filled.get(node.id), [slot]: variable });
@@ -45,8 +45,8 @@ export function filledBy(
 }
 
 /**
- * Drawings from before data sets remembered what they have filled don't tell corrections from the words of the design. Once
- * somebody changes what a variable fills, all that showed its value until then counts as filled.
+ * Older files don't record which objects were filled. Before the first change of a bound object, marks all
+ * objects that still show their values as filled.
  */
 export function rememberFilled(doc: Document, before: NodeStates): void {
   const { root } = doc;
@@ -64,8 +64,8 @@ export function rememberFilled(doc: Document, before: NodeStates): void {
 }
 
 /**
- * Images that are hidden since the data set has no picture for them are seen again as soon as one gets a picture by hand or is no
- * longer bound, and all of them when no data set is shown any more.
+ * Shows images that were hidden for lack of a picture again, once they get one by hand or are unbound. Shows
+ * all of them when no data set is active any more.
  */
 export function showFormerBlanks(doc: Document, before: NodeStates): void {
   const { blanks = [], dataSet } = doc.root;
@@ -77,25 +77,25 @@ export function showFormerBlanks(doc: Document, before: NodeStates): void {
   };
   const former = blanks.filter(isFormer);
   for (const id of isLeft ? blanks : former) if (doc.get(id)?.hidden) doc.update(id, { hidden: false });
-  // The others still have somebody else's picture, which the next table is not to show either.
+  // The others still show another data set's picture, which the next table must not show either.
   if (former.length) doc.updateRoot({ blanks: blanks.filter(id => !former.includes(id)) });
 }
 
-/** Whether an object shows what a variable has filled it with. Bound or pasted since then, it has never done so. */
+/** Whether an object shows a value that the data set has filled in. False if it was bound or pasted later. */
 export function isFilled({ root }: DocumentView, { id }: Variable, { node, slot }: Binding): boolean {
   if (slot === 'image' && node.type === 'image' && stillShows(node, root.unfilled?.[id])) return false;
   if (slot === 'visibility' && root.blanks?.includes(node.id)) return false;
   return !!root.filled && Object.hasOwn(root.filled, node.id) && root.filled[node.id][slot] === id;
 }
 
-/** Whether an object that shows `now` was filled with this value. */
+/** Whether an object that shows `now` has this value. */
 function isSame(type: VariableType, value: VariableValue, now: VariableValue): boolean {
   if (type === 'visibility') return parseVisibilityValue(value) === now;
   if (type === 'image') return bareText(value) === now;
   return (type === 'graph' ? tableToTsv(parseTsv(String(value))) : String(value)) === now;
 }
 
-/** The data sets as they are meant: what was changed by hand belongs to the one that is shown. */
+/** Returns the data sets, with changes made by hand saved in the current one. */
 export function dataSetsNow(doc: DocumentView): readonly DataSet[] {
   const dataSets = docDataSets(doc);
   const current = dataSets.find(({ id }) => id === doc.root.dataSet);
@@ -122,7 +122,7 @@ function withValue(set: DataSet, variable: Variable, filled: readonly Binding[])
   return { ...set, ...decimal, values: { ...set.values, [id]: shownValue(variable, edited[0]) } };
 }
 
-/** Another file is a value like any other. A picture that no file holds as it is here is kept as such. */
+/** Saves a changed picture in a data set: as a path if another file was linked, else the picture itself. */
 function withPicture(
   { root }: DocumentView,
   set: DataSet,

@@ -2,7 +2,7 @@ import type { NamedPictures } from '../../output/package/named-pictures';
 import { bareText } from './data-tables';
 import { docDataSets, docVariables } from './variables';
 
-/** The linked files of all data sets. */
+/** The linked files that data sets refer to. */
 export const DATA_SET_PICTURES: NamedPictures = {
   paths(doc) {
     const files = docVariables(doc).filter(({ type }) => type === 'image');

@@ -3,7 +3,7 @@ import type { KeptPlace, KeptWords } from '../../typography/proofing/texts/kept-
 import type { DataSet } from './variable-types';
 import { allBindings, docDataSets, docVariables } from './variables';
 
-/** What data sets write into texts. */
+/** The texts in data sets. */
 export const DATA_SET_WORDS: KeptWords = {
   rewrite(doc, rewrite) {
     const places = placesOfWords(doc);
@@ -20,7 +20,7 @@ export const DATA_SET_WORDS: KeptWords = {
   },
 };
 
-/** Where the values of a variable are read, by its id, once their data set shows. */
+/** Returns, by variable id, where a value appears when its data set is applied. */
 function placesOfWords(doc: Document): Map<string, (set: DataSet) => KeptPlace> {
   const bindings = allBindings(doc);
   const { filled, dataSet } = doc.root;

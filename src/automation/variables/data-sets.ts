@@ -7,7 +7,7 @@ import { shownDecimal, shownPicture, shownValue, stillShows } from './shown-valu
 import type { Binding, DataSet, Variable } from './variable-types';
 import { allBindings, bindOnly, docDataSets, docVariables, nextDataSetNumber } from './variables';
 
-/** Takes variables away; what they filled stays as it is. */
+/** Deletes variables. The objects that they filled don't change. */
 export function deleteVariables(doc: Document, ids: readonly string[]): void {
   const isKept = ([, id]: [string, unknown]) => !ids.includes(id as string);
   doc.updateRoot({
@@ -24,9 +24,8 @@ export function deleteVariables(doc: Document, ids: readonly string[]): void {
 }
 
 /**
- * The values of a data set with what the artwork shows now. A variable that fills nothing shows nothing, and a picture that
- * couldn't be had isn't the one in its place: both keep their value. So does what the data set has filled, since its
- * corrections are among the values already, whichever object they were made in.
+ * Returns a data set's values, updated from the artwork. Unbound variables and missing pictures keep their
+ * values. So do filled objects, since changes made to them by hand are already among the values.
  */
 function shownNow(
   doc: DocumentView,
@@ -41,7 +40,7 @@ function shownNow(
     const { node } = binding;
     const isUnfilled =
       variable.type === 'image' && node.type === 'image' && stillShows(node, unfilled[variable.id]);
-    // Nobody has hidden it but the program, for want of a picture.
+    // The program hid this object, for lack of a picture.
     const isBlank = variable.type === 'visibility' && doc.root.blanks?.includes(node.id);
     return isUnfilled || isBlank ? [] : [[variable, binding]];
   });
@@ -49,7 +48,7 @@ function shownNow(
   for (const [variable, { node }] of shown) {
     if (variable.type !== 'image' || node.type !== 'image') continue;
     const picture = shownPicture(node);
-    // No file has it, or none as it is here.
+    // Embedded or edited pictures are stored in the data set.
     if (!picture.path) kept.set(variable.id, picture);
     else if (kept.get(variable.id)?.asset !== picture.asset) kept.delete(variable.id);
   }
@@ -63,7 +62,7 @@ function shownNow(
   };
 }
 
-/** Keeps what the artwork shows now as a data set, which becomes the current one. */
+/** Saves the current state of the artwork as a new data set and makes it the current one. */
 export function captureDataSet(doc: Document, name?: string): DataSet {
   const dataSets = docDataSets(doc);
   const current = dataSetsNow(doc).find(({ id }) => id === doc.root.dataSet);
@@ -76,7 +75,7 @@ export function captureDataSet(doc: Document, name?: string): DataSet {
   return set;
 }
 
-/** Has a data set keep what the artwork shows now. */
+/** Updates a data set from the artwork. */
 export function updateDataSet(doc: Document, id: string): void {
   const now = dataSetsNow(doc);
   const dataSets = docDataSets(doc).map((set, i) =>
@@ -87,7 +86,10 @@ export function updateDataSet(doc: Document, id: string): void {
   if (current?.id === id) showAll(doc, current);
 }
 
-/** Where one of several copies was corrected, the others would seem to take that back later: they show it from now on, too. */
+/**
+ * Updates all objects bound to the same variable after one of them was changed. Otherwise, the others would
+ * later seem to undo the change.
+ */
 function showAll(doc: Document, set: DataSet): void {
   showValues(doc, set);
   for (const id of doc.root.blanks ?? []) if (doc.get(id)?.hidden === false) doc.update(id, { hidden: true });

@@ -1,43 +1,40 @@
 import { delimitedFields, namedDelimiter } from '../../live/graph/delimited-text';
 import type { GraphTable } from '../../live/graph/graph-record';
 
-/** The table of a graph as the value of a variable. */
+/** Converts a graph's table to the value of a variable. */
 export const tableToTsv = (rows: GraphTable = []): string =>
   rows.map(row => row.map(cell => (cell ?? '').replace(/[\t\n]/g, ' ')).join('\t')).join('\n');
 
 export const parseTsv = (text: string): string[][] => text.split(/\r?\n/).map(row => row.split('\t'));
 
-/** What people and spreadsheets write for no, in the languages in which these say TRUE and FALSE by other words. */
+/** Words for "false" in tables, including those of German, French, Italian and Spanish spreadsheets. */
 const NO = /^(?:false|0|no|off|hidden|nein|falsch|non|faux|falso)?$/i;
 
-/** Whether a value of a table shows something: "no", "0" and nothing at all hide it. */
+/** Whether a table value means visible. "no", "0" and an empty cell mean hidden. */
 export const parseVisibilityValue = (value: unknown): boolean =>
   typeof value === 'boolean' ? value : !NO.test(bareText(value));
 
-/** A value without what can't be seen around it: tables bring along blanks and marks for the direction of writing. */
+/** Removes spaces and invisible formatting characters around a value, which tables often contain. */
 export const bareText = (value: unknown): string =>
   String(value ?? '').replace(/^[\s\p{Cf}]+|[\s\p{Cf}]+$/gu, '');
 
-/** A value as spreadsheets read it. */
+/** Quotes a value for CSV if necessary. */
 function csvCell(value: unknown): string {
   const text = String(value ?? '');
   return /[",;\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 }
 
-/** Rows as the text of a file. One without any text has quotes, so that it isn't taken for a blank line. */
+/** Returns rows as CSV text. An empty row is written as quotes, so that it isn't read as a blank line. */
 export function csvText(rows: readonly (readonly unknown[])[], separator: ',' | ';' = ','): string {
   const lineOf = (row: readonly unknown[]) => {
     const cells = row.map(csvCell);
     return (cells.some(Boolean) ? cells : cells.map(() => '""')).join(separator);
   };
-  // Without the mark in front, spreadsheets take the letters for those of an old code page.
+  // Without a byte order mark, spreadsheets assume an old code page.
   return `\uFEFF${rows.map(row => `${lineOf(row)}\r\n`).join('')}`;
 }
 
-/**
- * The rows of a table that a spreadsheet has saved, without those that have nothing in any cell. Quotes around nothing are
- * something: `csvText` writes them.
- */
+/** Parses CSV text and skips blank rows. Rows with empty quotes are kept, since `csvText` writes them. */
 export function parseCsv(given: string): string[][] {
   return delimitedFields(namedDelimiter(given).text, separatorOf(given))
     .filter(row => row.some(field => field.text.trim() || field.quoted))
@@ -45,8 +42,8 @@ export function parseCsv(given: string): string[][] {
 }
 
 /**
- * What parts the cells of a table. Where the comma is the decimal sign, semicolons do: what the first row has most of counts,
- * unless a line before it names the sign.
+ * Detects the separator of a table: the one that a leading line declares, or else the most frequent one in
+ * the first row. Where the comma is the decimal sign, this is the semicolon.
  */
 export function separatorOf(given: string): string {
   const { text, delimiter } = namedDelimiter(given);

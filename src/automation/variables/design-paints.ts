@@ -2,7 +2,7 @@ import type { Node, TextNode } from '../../core/document/node';
 import { contentOf } from '../../core/document/text-content';
 import { changeNodePaints, type KeptPaints, nodePaints } from '../../engines/paint/node-paints';
 
-/** The colors of a text's design follow their swatches, too, while the words of a data set don't show them. */
+/** Updates swatch colors in the design of a text, even while a data set hides it. */
 export const DESIGN_PAINTS: KeptPaints = {
   paints: node => asDesigned(node).flatMap(nodePaints),
   change(node, change) {
@@ -18,7 +18,7 @@ export const DESIGN_PAINTS: KeptPaints = {
   },
 };
 
-/** Nothing but the design and the looks of single data sets: all else belongs to the text as it is shown. */
+/** Returns the design and the data sets' own formatting as text nodes. The visible text isn't included. */
 function asDesigned(node: Node): Node[] {
   if (node.type !== 'text' || !node.design) return [];
   const { id, type, design } = node;

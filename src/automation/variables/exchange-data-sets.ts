@@ -18,14 +18,14 @@ import {
   variablesNamed,
 } from './variables';
 
-/** What a heading begins with whose column isn't text. */
+/** The prefixes of column headings, for types other than text. */
 const VARIABLE_CSV_MARKERS = { visibility: '#', image: '@', graph: '%' } as const;
 
 const markerOf = ({ type }: Pick<Variable, 'type'>) => (type === 'text' ? '' : VARIABLE_CSV_MARKERS[type]);
 
 /**
- * All data sets as a table: a column for each variable, a row for each data set. Semicolons say that the numbers of its
- * graphs have commas before their decimals.
+ * Exports all data sets as CSV, with a column for each variable and a row for each data set. The separator is
+ * a semicolon if graph data uses decimal commas.
  */
 export function dataSetsToCsv(doc: DocumentView): string {
   const variables = docVariables(doc);
@@ -40,13 +40,13 @@ export function dataSetsToCsv(doc: DocumentView): string {
   );
 }
 
-/** A row of commas is a column for each, in every data set: far more than these would take minutes and all memory. */
+/** Limits for imported tables. Larger ones would take minutes and exhaust the memory. */
 const MOST_COLUMNS = 10_000;
 const MOST_CELLS = 1_000_000;
 
 /**
- * Makes a data set of each row of a table, inside a transaction, and answers how many there are. `inDoubt` is the sign before
- * decimals where what parts the cells doesn't tell it.
+ * Creates a data set from each row of a table, inside a transaction, and returns their number. `inDoubt` is
+ * the decimal sign to assume if the separator doesn't determine it.
  */
 export function importCsvDataSets(doc: Document, text: string, inDoubt?: DecimalSign): number {
   const [headings, ...rows] = withoutBlankEnds(parseCsv(text));
@@ -75,7 +75,7 @@ export function importCsvDataSets(doc: Document, text: string, inDoubt?: Decimal
   return added.length;
 }
 
-/** Spreadsheets save columns on the right in which nothing has ever stood, or does no longer. */
+/** Removes empty columns on the right, which spreadsheets often save. */
 function withoutBlankEnds(rows: string[][]): string[][] {
   const width = Math.max(
     1,
@@ -84,7 +84,7 @@ function withoutBlankEnds(rows: string[][]): string[][] {
   return rows.map(row => row.slice(0, width));
 }
 
-/** The variable of each column: those of the document by their names, and new ones. No two columns have the same. */
+/** Returns a different variable for each column: an existing one with the same name, or else a new one. */
 function variablesOf(doc: Document, headings: readonly string[]): Variable[] {
   const taken = new Set<string>();
   const numbers = new Map<string, number>();
@@ -106,15 +106,16 @@ function variablesOf(doc: Document, headings: readonly string[]): Variable[] {
 
 const VARIABLES_FORMAT = 'tessary-variables';
 
-/** Variables and data sets as a file for other documents. */
+/** Returns the variables and data sets as the text of a library file. */
 export function variableLibrary(doc: DocumentView): string {
   const content = { variables: docVariables(doc), dataSets: dataSetsNow(doc) };
   return JSON.stringify({ format: VARIABLES_FORMAT, version: 1, ...content }, null, 2);
 }
 
 /**
- * Reads such a file into a document, inside a transaction. Its data sets take the place of the document's, if it has any.
- * Answers how many variables are new and how many data sets the file has, or null for another file.
+ * Loads a variable library into a document, inside a transaction. If the library has data sets, they replace
+ * the document's. Returns the number of new variables and loaded data sets, or null if the text isn't a
+ * variable library.
  */
 export function loadVariableLibrary(doc: Document, text: string): { added: number; dataSets: number } | null {
   const file = parsed(text);

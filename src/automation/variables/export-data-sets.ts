@@ -21,13 +21,13 @@ import { choices } from '../../shell/ui/small-controls';
 import { applyDataSet, linkedFilesOf } from './apply-data-set';
 import { docDataSets } from './variables';
 
-/** What the root says of the data set that is shown, besides the artwork itself. */
+/** The root fields that describe the current data set. */
 const SAID_OF_DATA_SETS = ['dataSet', 'dataSets', 'filled', 'filledPictures', 'unfilled', 'blanks'] as const;
 
 const FORMATS = { png: 'PNG', svg: 'SVG', pdf: 'PDF' };
 type Format = keyof typeof FORMATS;
 
-/** Asks for a format, and hands the user a file of each data set. */
+/** Asks for a format and exports a file for each data set. */
 export async function exportEachDataSet(app: App, editor: Editor): Promise<void> {
   const answer = await app.dialogs.form<{ format: Format; zip: boolean }>({
     title: 'Export Each Data Set',
@@ -52,16 +52,16 @@ export async function exportEachDataSet(app: App, editor: Editor): Promise<void>
 
 interface DataSetFiles {
   files: DeliveryFile[];
-  /** The same files as one archive, if it was asked for. */
+  /** A ZIP archive of the files, if requested. */
   packed?: Blob;
-  /** Why the files of further data sets are missing. */
+  /** The reason why the remaining files are missing. */
   failure?: string;
 }
 
 /**
- * Makes the files on a copy of the document as it is now: neither its undo steps nor anybody else who sees it notice, and
- * whatever is done to it meanwhile is in no file. Each data set is applied to the same artwork, so that what one lacks
- * isn't taken from the one before.
+ * Exports each data set from a copy of the document, so that undo steps, collaborators and later edits aren't
+ * affected. Each data set is applied to the same original artwork, so that missing values don't come from the
+ * previous one.
  */
 export function dataSetFiles(
   app: App,
@@ -80,7 +80,7 @@ export function dataSetFiles(
       format === 'png',
     );
     const made: DataSetFiles = { files: [] };
-    // Browsers write pictures beside the page, which packs earlier ones meanwhile.
+    // Browsers encode pictures in the background, while this packs the previous ones.
     const archive = packs ? new ZipArchive() : null;
     const keptPictures = new KeptPictures(SAID_OF_DATA_SETS);
     for (const [i, { id, name }] of sets.entries()) {
@@ -110,8 +110,8 @@ export function dataSetFiles(
 }
 
 /**
- * What a data set looks like, front and back, by the options that were used last for the format: a PDF file has a page for
- * each artboard, of pictures there is one each.
+ * Exports the document with the last used options for the format: one PDF file with a page for each artboard,
+ * or one picture for each artboard.
  */
 async function exported(
   app: App,
@@ -126,7 +126,7 @@ async function exported(
   if (format === 'pdf')
     return [{ name: `${name}.pdf`, blob: await render(artboards.length ? { rects: artboards } : {}, name) }];
   const files: DeliveryFile[] = [];
-  // A document without artboards is as large as its artwork.
+  // A document without artboards is exported at the size of its artwork.
   for (let artboard = 0; artboard < Math.max(1, artboards.length); artboard++) {
     const title = safeFileName(artboards[artboard]?.name, `Artboard ${artboard + 1}`);
     const fileName = artboards.length > 1 ? `${name}-${title}` : name;
@@ -135,21 +135,21 @@ async function exported(
   return files;
 }
 
-/** The copy keeps no pictures that only one data set has shown. */
+/** Removes pictures that only one data set has used from the copy. */
 function forgetPictures(copy: Document, { assets }: Document): void {
   for (const id of copy.assets.keys()) if (!assets.has(id)) copy.assets.delete(id);
 }
 
-/** For how many data sets pictures are loaded ahead: files take their time, and no longer when several are read at once. */
+/** The number of data sets whose pictures are loaded in advance. Parallel reads take no extra time. */
 const AHEAD = 8;
 
-/** Loads the pictures of many data sets, the next ones ahead, and keeps each for as long as some data set needs it. */
+/** Loads the pictures of successive data sets in advance, and keeps each one until its last use. */
 class PicturesInTurn {
   private readonly doc: Document;
   private readonly source: LinkSource;
-  /** The paths for each data set, and whether the design shows their pictures already. */
+  /** For each data set, its picture paths and whether the design already shows them. */
   private readonly needed: readonly ReadonlyMap<string, boolean>[];
-  /** Other files than pictures take them as they are packed. */
+  /** Whether the pictures are drawn. Other formats embed them without decoding. */
   private readonly drawnSoon: boolean;
   private readonly lastUse = new Map<string, number>();
   private readonly pictures = new Map<string, Promise<ImageNodeData>>();
@@ -167,7 +167,10 @@ class PicturesInTurn {
     for (const [i, paths] of needed.entries()) for (const path of paths.keys()) this.lastUse.set(path, i);
   }
 
-  /** Also those that the design shows, since their files may be others by now. Where these are gone, it keeps its own. */
+  /**
+   * Returns the pictures of a data set. Reloads even those that the design shows, since their files may have
+   * changed. If a file is missing, the design's picture is kept.
+   */
   async at(index: number): Promise<Map<string, ImageNodeData>> {
     for (const [path, last] of this.lastUse) if (last < index) this.pictures.delete(path);
     const loaded = new Map<string, ImageNodeData>();
@@ -181,7 +184,7 @@ class PicturesInTurn {
     });
     await Promise.all(coming);
     if (missed.length) throw new UserError(missed.join(' '));
-    // Only now, or the first file would wait for the pictures of all the next ones.
+    // Loading ahead starts only now, so that it doesn't delay the first file.
     for (const paths of this.needed.slice(index + 1, index + 1 + AHEAD))
       for (const path of paths.keys()) this.load(path).catch(() => {});
     return loaded;
@@ -192,7 +195,7 @@ class PicturesInTurn {
     if (known) return known;
     const picture = loadLinkedPicture(this.source, path, { drawnSoon: this.drawnSoon }).then(found => {
       this.doc.assets.set(found.assetId, found.asset);
-      // Browsers begin to decode it now, beside the page.
+      // Starts decoding in the background.
       decodedImage(this.doc, found.assetId);
       return found;
     });

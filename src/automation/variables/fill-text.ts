@@ -8,8 +8,8 @@ import { allBindings } from './variables';
 type FilledText = Pick<TextNode, 'text' | 'runs' | 'paras' | 'design'>;
 
 /**
- * Has a text say what a data set says, in its own look there, else in that of its design: were words styled by those before, the
- * looks would wander off, and some be lost. Null where nothing changes.
+ * Returns a patch that sets the text of a data set, or null if nothing changes. The formatting comes from the
+ * data set's own, or else from the design. Reusing that of the previous data set would gradually distort it.
  */
 export function filledText(node: TextNode, text: string, dataSet: string): FilledText | null {
   const design: NonNullable<TextNode['design']> = node.design ?? contentOf(node);
@@ -20,7 +20,7 @@ export function filledText(node: TextNode, text: string, dataSet: string): Fille
   return changesText(node, filled) ? filled : null;
 }
 
-/** Remembers for the data set that is shown how texts look by now, where their design doesn't say so. */
+/** Saves formatting that differs from the design as the current data set's own. */
 export function rememberLooks(doc: Document): void {
   const { dataSet } = doc.root;
   if (!dataSet) return;

@@ -3,8 +3,8 @@ import { invertMatrix, multiplyMatrix } from '../../core/geometry/matrix';
 import { isGraph } from '../../live/graph/graph-record';
 
 /**
- * What somebody's change of an object that variables fill does to the same object in another data set: there it keeps its own
- * picture, numbers and visibility, while a picture is moved along.
+ * Adapts a user's change of a bound object to another data set. The object keeps its picture, graph data and
+ * visibility there, but a moved picture moves there, too.
  */
 export function changeInOtherDataSet(old: Node, now: Node, there: NodePatch): NodePatch | null {
   if (!now.bindings) return null;

@@ -4,8 +4,8 @@ import { storyHead } from '../../type/stories/story-frames';
 import { bindOnly, docVariables, setVariableBinding } from './variables';
 
 /**
- * The words of a story are those of its first frame. When they go to another one, as that frame is deleted or one is threaded
- * in front of it, the variable that fills them goes along: data sets would change nothing any more.
+ * Moves a text binding along when a story's text moves to another frame, because its first frame was deleted
+ * or another one was linked before it. Otherwise, data sets would no longer change the text.
  */
 export function followStories(doc: Document, before: NodeStates): void {
   for (const [id, old] of before) {
@@ -20,7 +20,7 @@ export function followStories(doc: Document, before: NodeStates): void {
     const { design } = old;
     const { filled = {} } = doc.root;
     const { text: isFilled, ...otherSlots } = filled[id] ?? {};
-    // A correction is told from the words of the design by that.
+    // With this, changes made by hand are still recognized.
     if (isFilled)
       doc.updateRoot({
         filled: { ...filled, [id]: otherSlots, [head.id]: { ...filled[head.id], text: variable } },

@@ -6,7 +6,7 @@ import { contentOf } from '../../core/document/text-content';
 import { filledText } from './fill-text';
 import { docDataSets } from './variables';
 
-/** What somebody changes by hand in texts that data sets fill has others follow. */
+/** Applies changes made by hand in a bound text to the texts that depend on it. */
 export function followTextEdits(doc: Document, before: NodeStates): void {
   const old = before.get('root') as RootRecord | undefined;
   if (old && old.dataSet !== doc.root.dataSet) return;
@@ -19,7 +19,10 @@ export function followTextEdits(doc: Document, before: NodeStates): void {
   }
 }
 
-/** The looks that a text is given in the first data set, or before any, are its design in all that don't have their own. */
+/**
+ * Saves formatting changes as the text's design, if no data set or the first one is active. Other data sets
+ * follow the design unless they have their own formatting.
+ */
 function redesign(doc: Document, node: TextNode): void {
   const { dataSet = '' } = doc.root;
   if (dataSet && dataSet !== docDataSets(doc)[0]?.id) return;
@@ -28,8 +31,8 @@ function redesign(doc: Document, node: TextNode): void {
 }
 
 /**
- * What is corrected in one text is so in all that show the same value of a data set, as the price on the back of a card, each in its
- * own look. Those that already say something else keep it.
+ * Copies a changed text to all texts with the same variable, such as the price on the back of a card. Each
+ * keeps its own formatting. Texts that already differed aren't changed.
  */
 function shareWords(doc: Document, was: TextNode, now: TextNode): void {
   const { filled = {}, dataSet } = doc.root;

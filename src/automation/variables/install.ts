@@ -18,7 +18,7 @@ import { followTextEdits } from './follow-text-edits';
 
 import { VARIABLE_KIND } from './variable-kind';
 
-/** Installs the panel of what changes from one version of the artwork to the next. */
+/** Installs variables, data sets and their panel. */
 export function installVariables(app: App): void {
   app.own(
     plug(definitionKinds, VARIABLE_KIND),

@@ -4,7 +4,7 @@ import { linkedPath } from '../../pictures/links/linked-file';
 import { tableToTsv } from './data-tables';
 import type { Binding, DataSet, ShownPicture, Variable, VariableValue } from './variable-types';
 
-/** What an object that a variable fills shows now. */
+/** Returns the current value of a bound slot. */
 export function shownValue({ type }: Pick<Variable, 'type'>, { node }: Binding): VariableValue {
   if (type === 'visibility') return !node.hidden;
   if (type === 'text') return node.type === 'text' ? node.text : '';
@@ -17,13 +17,13 @@ export function shownPicture({ link, asset }: ImageNode): ShownPicture {
   return { asset, path: linkedPath(link), ...(modified && { modified }) };
 }
 
-/** Whether an image shows the same as before. */
+/** Whether an image still shows the same picture. */
 export function stillShows(image: ImageNode, before: ShownPicture | undefined): boolean {
   const now = shownPicture(image);
   return !!before && (now.path && before.path ? now.path === before.path : now.asset === before.asset);
 }
 
-/** What the numbers of the graphs among some objects mean where they leave it in doubt. */
+/** Returns the decimal sign of the first graph that specifies one. */
 export function shownDecimal(bindings: Iterable<Binding>): Pick<DataSet, 'decimal'> {
   const decimal = Array.from(bindings, ({ node }) => node).find(isGraph)?.live.decimal;
   return decimal ? { decimal } : {};

@@ -9,7 +9,7 @@ import { decimalSignIn } from '../../live/graph/read-numbers';
 import type { App } from '../../shell/app/app';
 import { dataSetsToCsv, importCsvDataSets, loadVariableLibrary, variableLibrary } from './exchange-data-sets';
 
-/** Makes data sets of a table that the user chooses, and answers how many; none if that fails, which is told. */
+/** Creates data sets from a table that the user picks. Returns their number, or 0 after an error. */
 export async function importDataSets(app: App, editor: Editor | null): Promise<number> {
   const [file] = await pickWithInput(TABLE_FILES, { multiple: false });
   if (!file || !editor) return 0;
@@ -29,7 +29,7 @@ export async function importDataSets(app: App, editor: Editor | null): Promise<n
 export const exportDataSets = (editor: Editor): Promise<void> =>
   download(editor, dataSetsToCsv(editor.doc), 'text/csv', '.csv');
 
-/** Takes over the variables and data sets that another document has saved. */
+/** Loads a variable library that the user picks. */
 export async function loadLibrary(app: App, { doc }: Editor): Promise<void> {
   const file = await pickTextFile('.json,application/json');
   if (!file) return;

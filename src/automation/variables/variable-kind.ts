@@ -8,7 +8,7 @@ declare module '../../core/document/definitions' {
   }
 }
 
-/** Objects bring their variables along: a tag in another document can be filled there. */
+/** Copied objects take their variables along, so that they can be filled in another document. */
 export const VARIABLE_KIND = defineKind<Variable>({
   key: 'variables',
   list: docVariables,

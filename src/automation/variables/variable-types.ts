@@ -2,7 +2,7 @@ import type { Node } from '../../core/document/node';
 import type { TextContent } from '../../core/document/text-content';
 import type { DecimalSign } from '../../live/graph/read-numbers';
 
-/** What a variable can be, with its name for people. */
+/** The types of variables and their labels. */
 export const VARIABLE_TYPE_LABELS = {
   text: 'Text',
   visibility: 'Visibility',
@@ -10,7 +10,7 @@ export const VARIABLE_TYPE_LABELS = {
   graph: 'Graph Data',
 } as const;
 
-/** Also the slot of a node that variables of this type fill. */
+/** Also the name of the slot that variables of this type fill. */
 export type VariableType = keyof typeof VARIABLE_TYPE_LABELS;
 
 export const VARIABLE_TYPES = Object.keys(VARIABLE_TYPE_LABELS) as VariableType[];
@@ -23,23 +23,23 @@ export interface Variable {
 
 export type VariableValue = string | boolean;
 
-/** One version of the artwork: what its variables are, by their ids. Those without a value stay as they are. */
+/** One version of the artwork: the values of variables, by id. Objects without a value don't change. */
 export interface DataSet {
   id: string;
   name: string;
   values: Readonly<Record<string, VariableValue>>;
-  /** What images show in place of the file that is their value, by variable: pictures that no file holds as they are here. */
+  /** Pictures to show instead of the linked files, by variable, because they were embedded or edited. */
   pictures?: Readonly<Record<string, ShownPicture>>;
-  /** The sign before decimals in tables of graphs whose numbers leave it in doubt; absent means that of the graph. */
+  /** The decimal sign for ambiguous numbers in graph tables. If missing, the graph's own is used. */
   decimal?: DecimalSign;
 }
 
-/** What an image shows: files and packages keep the asset, while the path survives a retouched picture. */
+/** The picture of an image. Files keep the asset id, and editing the picture doesn't change the path. */
 export interface ShownPicture {
   asset: string;
   /** Empty for an embedded picture. */
   path: string;
-  /** When it was last taken from its file: a picture that is another one by then was retouched. */
+  /** When the picture was loaded from its file. If only the asset differs, it was edited here. */
   modified?: number;
 }
 
@@ -49,37 +49,37 @@ declare module '../../core/document/node' {
   interface RootRecord {
     variables?: readonly Variable[];
     dataSets?: readonly DataSet[];
-    /** The id of the data set that was applied last. */
+    /** The id of the current data set. */
     dataSet?: string;
-    /** What images show in place of the pictures that this data set lacks or that couldn't be had, by their variables. */
+    /** The pictures that images show because the data set's own are missing, by variable. */
     unfilled?: Readonly<Record<string, ShownPicture>>;
-    /** The ids of the images that are hidden as long as this data set is shown, since it has no picture for them. */
+    /** The ids of images that are hidden because the data set has no picture for them. */
     blanks?: readonly string[];
     /**
-     * What this data set has filled: the variables of each object, by its id. Whatever these show otherwise by now was
-     * changed by hand. Drawings from before don't say: see `rememberFilled`.
+     * The objects that the data set has filled: their variables by slot, by object id. If such an object
+     * shows another value now, it was changed by hand. Missing in older files: see `rememberFilled`.
      */
     filled?: Readonly<Record<string, Bindings>>;
-    /** What images showed once they were filled, by their variables. */
+    /** The pictures that images showed right after they were filled, by variable. */
     filledPictures?: Readonly<Record<string, ShownPicture>>;
   }
   interface NodeBase {
-    /** The ids of the variables that say what the object shows. */
+    /** The ids of the variables that fill the object, by slot. */
     bindings?: Bindings;
   }
 }
 
 declare module '../../core/document/text-types' {
   interface TextNodeFields {
-    /** How a text was designed that data sets fill: all of these go by it. */
+    /** The original text and formatting of a bound text, on which all data sets are based. */
     design?: TextContent & {
-      /** The looks of data sets, by their ids, in which somebody has styled it by itself. */
+      /** Formatting that was changed for single data sets, by their ids. */
       own?: Readonly<Record<string, TextContent>>;
     };
   }
 }
 
-/** A slot of an object that a variable fills. */
+/** A slot of an object that is bound to a variable. */
 export interface Binding {
   node: Node;
   slot: VariableType;

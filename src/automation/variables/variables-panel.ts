@@ -34,7 +34,7 @@ import {
 } from './variables';
 import './variables-panel.css';
 
-/** Which objects can have a slot filled, and how the step is called that has it filled. */
+/** For each type: the label of the undo step that binds a variable, and the objects that support it. */
 const SLOTS: Readonly<Record<VariableType, { label: string; suits(node: Node): boolean }>> = {
   text: { label: 'Make Text Dynamic', suits: node => node.type === 'text' },
   visibility: { label: 'Make Visibility Dynamic', suits: () => true },
@@ -42,16 +42,16 @@ const SLOTS: Readonly<Record<VariableType, { label: string; suits(node: Node): b
   graph: { label: 'Make Graph Data Dynamic', suits: isGraph },
 };
 
-/** Says what of the artwork changes from one version to the next, and leads through the versions. */
+/** The panel for variables and data sets. */
 export class VariablesPanel extends Panel {
-  /** The id of the picked variable. */
+  /** The id of the selected variable. */
   private selected: string | null = null;
-  /** The data set that is being applied while its pictures are still coming. */
+  /** The data set that is being applied while its pictures load. */
   private wanted: { doc: Document; id: string } | null = null;
   private shownKey: readonly unknown[] = [];
 
   private readonly chosen = buildElement('span.variables-chosen');
-  /** A menu and no list, in which what is chosen already could not be chosen again. */
+  /** A menu instead of a list, so that the current entry can be chosen again. */
   private readonly chooser = buildElement(
     'button.variables-chooser',
     { type: 'button', 'aria-haspopup': 'menu', onclick: () => this.openSets() },
@@ -76,9 +76,9 @@ export class VariablesPanel extends Panel {
   private readonly removeButton = iconButton('trash', 'Delete Variable', () => this.remove());
 
   override build(): void {
-    // Delete means the variable, and not the objects that were selected with it.
+    // The Delete key must delete the variable, not the selected objects.
     this.list.el.dataset.keepsKeys = '';
-    // Choosing shows the rows anew, so that no double click would be told.
+    // Selecting replaces the row elements, so `dblclick` would never fire.
     this.list.el.addEventListener('click', ({ detail }) => detail === 2 && void this.rename());
     this.list.el.addEventListener('keydown', event => this.pressKey(event));
     this.el.append(
@@ -143,7 +143,7 @@ export class VariablesPanel extends Panel {
     this.previous.disabled = this.next.disabled = length < 2;
   }
 
-  /** The data set that is shown can be chosen again: it then fills what was bound since. */
+  /** Choosing the current data set again fills objects that were bound since. */
   private openSets(): void {
     const { current } = this;
     const entries = this.dataSets.map(({ id, name }) => ({
@@ -170,7 +170,7 @@ export class VariablesPanel extends Panel {
     return this.variables.find(({ id }) => id === this.selected);
   }
 
-  /** The one selected object. */
+  /** Returns the selected object if there is only one. */
   private target(): Node | null {
     const ids = this.editor?.topSelection() ?? [];
     return (ids.length === 1 && this.editor!.doc.get(ids[0])) || null;
@@ -204,7 +204,7 @@ export class VariablesPanel extends Panel {
     this.update();
   }
 
-  /** Selects those objects that a click could select. */
+  /** Selects the bound objects that are visible and unlocked. */
   private selectNodes(bindings: readonly Binding[]): void {
     const editor = this.editor!;
     const { doc } = editor;
@@ -294,7 +294,7 @@ export class VariablesPanel extends Panel {
 
   /* --- data sets --- */
 
-  /** Goes on from the data set that is on its way. */
+  /** Applies the next or previous data set, counted from the one that is still loading, if any. */
   private step(by: number): Promise<unknown> | undefined {
     const { dataSets, editor } = this;
     const { length } = dataSets;
@@ -325,7 +325,7 @@ export class VariablesPanel extends Panel {
     doc?.transact('Capture Data Set', () => captureDataSet(doc));
   }
 
-  /** Changes the current data set, or takes it away. */
+  /** Changes or deletes the current data set. */
   private changeSet(label: string, change: (set: DataSet) => DataSet | []): void {
     const { editor, current } = this;
     if (!editor || !current) return;

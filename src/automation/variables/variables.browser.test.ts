@@ -39,7 +39,7 @@ async function picture(color: string, width: number, height: number): Promise<Bl
   return canvas.convertToBlob();
 }
 
-/** The colour in the middle of the place that the picture has. */
+/** Returns the color at the center of the picture. */
 async function colorOf(file: Blob): Promise<number[]> {
   const bitmap = await createImageBitmap(file);
   const context = new OffscreenCanvas(1, 1).getContext('2d')!;
@@ -148,7 +148,7 @@ test('each data set becomes a file with its own picture, and the design stays as
   const { files } = await dataSetFiles(hand.app, hand.editor, 'png');
   expect(files.map(({ name }) => name)).toEqual(['Data Set 1.png', 'Data Set 2.png', 'Data Set 3.png']);
   const colors = files.map(({ blob }) => colorOf(blob));
-  // Whoever has no picture gets nobody else's, but bare ground.
+  // A data set without a picture shows the empty background, not another one's picture.
   expect(await Promise.all(colors)).toEqual([
     [255, 0, 0],
     [0, 0, 255],
@@ -192,7 +192,7 @@ test('a picture that was replaced under its name is exported as it is now', asyn
   const exported = async () =>
     Promise.all((await dataSetFiles(hand.app, hand.editor, 'png')).files.map(({ blob }) => colorOf(blob)));
   expect((await exported())[0]).toEqual([0, 255, 0]);
-  // Where it is gone, the drawing still has the one that it shows.
+  // If the file is missing, the current picture is exported.
   cloud.files.delete('/ann/red.png');
   expect((await exported())[0]).toEqual([255, 0, 0]);
 });

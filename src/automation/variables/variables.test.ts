@@ -41,7 +41,7 @@ import {
 
 const edit = <T>(doc: Document, change: () => T) => doc.transact('Edit', change);
 const names = (doc: Document) => docVariables(doc).map(({ name, type }) => `${name}: ${type}`);
-/** The rows of the document's data sets, by the names of the variables. */
+/** The values of each data set, by variable name. */
 const rows = (doc: Document) =>
   docDataSets(doc).map(({ values }) =>
     Object.fromEntries(docVariables(doc).map(({ id, name }) => [name, values[id]])),
@@ -192,7 +192,7 @@ describe('data sets', () => {
     expect((photo as ImageNode).transform).toEqual([1, 0, 0, 1, 25, 0]);
     expect([...changedLinkedFiles(doc, first.id)]).toEqual([]);
 
-    // Whoever has no picture isn't shown with that of somebody else.
+    // A data set without a picture doesn't show another one's.
     show(doc, 1);
     expect([doc.get('star')!.hidden, doc.get('photo')]).toEqual([false, { ...photo, hidden: true }]);
     show(doc, 0);
@@ -353,7 +353,7 @@ describe('data sets', () => {
     const saved = JSON.parse(JSON.stringify(shown()));
     registerRecordChecks();
     expect(checkRecord('price', saved)).toBe(saved);
-    // Files from before the first of January 2027 say more.
+    // Files saved before January 1, 2027 have more fields.
     const older = {
       ...saved,
       design: { ...saved.design, char: saved.char, filled: '', shown: '', corrected: [] },
@@ -361,12 +361,12 @@ describe('data sets', () => {
     expect(checkRecord('price', older)).toBe(older);
     expect(checkRecord('price', { ...saved, design: { text: 5 } })).not.toHaveProperty('design');
 
-    // What the whole text is given meanwhile holds for the next words.
+    // Formatting of the whole text also applies to the next values.
     edit(doc, () => doc.update('price', { char: { ...shown().char, fontWeight: 700 } } as Partial<TextNode>));
     show(doc, 2);
     show(doc, 3);
     expect(shown()).toMatchObject({ text: '24,90', runs: cents(3), char: { fontWeight: 700 } });
-    // A text that was something else before its variable was deleted is a design of its own.
+    // After its variable was deleted, a changed text becomes a design of its own.
     edit(doc, () => {
       deleteVariables(doc, [shown().bindings!.text!]);
       doc.update('price', { text: 'Sale', runs: undefined } as Partial<TextNode>);
@@ -452,7 +452,7 @@ describe('data sets', () => {
     expect(looks()).toEqual([
       ...[named('Anna', 'Berg', blue), named('Benno', 'Ott', red), named('Ida', 'Lee', blue)],
     ]);
-    // What was typed over one of them is captured as it looks.
+    // Text typed by hand is captured with its formatting.
     change({ text: 'Jo Ek', runs: undefined });
     edit(doc, () => captureDataSet(doc));
     expect(looks()[2]).toEqual(named('Ida', 'Lee', blue));
@@ -514,7 +514,7 @@ describe('data sets', () => {
     edit(doc, () => {
       doc.updateAll(new Map([['again', { text: 'Benno' }]]));
       doc.update('star', { hidden: false });
-      // What is bound only now shows the word of the design.
+      // A newly bound object shows the text of the design.
       bind(doc, 'role', 'text', 'Role');
     });
     const now = parseCsv(dataSetsToCsv(doc))[1];
@@ -610,7 +610,7 @@ describe('data sets', () => {
     show(doc, 0);
     edit(doc, () => doc.update('name', { text: 'Dora' } as Partial<TextNode>));
     edit(doc, () => updateDataSet(doc, doc.root.dataSet!));
-    // The picture couldn't be had: what stands in its place isn't Dora's.
+    // The picture was missing, so the one in its place isn't Dora's.
     expect(rows(doc)[0]).toEqual({ Name: 'Dora', Star: false, Photo: 'a.png' });
     const [, star] = docVariables(doc);
     edit(doc, () => deleteVariables(doc, [star.id]));

@@ -11,7 +11,7 @@ export const docDataSets = ({ root }: DocumentView): readonly DataSet[] => root.
 
 const listed = new WeakMap<DocumentView, { version: number; bindings: Map<string, Binding[]> }>();
 
-/** Which objects each variable fills, by its id, in the order in which they are painted. */
+/** Returns the bindings of each variable, by its id, in painting order. */
 export function allBindings(doc: DocumentView): ReadonlyMap<string, readonly Binding[]> {
   const version = doc.nodesVersion;
   const known = listed.get(doc);
@@ -32,7 +32,7 @@ export function allBindings(doc: DocumentView): ReadonlyMap<string, readonly Bin
 export const variableBindings = (doc: DocumentView, id: string): readonly Binding[] =>
   allBindings(doc).get(id) ?? [];
 
-/** The names in any script that tables have as headings, without what would need quotes anywhere. */
+/** Makes a valid variable name: letters and digits of any script, `_` and `-`. It never needs quotes. */
 export function sanitizeVariableName(text: string | null | undefined): string {
   const name = (text ?? '')
     .normalize()
@@ -43,7 +43,7 @@ export function sanitizeVariableName(text: string | null | undefined): string {
   return [...sound].slice(0, 64).join('');
 }
 
-/** The first "<base><number>" that no variable has. */
+/** Returns the first unused name of the form "<base><number>". */
 export function nextVariableName(doc: DocumentView, base = 'Variable'): string {
   const taken = new Set(docVariables(doc).map(({ name }) => name));
   let number = 1;
@@ -65,7 +65,7 @@ const NAME_BASES: Readonly<Record<VariableType, string>> = {
   graph: 'Graph',
 };
 
-/** What follows changes documents, inside a transaction that the caller has opened. */
+/** The functions below change documents. Call them inside a transaction. */
 
 export function addVariable(doc: Document, type: VariableType, wanted?: string | null): Variable {
   const variables = docVariables(doc);
@@ -77,8 +77,8 @@ export function addVariable(doc: Document, type: VariableType, wanted?: string |
 }
 
 /**
- * Variables with these names: the document's own where it has them, and new ones. All are added at once, since tables and
- * libraries of strangers may name thousands.
+ * Returns variables with the given names, creating those that the document lacks. Adds all at once, since
+ * imported files may contain thousands.
  */
 export function variablesNamed(
   doc: Document,
@@ -97,7 +97,7 @@ export function variablesNamed(
   return found;
 }
 
-/** Has a variable fill a slot of an object, or nothing any more. The words of a story are those of its first frame. */
+/** Binds a slot of an object to a variable, or unbinds it. Linked text frames are bound by the first one. */
 export function setVariableBinding(
   doc: Document,
   nodeId: string,
@@ -111,7 +111,10 @@ export function setVariableBinding(
   bindOnly(doc, node, variable ? { ...others, [slot]: variable } : others);
 }
 
-/** Leaves an object no other bindings. The words of a text that nothing fills any more are a design of their own. */
+/**
+ * Replaces all bindings of an object. A text that is no longer bound loses its stored design, so that its
+ * current content becomes the design.
+ */
 export function bindOnly(doc: Document, node: Node, bindings: Bindings): void {
   const isDesign = node.type === 'text' && node.design && !bindings.text;
   doc.update(node.id, {

@@ -7,7 +7,7 @@ import { personAvatar } from '../sharing/person-avatar';
 import { mentionCandidates } from './mentions';
 
 export interface ComposerOptions {
-  /** Under which the unsent text is kept in `store`. */
+  /** The key of the unsent text in `store`. */
   key: string;
   label: string;
   placeholder?: string;
@@ -18,16 +18,16 @@ export interface ComposerOptions {
   store: Map<string, string>;
 }
 
-/** A name that is perhaps just being typed, up to the caret; many have blanks in them. */
+/** An unfinished mention before the caret. Names may contain spaces. */
 const BEGUN_MENTION = /(?<![\w@])@([^@\n]{0,64})$/u;
 const MAX_SUGGESTIONS = 8;
-/** The press on a suggestion comes after the field was left. */
+/** Milliseconds before suggestions close on blur, since a click on one comes after the blur. */
 const CLOSE_DELAY = 150;
 const TOO_LONG = `A comment has up to ${COMMENT_MAX_CHARS.toLocaleString('en')} characters. The rest was left out.`;
 
 let count = 0;
 
-/** A field for a comment, which offers the names of those whom it may mention. */
+/** Returns a comment field that suggests names to mention. */
 export function commentComposer(app: App, options: ComposerOptions): HTMLElement {
   return new Composer(app, options).el;
 }
@@ -87,11 +87,11 @@ class Composer {
     const begun = BEGUN_MENTION.exec(value.slice(0, selectionStart))?.[1].toLowerCase();
     const names = begun === undefined ? [] : mentionCandidates(this.app);
     const fitting = names.filter(name => name.toLowerCase().startsWith(begun!));
-    // Who has typed the whole name needs no list.
+    // A completely typed name needs no suggestions.
     this.suggest(fitting.length === 1 && fitting[0]!.toLowerCase() === begun ? [] : fitting);
   }
 
-  /** The field takes no more than a comment may hold; whoever pastes more is told. */
+  /** Shows a note if the input exceeds the length limit, since the field truncates it silently. */
   private tellLength({ data, inputType }: InputEvent): void {
     const { value, selectionStart, selectionEnd } = this.field;
     const room = COMMENT_MAX_CHARS - value.length + selectionEnd - selectionStart;

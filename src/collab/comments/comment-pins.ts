@@ -6,7 +6,7 @@ import type { CommentThread } from '../../engines/sharing/records';
 import type { App } from '../../shell/app/app';
 import type { ListedThread } from './comments-controller';
 
-/** A pin as it lies on the canvas, in screen pixels: its point is its lower left corner. */
+/** A pin on the canvas, in screen pixels. Its point is the lower left corner. */
 export interface CommentPin extends ListedThread, Point {
   attached: boolean;
 }
@@ -17,7 +17,7 @@ const REACH = 14;
 const FINGER_REACH = 22;
 const RESOLVED = '#7a7a7a';
 
-/** The colour by which a thread is known, on the canvas and in the list. */
+/** The color of a thread, on the canvas and in the list. */
 export const pinColor = ({ resolved, author }: CommentThread): string =>
   resolved ? RESOLVED : avatarColor(author?.id);
 
@@ -29,7 +29,7 @@ function commentPinPositions({ comments }: App, editor: Editor): CommentPin[] {
   });
 }
 
-/** The topmost pin under the pointer. */
+/** Returns the topmost pin under the pointer. */
 export function hitCommentPin(
   app: App,
   editor: Editor,
@@ -46,7 +46,7 @@ export function drawCommentPins(context: CanvasRenderingContext2D, app: App, edi
   if (!comments) return;
   const pins = commentPinPositions(app, editor);
   const draft = editor === app.editor ? comments.draft : null;
-  // This runs with every move of the pointer, and a font costs more than all else here.
+  // This runs on every pointer move, and setting a font is the most expensive step.
   if (!pins.length && !draft) return;
   context.save();
   context.font = '700 11px Inter, system-ui, sans-serif';

@@ -16,11 +16,11 @@ import { renderMentions } from './mentions';
 
 export interface ThreadActions {
   redraw(): void;
-  /** Without a message it is about the whole thread. */
+  /** Without `message`, deletes the whole thread. */
   confirmDelete(thread: string, message?: string): void;
 }
 
-/** The threads of one document, those that are open with their messages and a field for a reply. */
+/** The list of a document's threads. Expanded ones show their messages and a reply field. */
 export class ThreadList {
   readonly el = buildElement('ol.comment-threads', { 'aria-label': 'Discussions' });
   readonly editor: Editor;
@@ -29,7 +29,7 @@ export class ThreadList {
   private readonly actions: ThreadActions;
   private readonly kept = new KeptElements();
   private readonly expanded: Set<string>;
-  /** The message that is being edited. */
+  /** The id of the message being edited. */
   private editing: string | null = null;
   private names: readonly string[] = [];
 
@@ -51,12 +51,12 @@ export class ThreadList {
     return this.el.querySelector('.comment-thread.active > .comment-head');
   }
 
-  /** Shows what there is now, with mentions of these people set apart; answers whether there is anything. */
+  /** Renders the current threads and highlights mentions of `names`. Returns whether there are any. */
   draw(names: readonly string[]): boolean {
     const { comments } = this.app;
     this.names = names;
     const listed = comments!.listed(this.editor);
-    // Somebody may resolve what one is just answering.
+    // A thread stays listed while the user writes a reply, even if somebody else resolves it.
     const written = this.el.contains(document.activeElement) && this.threadOfField();
     if (written && !listed.some(({ thread }) => thread.id === written)) {
       const thread = comments!.thread(written, this.editor);
@@ -211,14 +211,14 @@ export class ThreadList {
     );
   }
 
-  /** The thread in whose field the user writes. */
+  /** Returns the thread whose field has the focus. */
   private threadOfField(): string | undefined {
     const field = document.activeElement?.closest('.comment-composer');
     return field?.closest<HTMLElement>('[data-thread]')?.dataset.thread;
   }
 }
 
-/** Guests type their names, and may type anybody's. */
+/** Guests are marked, since they can type any name. */
 const nameOf = (message: CommentMessage | undefined) =>
   buildElement(
     'span.comment-author',

@@ -6,7 +6,7 @@ import { hitTestDocument } from '../../editing/gestures/hit-test';
 import { hitCommentPin } from './comment-pins';
 import { leaveFocus } from './leave-focus';
 
-/** Pins a comment to the object or place that is pressed. A finger may also move the view with it. */
+/** Pins a comment to the clicked object or place. Dragging with a finger pans the view. */
 export class CommentTool extends GestureTool {
   override cursor = 'crosshair';
 
@@ -20,7 +20,7 @@ export class CommentTool extends GestureTool {
     this.editor?.setHover(null);
   }
 
-  /** What a click there would select. */
+  /** Returns the id of the object that a click would select. */
   targetAt({ x, y }: ToolEvent): string | null {
     const { editor } = this;
     const hit = editor && hitTestDocument(editor.doc, x, y, hitTolerance(editor));

@@ -30,30 +30,30 @@ export type CommentFilter = 'open' | 'resolved' | 'all';
 export type CommentPart = 'draft' | 'thread';
 
 export interface CommentsEvents {
-  /** What is shown of comments has changed; a part of it may be to get the focus. */
+  /** The displayed comments have changed. `focus` is the part that should get the focus. */
   ui: { focus?: CommentPart };
 }
 
 export interface ListedThread {
   thread: CommentThread;
-  /** Its place among all threads of the document, which no filter changes. */
+  /** The position among all threads of the document, independent of the filter. */
   number: number;
 }
 
-/** What is begun in one document, and goes on when one comes back to it. */
+/** The unfinished comments of one document, kept while another one is active. */
 interface Talk {
   active: string | null;
   draft: { anchor: CommentAnchor } | null;
-  /** What is written and not yet sent, by the key of its field. */
+  /** Unsent texts, by the key of their field. */
   readonly texts: Map<string, string>;
 }
 
 const commentsOf = (doc: Document) => doc.comments as DocumentComments | null;
 
-/** All that the interface reads and changes of comments, be the document shared or not. */
+/** Reads and changes comments for the interface, in shared and unshared documents. */
 export class CommentsController extends Emitter<CommentsEvents> {
   filter: CommentFilter = 'open';
-  /** Only threads in which the user has written are listed. */
+  /** Whether to list only threads in which the user has written. */
   mine = false;
   private readonly app: App;
   private wished: CommentPart | undefined;
@@ -69,12 +69,12 @@ export class CommentsController extends Emitter<CommentsEvents> {
     return this.talk()?.active ?? null;
   }
 
-  /** The thread that is being begun in the active document. */
+  /** The new thread that the user is writing in the active document. */
   get draft(): Talk['draft'] {
     return this.talk()?.draft ?? null;
   }
 
-  /** What is written in a document and not yet sent: it never shows in another one. */
+  /** Returns the unsent texts of a document. */
   textsOf(doc: Document): Map<string, string> {
     return this.talkOf(doc).texts;
   }
@@ -96,7 +96,7 @@ export class CommentsController extends Emitter<CommentsEvents> {
     return !!editor && (this.session(editor)?.canComment ?? !editor.doc.readOnly);
   }
 
-  /** Whether the user may delete what others began. */
+  /** Whether the user may delete other people's comments. */
   canModerate(editor = this.app.editor): boolean {
     return !!editor && (this.session(editor)?.canEdit ?? true);
   }
@@ -112,7 +112,7 @@ export class CommentsController extends Emitter<CommentsEvents> {
     return editor ? visibleThreads(commentsOf(editor.doc)) : [];
   }
 
-  /** What the filter lets through, and the open thread when somebody else has just resolved it. */
+  /** Returns the threads that match the filter, and the open one if somebody else has just resolved it. */
   listed(editor = this.app.editor): ListedThread[] {
     const active = editor && this.talks.get(editor.doc)?.active;
     const isWanted = ({ id, resolved, resolvedBy }: CommentThread) =>
@@ -131,7 +131,7 @@ export class CommentsController extends Emitter<CommentsEvents> {
     return this.threads(editor).find(thread => thread.id === id);
   }
 
-  /** Where a thread is pinned, in document points. */
+  /** Returns the position of a thread's pin, in document points. */
   pin(thread: Pick<CommentThread, 'anchor'>, editor = this.app.editor) {
     return threadPinPosition(thread, id => editor?.nodeBounds(id));
   }
@@ -141,7 +141,7 @@ export class CommentsController extends Emitter<CommentsEvents> {
     return bounds ? { x, y, node: node!, dx: x - bounds.x, dy: y - bounds.y } : { x, y };
   }
 
-  /** Where a thread goes when nobody has said so: to the selected object, or into the middle of what is in sight. */
+  /** Returns the default place for a new thread: the single selected object, or the center of the view. */
   defaultAnchor(editor = this.app.editor): CommentAnchor {
     const [id, ...others] = editor?.topSelection() ?? [];
     const bounds = id && !others.length && editor!.selectionBounds(false);
@@ -188,7 +188,7 @@ export class CommentsController extends Emitter<CommentsEvents> {
     if (written) this.apply(editMessageOps(thread, message, written), editor);
   }
 
-  /** Deletes a message, and its thread with the last one. */
+  /** Deletes a message. Deleting the last one deletes the thread. */
   remove(id: string, message: string, editor = this.app.editor): void {
     const thread = this.thread(id, editor);
     if (!thread) return;
@@ -214,7 +214,7 @@ export class CommentsController extends Emitter<CommentsEvents> {
     if (!editor) return;
     const talk = this.talkOf(editor.doc);
     talk.active = id;
-    // Whoever has begun to write finds it there again.
+    // A draft that has text is kept.
     if (!talk.texts.get('draft')?.trim()) talk.draft = null;
     const thread = this.thread(id, editor);
     const isHidden = thread && this.filter !== 'all' && thread.resolved !== (this.filter === 'resolved');
@@ -224,7 +224,7 @@ export class CommentsController extends Emitter<CommentsEvents> {
     this.refresh(editor, 'thread');
   }
 
-  /** Has no thread be the open one, if it is this. */
+  /** Closes a thread if it is the open one. */
   close(id: string, editor = this.app.editor): void {
     if (!editor || this.talk(editor)?.active !== id) return;
     this.talkOf(editor.doc).active = null;
@@ -241,7 +241,7 @@ export class CommentsController extends Emitter<CommentsEvents> {
     this.refresh(this.app.editor);
   }
 
-  /** Before objects go, the pins that are on them stay where they are then. */
+  /** Stores the positions of pins on objects that are about to be deleted, so that the pins stay there. */
   keepPlaces(doc: Document, ids: readonly string[]): void {
     const editor = this.app.editors.find(each => each.doc === doc);
     const threads = this.threads(editor).filter(({ anchor }) => anchor.node);
@@ -257,14 +257,14 @@ export class CommentsController extends Emitter<CommentsEvents> {
     this.apply(moved, editor);
   }
 
-  /** Has list and pins drawn again. */
+  /** Redraws the list and the pins. */
   refresh(editor = this.app.editor, focus?: CommentPart): void {
     this.wished = focus ?? this.wished;
     this.emit('ui', { focus });
     editor?.emit('overlay');
   }
 
-  /** What is to get the focus, told once: the panel may come later than the wish. */
+  /** Returns the part that should get the focus, and clears it. The panel may open only after the request. */
   takeFocus(): CommentPart | undefined {
     const part = this.wished;
     this.wished = undefined;

@@ -15,7 +15,7 @@ import { placeChildren } from './kept-elements';
 import { knownNames } from './mentions';
 import './comments-panel.css';
 
-/** The discussions of the active document, and the field in which a new one is begun. */
+/** Lists the threads of the active document and has a field for new ones. */
 export class CommentsPanel extends Panel {
   private readonly comments = this.app.comments!;
   private readonly add = buildElement(
@@ -57,7 +57,7 @@ export class CommentsPanel extends Panel {
   private readonly note = buildElement('p.panel-note.comments-note');
   private readonly body = buildElement('div.comments-body');
   private readonly empty = emptyNote('No document open.');
-  /** The threads that are shown open. */
+  /** The ids of the expanded threads. */
   private readonly expanded = new Set<string>();
   private list: ThreadList | null = null;
   private draft: HTMLElement | null = null;
@@ -81,7 +81,7 @@ export class CommentsPanel extends Panel {
   override shown(): void {
     super.shown();
     const { collab, editor } = this.app;
-    // They can be mentioned then.
+    // Loads the members, so that they can be mentioned.
     if (editor && collab?.sessionOf(editor))
       void collab.members(editor).then(
         () => this.visible && this.draw(),
@@ -92,7 +92,7 @@ export class CommentsPanel extends Panel {
   override hidden(): void {
     super.hidden();
     const { editor, app } = this;
-    // Whoever may only look has no use for the panels below it, which on a phone would go on covering the drawing.
+    // Viewers don't need the panels below, which would cover the drawing on a phone.
     queueMicrotask(() => {
       if (editor?.doc.readOnly && isCompactWindow() && !app.dock.flyoutId) app.setDockOpen(false);
     });
@@ -102,7 +102,7 @@ export class CommentsPanel extends Panel {
     if (this.shownDoc === doc) this.leave();
   }
 
-  /** The window asks for this with every change of the document, most of which have nothing to do with comments. */
+  /** Runs on every change of the document, so it redraws only if something about comments has changed. */
   override update(): void {
     const { editor, comments, app } = this;
     const state = [editor?.doc, editor?.doc.comments, comments.canComment(), app.toolId];
@@ -214,7 +214,7 @@ export class CommentsPanel extends Panel {
     announce(message ? 'Comment deleted.' : 'Discussion deleted.');
   }
 
-  /** What is shown of a document goes with it. */
+  /** Clears everything that belongs to the shown document. */
   private leave(): void {
     this.list = null;
     this.draft = null;
@@ -226,7 +226,7 @@ export class CommentsPanel extends Panel {
   private focusWished(): void {
     const part = this.comments.takeFocus();
     if (!part) return;
-    // Whoever opens the panel gives it the focus a moment later.
+    // Code that opens the panel focuses it right afterward, so this waits for that.
     queueMicrotask(() => {
       const field = part === 'draft' ? this.draft?.querySelector('textarea') : this.list?.activeHead;
       field?.focus();

@@ -29,7 +29,7 @@ const field = (label: string) =>
     return found;
   });
 
-/** What somebody else writes at the same time. */
+/** Adds a comment by another participant. */
 function hearFromBen(text: string): void {
   const ben = { id: 'ben', name: 'Ben' };
   const ops = newThreadOps(`t${text}`, `m${text}`, ben, text, { x: 0, y: 0 });

@@ -20,7 +20,7 @@ declare module '../../shell/app/app' {
 
 const MENTION_TIME = 6000;
 
-/** Installs the comments that are pinned to a drawing, be it shared or not. */
+/** Installs comments, for shared and unshared documents. */
 export function installComments(app: App): void {
   const comments = new CommentsController(app);
   app.comments = comments;
@@ -85,7 +85,7 @@ function registerCommentCommands(app: App, comments: CommentsController): void {
   ]);
 }
 
-/** Tells the user when somebody else's comment mentions them. */
+/** Notifies the user when somebody else's comment mentions them. */
 function followOthers(app: App): void {
   const { collab } = app;
   collab?.on('remote-comments', ({ editor, ops, by }) => {

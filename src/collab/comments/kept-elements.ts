@@ -1,12 +1,12 @@
 /**
- * Elements that live on from one drawing of a list to the next, by key. A field in which somebody writes has to stay the
- * same element: a new one would end what an input method is composing.
+ * Reuses elements, by key, between renders of a list. A focused field must remain the same element: replacing
+ * it would abort an input method's composition.
  */
 export class KeptElements {
   private before = new Map<string, HTMLElement>();
   private now = new Map<string, HTMLElement>();
 
-  /** What no longer is asked for between two calls of this is forgotten. */
+  /** Starts a render. Elements that the previous render didn't request are dropped. */
   begin(): void {
     this.before = this.now;
     this.now = new Map();
@@ -19,7 +19,7 @@ export class KeptElements {
   }
 }
 
-/** Makes these the children of an element, around the one that holds the focus, which never leaves the page. */
+/** Replaces the children of an element without removing the focused child from the page. */
 export function placeChildren(parent: HTMLElement, ...wanted: readonly (HTMLElement | false | null)[]): void {
   const children = wanted.filter(child => !!child);
   const holder = children.find(

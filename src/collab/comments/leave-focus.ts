@@ -1,7 +1,7 @@
-/** The browser's own part of a press comes a moment after ours. */
+/** Milliseconds within which the browser's own events follow a pointer press. */
 const SOON = 300;
 
-/** Has a press on the canvas leave the focus to what it opens, instead of giving it to the canvas. */
+/** Keeps the current press from focusing the canvas, so that what it opens can take the focus. */
 export function leaveFocus(canvas: HTMLElement): void {
   const listening = { once: true, passive: false, signal: AbortSignal.timeout(SOON) };
   for (const type of ['mousedown', 'touchend'])

@@ -3,7 +3,7 @@ import { mentionParts } from '../../engines/sharing/comment-operations';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 
-/** The names of all who are in a shared document or have access to it, the user among them. */
+/** Returns the names of everybody who is in a shared document or has access to it, including the user. */
 export function knownNames({ collab }: App, editor: Editor | null): string[] {
   const session = collab?.sessionOf(editor);
   if (!session) return [];
@@ -18,13 +18,13 @@ export function knownNames({ collab }: App, editor: Editor | null): string[] {
   return [...names.values()].sort((a, b) => a.localeCompare(b));
 }
 
-/** Who may be mentioned in the active document: everybody but the user. */
+/** Returns the names that can be mentioned in the active document: everybody's but the user's. */
 export function mentionCandidates(app: App): string[] {
   const own = app.collab?.sessionOf(app.editor)?.user.username.toLowerCase();
   return knownNames(app, app.editor).filter(name => name.trim() && name.toLowerCase() !== own);
 }
 
-/** A text in which those who are known by these names are set apart. */
+/** Returns a text with mentions of known names highlighted. */
 export function renderMentions(text: string, known: Iterable<string>): (Node | string)[] {
   return mentionParts(text, known).map(part =>
     part.mention ? buildElement('span.mention', part.text) : part.text,

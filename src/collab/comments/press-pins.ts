@@ -4,12 +4,12 @@ import { hitCommentPin } from './comment-pins';
 import { leaveFocus } from './leave-focus';
 import './press-pins.css';
 
-/** With these a finger moves the view, wherever it lands: only a tap is for a pin. */
+/** Tools with which a finger pans the view, even when it starts on a pin. Only a tap opens the pin. */
 const MOVING_TOOLS = new Set(['hand', 'comment']);
 const TAP_TIME = 500;
 const TAP_SLOP = 8;
 
-/** Has a press on a pin open its thread, before any tool hears of it. */
+/** Opens a thread when its pin is pressed, before any tool gets the event. */
 export function pressCommentPins(app: App): void {
   const host = app.canvasHost;
   const listening = { capture: true, signal: app.ended };
@@ -22,7 +22,7 @@ export function pressCommentPins(app: App): void {
   };
   const open = (thread: string): void => {
     leaveFocus(host);
-    // On a phone the panel would cover it.
+    // On a phone, the panel could cover the pin.
     app.comments!.open(thread, { reveal: isCompactWindow() });
   };
 

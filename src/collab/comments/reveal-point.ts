@@ -4,10 +4,10 @@ import type { App } from '../../shell/app/app';
 import { isCompactWindow } from '../../shell/app/compact-window';
 import { moveAbovePanels } from '../../shell/app/reveal-above-panels';
 
-/** How far from the edge of what is in sight a point has to be, in screen pixels. */
+/** The minimum distance between a visible point and the edge of the view, in screen pixels. */
 const MARGIN = 40;
 
-/** Brings a document point into the middle of the view, unless it is well in sight. On a phone panels cover the rest. */
+/** Centers the view on a document point unless it is well visible. On phones, panels cover a part. */
 export function revealPoint(app: App, editor: Editor, { x, y }: Point): void {
   const { view } = editor;
   const { width, height } = view;

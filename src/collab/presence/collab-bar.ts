@@ -14,24 +14,24 @@ import './collab-bar.css';
 
 declare module '../../shell/app/app' {
   interface AppExtras {
-    /** Who else is in the active document, and how the connection to them stands. */
+    /** Shows the other participants of the active document and the connection status. */
     collabBar?: HTMLElement;
     renderCollabBar?(): void;
   }
 }
 
-/** All others are behind one button. */
+/** Any further participants are behind one button. */
 const COLLAB_BAR_MAX_AVATARS = 4;
 
 export interface StatusChip {
   icon: string;
   text: string;
   tone?: 'ok' | 'warn';
-  /** What the text alone doesn't tell. */
+  /** The tooltip, if there is more to say. */
   tip?: string;
 }
 
-/** For whom the room has no place among those who see each other. */
+/** Shown when the room's participant limit is reached. */
 const CROWDED: StatusChip = {
   ...{ icon: 'cloud', text: 'Connected' },
   tip:
@@ -59,7 +59,7 @@ export function collabStatusChip(session: CollabSession | null): StatusChip | nu
   }
 }
 
-/** Puts the bar into the top bar, and has it follow the active document. */
+/** Adds the collaboration bar to the top bar and keeps it up to date. */
 export function installCollabBar(app: App): void {
   const collab = app.collab!;
   const bar = buildElement('div.collab-bar', { role: 'group', 'aria-label': 'Collaboration' });
@@ -67,7 +67,7 @@ export function installCollabBar(app: App): void {
   const render = (): void => {
     const { editor } = app;
     const session = collab.sessionOf(editor);
-    // Others move their pointers all the time, which changes nothing here.
+    // Pointer moves of others are frequent and change nothing here.
     const state = [!!editor, session && stateOf(session), editor && collab.followed(editor)];
     if (JSON.stringify(state) === shown) return;
     shown = JSON.stringify(state);
@@ -113,7 +113,7 @@ function statusChip(session: CollabSession): HTMLElement {
   );
 }
 
-/** The host was updated: others are to be had again by a page of the same version. */
+/** Reloads the page after an update of the host, which rejects older versions. */
 function reloadButton(collab: CollabService): HTMLElement {
   return buildElement(
     'button.btn.small.primary',
@@ -182,7 +182,7 @@ function avatarButton(app: App, editor: Editor, participant: ParticipantInfo): H
 
 const isOffline = ({ cirrane }: App) => !!cirrane?.offline && !cirrane.rooms;
 
-/** A browser's own store can't share at all; on Android people would miss the button. */
+/** A purely local store can't share. On Android the button is shown nonetheless, since people expect it. */
 const offersSharing = (app: App) =>
   !!app.commands.get('file.invite') && (!isOffline(app) || 'FabrioHost' in globalThis);
 

@@ -6,7 +6,7 @@ import { IDENTITY_MATRIX } from '../../core/geometry/matrix';
 import type { Point } from '../../core/geometry/types';
 import type { CollabSession } from '../session/collab-session';
 
-/** How far outside of the canvas a pointer is still drawn, in pixels. */
+/** How far outside the canvas pointers are still drawn, in pixels. */
 const BEYOND = 20;
 const FONT = '600 11px Inter, system-ui, sans-serif';
 const ARROW: readonly [number, number][] = [
@@ -16,7 +16,7 @@ const ARROW: readonly [number, number][] = [
   [11, 12],
 ];
 
-/** Draws what the others in a shared document have selected, and where they point. */
+/** Draws the selections and pointers of the other participants. */
 export function drawPresence(
   context: CanvasRenderingContext2D,
   editor: Editor,
@@ -39,7 +39,7 @@ export function drawPresence(
   }
 }
 
-/** The corners of an object on the screen: of its own frame, if it has one, else of its bounds. */
+/** Returns the screen corners of an object's own frame, if it has one, or else of its bounding box. */
 function nodeScreenCorners(editor: Editor, node: Node): Point[] {
   const hasFrame = node.type === 'text' || node.type === 'image';
   const bounds = hasFrame ? localBounds(node) : editor.nodeBounds(node.id);

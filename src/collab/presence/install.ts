@@ -5,7 +5,7 @@ import { installCollabBar } from './collab-bar';
 import { drawPresence } from './draw-presence';
 import { publishPresence } from './publish-presence';
 
-/** Shows who else is in a document and what they do there, and shows them the same of the user. */
+/** Shows other participants in the document, and shares the user's presence with them. */
 export function installPresence(app: App): void {
   app.own(
     plug(overlayPainters, (context, editor) => {
@@ -14,7 +14,7 @@ export function installPresence(app: App): void {
     }),
   );
   publishPresence(app);
-  // Whoever is gone isn't drawn any more.
+  // Removes the pointers of participants who have left.
   app.collab?.on('change', editor => editor.emit('overlay'));
   app.on('complete', () => installCollabBar(app));
 }

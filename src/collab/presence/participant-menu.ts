@@ -25,7 +25,7 @@ function followEntry(app: App, editor: Editor, { username, session }: Participan
   );
 }
 
-/** What can be done about somebody who is in the same document. */
+/** Opens the menu of actions for another participant. */
 export function openParticipantMenu(
   app: App,
   editor: Editor,
@@ -34,7 +34,7 @@ export function openParticipantMenu(
 ): void {
   const { username, session } = participant;
   const { view, doc } = editor;
-  // The button was made when they came.
+  // The participant's state may have changed since the button was made.
   const now = () =>
     app
       .collab!.sessionOf(editor)

@@ -4,7 +4,7 @@ import { eachEditor } from '../../shell/app/each-editor';
 
 const MAX_SELECTION = 100;
 
-/** Lets the others in a shared document see where the user points, what they have selected and what they look at. */
+/** Shares the user's pointer, selection and visible area with the other participants. */
 export function publishPresence(app: App): void {
   const collab = app.collab!;
   const ofEditor = ({ selection, view }: Editor) => ({

@@ -24,7 +24,7 @@ function sessionOf(room: SharedRoom, name: string): CollabSession {
   return new CollabSession({ transport: room.transportOf(name), room: 'r', user, timers: false });
 }
 
-/** Anna's drawing with a text, in which Ben draws, too. */
+/** Anna shares a drawing with a text, and Ben joins. */
 async function sharedDrawing() {
   const room = new SharedRoom();
   const doc = Document.create();
@@ -121,7 +121,7 @@ it('keeps what somebody types with its data set, also when others leave that whi
   show('two');
   await settled();
   await ben.sync();
-  // One change is on its way, and another one waits behind it.
+  // One change is being sent, and another one waits.
   const { call } = ben.transport;
   const arrivals: (() => void)[] = [];
   ben.transport.call = async request => {
@@ -258,7 +258,7 @@ it('hands out the work of who may no longer draw before it leaves the drawing', 
   await ben.flush();
   expect(kept.map(doc => doc.has('afternoon'))).toEqual([true]);
   expect([copy.has('afternoon'), ben.role, ben.status]).toEqual([false, 'viewer', 'live']);
-  // A late result of the program's own is no edit.
+  // A late result of the program itself is no edit.
   copy.amend('t', { name: 'Traced' });
   await settled();
   expect(kept).toHaveLength(1);

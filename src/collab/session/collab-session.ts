@@ -26,15 +26,15 @@ import { SharedCopy, settledNodes } from './shared-copy';
 import { addPictures, assetsNamedIn } from './shared-pictures';
 import type { CollabTransport } from './transport';
 
-/** Edits that follow each other within this time travel together. */
+/** Edits made within this time are sent as one change. */
 const BATCH_MERGE_MS = 400;
 const LONGEST_MERGE_MS = 10_000;
-/** How often a page asks for changes; with a line to the others it is told of them. */
+/** How often a page polls for changes. With an open connection, it is also notified of them. */
 const SYNC_POLL_MS = 2500;
 const SYNC_POLL_HIDDEN_MS = 15_000;
 const OFFLINE_POLL_MS = 5000;
 const LONGEST_BACK_OFF_MS = 30_000;
-/** What the room says to a change that it will never take. */
+/** HTTP statuses with which the room rejects a change for good. */
 const REJECTING_STATUSES: ReadonlySet<number> = new Set([400, 403, 409, 413, 422]);
 const ROOM_GONE: ReadonlySet<number> = new Set([404, 410]);
 
@@ -42,17 +42,17 @@ export interface SessionOptions {
   transport: CollabTransport;
   room: string;
   user: CollabUser;
-  /** False has every step done at once and nothing repeated by itself. */
+  /** If false, every step runs immediately and nothing repeats by itself. */
   timers?: boolean;
-  /** Whether changes of others have to wait, such as while an input method composes; `catchUp` then brings them. */
+  /** Whether remote changes must wait, as while an input method composes. `catchUp` then applies them. */
   isBusy?: () => boolean;
-  /** What an earlier session of the user didn't get confirmed. */
+  /** Unconfirmed changes of the user's earlier sessions. */
   unsent?: readonly PendingChange[];
 }
 
 /**
- * Binds one open document to a room. What is done here goes there in batches, in order; what others do comes back
- * numbered, and the document always shows what the room has with one's own unconfirmed work on top.
+ * Binds an open document to a room. Local changes are sent in batches, in order; remote ones arrive numbered.
+ * The document always shows the room's state with the unconfirmed local changes on top.
  */
 export class CollabSession extends Emitter<SessionEvents> {
   readonly sessionId = randomId('ss');
@@ -64,19 +64,19 @@ export class CollabSession extends Emitter<SessionEvents> {
   role: Role = 'viewer';
   review = false;
   status: SessionStatus = 'connecting';
-  /** The room takes and gives nothing more until this page is reloaded, which sends what is unconfirmed. */
+  /** The room ignores this page until it is reloaded, which then sends the unconfirmed changes. */
   isOutdated = false;
   doc: Document | null = null;
   presence: Participants | null = null;
-  /** Tells of changes at once, where the transport offers that. */
+  /** Notifies of changes immediately, if the transport supports that. */
   private connection: RoomConnection | null = null;
-  /** What the room has and what it hasn't confirmed; there from `create` or `join` on. */
+  /** The room's state and the unconfirmed changes. Set by `create` or `join`. */
   copy: SharedCopy | null = null;
   private readonly timers: boolean;
   private readonly isBusy: () => boolean;
   private unsent: readonly PendingChange[];
   private readonly typist = new Typist();
-  /** What `create` has sent. */
+  /** The nodes and comments that `create` sent. */
   private created: { nodes: ReadonlyMap<string, Node>; comments: DocumentComments | null } | null = null;
   private backOff = 0;
   private flushing: Promise<void> | null = null;
@@ -114,7 +114,7 @@ export class CollabSession extends Emitter<SessionEvents> {
     return this.isClosed;
   }
 
-  /** Makes a room of a document. What is drawn meanwhile is sent by `bind`. */
+  /** Creates a room from a document. `bind` sends what is drawn in the meantime. */
   async create(doc: Document, name: string): Promise<void> {
     const nodes = settledNodes(doc);
     const assets = new Map(assetsNamedIn([...nodes.values()], doc.assets));
@@ -126,13 +126,13 @@ export class CollabSession extends Emitter<SessionEvents> {
     this.adoptJoin(await this.transport.call({ op: 'join', room }));
   }
 
-  /** Enters a room and answers the document as it is to be shown here. */
+  /** Joins a room and returns the document to show. */
   async join(invite?: string): Promise<LiveRoomState> {
     const answer = await this.transport.call({ op: 'join', room: this.room, ...(invite && { invite }) });
     return this.adoptJoin(answer).wholeState();
   }
 
-  /** Goes on, without a line to the room, where an earlier session of the user was when it lost that. */
+  /** Continues offline from the state that an earlier session of the user stored. */
   resume({ state, seq, role, name }: Pick<OutboxEntry, 'state' | 'seq' | 'role' | 'name'>): LiveRoomState {
     this.copy = new SharedCopy(parseRoomState(state!), seq, [...this.unsent]);
     this.unsent = [];
@@ -142,7 +142,7 @@ export class CollabSession extends Emitter<SessionEvents> {
     return this.copy.wholeState();
   }
 
-  /** From now on the document and the room follow each other. */
+  /** Starts to synchronize the document with the room. */
   bind(doc: Document): void {
     this.doc = doc;
     this.copy!.nameLetters(doc);
@@ -163,7 +163,7 @@ export class CollabSession extends Emitter<SessionEvents> {
     void this.flush();
   }
 
-  /** From now on this page and the others in the room hear of each other. */
+  /** Starts to exchange changes and presence with the others in the room. */
   private connect(): void {
     const { transport, room, sessionId: session } = this;
     this.connection = transport.connect
@@ -188,17 +188,17 @@ export class CollabSession extends Emitter<SessionEvents> {
     if (message.kind === 'access' || message.seq > this.copy!.seq) this.syncLater(0);
   }
 
-  /** What was drawn and written while the room was made. */
+  /** Sends the changes that were made while the room was being created. */
   private sendLeftBehind(doc: Document, { nodes, comments }: NonNullable<typeof this.created>): void {
     const now = settledNodes(doc);
     this.addEdit(new Map([...now.keys(), ...nodes.keys()].map(id => [id, nodes.get(id)])), now);
     const written = diffComments(comments, doc.comments as DocumentComments | null);
     if (written.length) this.openChange({ forComments: true }).comments.push(...written);
-    // The room has mended what no file may hold.
+    // The room may have repaired invalid data.
     this.copy!.noteAll(doc);
   }
 
-  /** Comments are changes, too, and confirmed like these. */
+  /** Applies comment operations and sends them. They are confirmed like edits. */
   comment(ops: readonly CommentOp[]): void {
     if (!this.canComment) throw new UserError('You cannot comment on this document.');
     this.openChange({ forComments: true }).comments.push(...ops);
@@ -214,7 +214,7 @@ export class CollabSession extends Emitter<SessionEvents> {
     return this.presence?.list() ?? [];
   }
 
-  /** Fetches what others have done; a call while one runs is served by one more round. */
+  /** Fetches remote changes. A call during a running fetch makes it run once more. */
   sync(): Promise<void> {
     if (this.syncing) this.syncAgain = true;
     this.syncing ??= this.runSync().finally(() => {
@@ -223,7 +223,7 @@ export class CollabSession extends Emitter<SessionEvents> {
     return this.syncing;
   }
 
-  /** Sends what isn't confirmed, one after another. */
+  /** Sends the unconfirmed changes, one after another. */
   flush(): Promise<void> {
     clearTimeout(this.sendTimer);
     this.sendTimer = undefined;
@@ -246,12 +246,12 @@ export class CollabSession extends Emitter<SessionEvents> {
     this.emit('status', status);
   }
 
-  /** Brings what had to wait until the user's hand was free. */
+  /** Applies the remote changes that had to wait. */
   catchUp(): void {
     if (this.isDeferred) this.applyToDocument();
   }
 
-  /** Parts document and room. What isn't confirmed stays in the outbox, unless the room is gone. */
+  /** Disconnects the document. Unconfirmed changes stay in the outbox, unless the room is gone. */
   close({ leave = true } = {}): void {
     if (this.isClosed) return;
     this.isClosed = true;
@@ -277,7 +277,7 @@ export class CollabSession extends Emitter<SessionEvents> {
   }
 
   private onTransaction({ before, after }: TransactionRecord): void {
-    // Whoever only looks on still finds out what a live object looks like.
+    // Viewers' pages have transactions, too, for example to update live objects.
     if (this.canEdit) this.addEdit(before, after);
   }
 
@@ -295,12 +295,16 @@ export class CollabSession extends Emitter<SessionEvents> {
     this.sendLater();
   }
 
-  /** The newest change while it may take in more, else a new one. Who may no longer edit may still comment. */
+  /**
+   * Returns the newest change if it can still be extended, or else a new one. Edits and comments are kept
+   * apart, since a user who may no longer edit may still comment.
+   */
   private openChange({ forComments }: { forComments: boolean }): PendingChange {
     const copy = this.copy!;
     const { open } = copy;
     const isSameKind = !!open?.comments.length === forComments;
-    // One change is on its way at a time: on a slow line all that is done meanwhile has to travel as the next one.
+    // Only one change is sent at a time, so on a slow connection everything done meanwhile is merged into the
+    // next one.
     const most = this.flushing && this.status === 'live' ? LONGEST_MERGE_MS : BATCH_MERGE_MS;
     if (open && isSameKind && Date.now() - open.made < most) return open;
     const change = new PendingChange();
@@ -338,32 +342,32 @@ export class CollabSession extends Emitter<SessionEvents> {
     change.seq = seq;
     this.backOff = 0;
     this.setStatus('live');
-    // The room may have signed the comments in another way.
+    // The room may have changed the authors of comments, so these are taken from its own record.
     if (!change.comments.length) copy.take({ seq, batch: change.toBatch() });
     if (seq <= copy.seq) {
-      // Its record came before its answer, perhaps with an earlier page.
+      // The change's record arrived before the answer, perhaps on an earlier page.
       if (copy.pending.includes(change)) copy.drop(change);
       this.applyToDocument();
     } else this.syncLater(0);
   }
 
-  /** Answers whether the queue can go on. */
+  /** Handles a failed commit. Returns whether the queue can continue. */
   private async goesOnAfter(change: PendingChange, error: CollabError): Promise<boolean> {
     const { status = 0 } = error;
     if (status === OLD_PAGE) this.noteUpdate(error.message);
     if (status === 403 && change.nodes.length) {
-      // The role has changed, or access is gone altogether, which `sync` tells.
+      // The role has changed or access was removed. `sync` finds out which.
       await this.sync();
       if (this.isClosed) return false;
       if (!this.canEdit) {
         this.giveUpEdits();
         return true;
       }
-      // Nobody could say why.
+      // The role is still unknown.
       if (this.status === 'offline') return this.retryLater();
     }
     if (ROOM_GONE.has(status)) {
-      // What others had done before is still to be had.
+      // Fetches what others changed before the room was closed.
       await this.sync();
       if (this.isClosed) return false;
       if (this.status === 'offline') return this.retryLater();
@@ -377,7 +381,7 @@ export class CollabSession extends Emitter<SessionEvents> {
     return this.retryLater();
   }
 
-  /** Gives up a change, and with a picture what shows that. */
+  /** Drops a rejected change. If it contained a picture, the changes that show the picture go, too. */
   private refuse(change: PendingChange, error: CollabError): void {
     const copy = this.copy!;
     const state = change.nodes.length || change.assets.size ? copy.wholeState() : null;
@@ -400,7 +404,7 @@ export class CollabSession extends Emitter<SessionEvents> {
     return false;
   }
 
-  /** Nothing of it will ever be taken, so it leaves the document, but not before somebody could keep it. */
+  /** Drops all pending edits, which the room will never accept. Listeners of `locked` can keep a copy. */
   private giveUpEdits(): void {
     const copy = this.copy!;
     this.emit('locked', copy.wholeState());
@@ -421,7 +425,7 @@ export class CollabSession extends Emitter<SessionEvents> {
     if (!this.flushing && this.pending.some(({ seq }) => seq === null)) this.sendLater();
   }
 
-  /** Answers whether there is more. */
+  /** Fetches new changes. Returns whether there are more. */
   private async fetchRecords(): Promise<boolean> {
     const { room } = this;
     const answer = await this.transport.call({ op: 'sync', room, since: this.copy!.seq });
@@ -455,13 +459,13 @@ export class CollabSession extends Emitter<SessionEvents> {
     this.applyToDocument();
   }
 
-  /** Too much has happened to follow it step by step. */
+  /** Loads the whole room again, when too many changes were missed. */
   private async rejoin(): Promise<void> {
     this.adoptJoin(await this.transport.call({ op: 'join', room: this.room })).noteAll(this.doc);
     this.applyToDocument();
   }
 
-  /** The document shows what the room has, with one's own work on top. */
+  /** Updates the document to the room's state plus the pending local changes. */
   private applyToDocument(): void {
     const { copy, doc } = this;
     if (!copy || !doc || this.isClosed) return;
@@ -521,7 +525,7 @@ export class CollabSession extends Emitter<SessionEvents> {
   }
 }
 
-/** What the room or the way to it says; all else is a fault of the program. */
+/** Returns errors of the room or the connection, and throws all others, which are bugs. */
 function failure(error: unknown): CollabError {
   if (error instanceof CollabError) return error;
   throw error;

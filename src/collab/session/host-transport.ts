@@ -2,7 +2,7 @@ import { CollabError } from '../../engines/sharing/collab-error';
 import type { CloudRooms } from '../../shell/app/cloud-sdk';
 import type { CollabTransport, RoomLine } from './transport';
 
-/** Speaks with the host that keeps the rooms. */
+/** Returns a transport to the host that keeps the rooms. */
 export function hostTransport(rooms: CloudRooms): CollabTransport {
   return {
     call: request => answered(rooms.call(request)) as never,

@@ -7,13 +7,13 @@ import type { CloudPages } from '../../shell/app/cloud-sdk';
 import type { CollabSession } from './collab-session';
 import { PendingChange, randomId } from './pending-change';
 
-/** What one session didn't get confirmed before its page was gone. */
+/** The changes that a session left unconfirmed when its page was closed. */
 export interface OutboxEntry {
   session: string;
   room: string;
   name: string;
   changes: PendingChange[];
-  /** The room as the session last knew it, without these changes; kept once it couldn't be reached. */
+  /** The last known state of the room, without these changes. Stored only if the room was unreachable. */
   state: RoomState | null;
   /** The number of the room's last change in `state`. */
   seq: number;
@@ -22,7 +22,7 @@ export interface OutboxEntry {
 
 interface StoredSession extends Omit<OutboxEntry, 'changes'> {
   page: string;
-  /** Whose work it is. */
+  /** The id of the user who made the changes. */
   user: string;
 }
 
@@ -31,19 +31,19 @@ interface StoredChange {
   made: number;
 }
 
-/** Most changes are confirmed sooner and never have to be written. */
+/** Milliseconds before a change is stored. Most are confirmed sooner. */
 const REST = 1000;
 const STORE = 'rooms';
 
 /**
- * Keeps on this device what rooms haven't confirmed. Each session has an entry of its own, which another one takes over
- * only when that is gone, so that two windows never write over each other's work.
+ * Stores unconfirmed changes on this device. Each session has its own entry, which another session takes over
+ * only after the first one is gone, so that windows never overwrite each other's work.
  */
 export class Outbox {
   private readonly page = randomId('cp');
   private readonly pages: CloudPages | undefined;
   private readonly open = new Set<CollabSession>();
-  /** The changes of each session that are stored, and whether they were complete then. */
+  /** The stored changes of each session, by id. False if a change could still grow when it was stored. */
   private readonly stored = new Map<CollabSession, Map<string, boolean>>();
   private readonly known = new Map<CollabSession, number | null>();
   private readonly timers = new Map<CollabSession, ReturnType<typeof setTimeout>>();
@@ -54,7 +54,7 @@ export class Outbox {
     this.pages = pages;
   }
 
-  /** Keeps what the session has to send for as long as it isn't confirmed. */
+  /** Stores the session's changes until they are confirmed. */
   follow(session: CollabSession): void {
     this.open.add(session);
     const later = () => {
@@ -76,9 +76,9 @@ export class Outbox {
     });
   }
 
-  /** What sessions that are gone have left, of one room or of all. */
+  /** Returns the entries of closed sessions, for one room or for all. */
   async abandoned(user: string, room?: string): Promise<OutboxEntry[]> {
-    // Who ends meanwhile sees to its work by itself.
+    // Sessions that close during this call handle their own changes.
     const open = new Set(this.open);
     await this.queue;
     const stored = await inStore('readonly', async store => {
@@ -106,7 +106,7 @@ export class Outbox {
     await this.run(store => void store.delete(IDBKeyRange.bound(session, `${session} \uffff`)));
   }
 
-  /** Brings the entry of a session up to date. */
+  /** Updates the stored entry of a session. */
   write(session: CollabSession): Promise<void> {
     clearTimeout(this.timers.get(session));
     this.timers.delete(session);
@@ -127,7 +127,7 @@ export class Outbox {
     const news = changes.filter(({ id, isOpen }) => !stored.has(id) || isOpen || !stored.get(id));
     for (const id of gone) stored.delete(id);
     for (const { id, isOpen } of news) stored.set(id, !isOpen);
-    // Only who can't reach the room may need its state one day, and it is large.
+    // The room's state is large and needed only if the room can't be reached.
     const seq = status === 'live' ? null : copy!.seq;
     const isKnown = this.known.has(session) && (seq === null || this.known.get(session) === seq);
     if (!isKnown) this.known.set(session, seq);
@@ -151,7 +151,7 @@ export class Outbox {
     });
   }
 
-  /** Whether all that a session has to send is there when its page is gone. */
+  /** Whether all unconfirmed changes of a session are stored, so that its page can be closed. */
   async keeps(session: CollabSession): Promise<boolean> {
     await this.write(session);
     const keys = await inStore('readonly', store => requested(store.getAllKeys())).catch(() => []);

@@ -7,19 +7,19 @@ import type { Role } from '../../engines/sharing/roles';
 import type { RoomConnection } from './room-connection';
 import type { CollabTransport } from './transport';
 
-/** How others look here. */
+/** Another participant, as shown on this page. */
 export interface ParticipantInfo extends PresenceEntry {
   color: string;
-  /** When they were last heard of. */
+  /** The time of the last message, in milliseconds since 1970. */
   seen: number;
 }
 
-/** Gathers changes of one's own presence. */
+/** How long changes of the user's own presence are collected before they are sent. */
 const BROADCAST_MS = 50;
-/** How often a page without a line to the others asks who is there, and how soon after a change of its own. */
+/** How often a page without a connection polls for participants, and how soon after its own changes. */
 const CHECK_IN_MS = 15_000;
 const CHECK_IN_SOON_MS = 3000;
-/** Without any news for so long, nobody is shown any more. */
+/** Without any news for this long, no participants are shown. */
 const STALE_MS = 45_000;
 
 type PresenceMessage = Extract<RoomMessage, { kind: 'presence' | 'left' }>;
@@ -28,16 +28,16 @@ interface ParticipantsOptions {
   transport: CollabTransport;
   room: string;
   session: string;
-  /** The line to the room's host, if there is one. */
+  /** The connection to the room's host, if there is one. */
   connection: RoomConnection | null;
   setRole: (role: Role) => void;
 }
 
-/** Who else is in a room, and what they see of this page. */
+/** The other participants in a room, and the presence that they see of this page. */
 export class Participants extends Emitter<{ change: undefined }> {
   readonly others = new Map<string, ParticipantInfo>();
   localState: PresenceState = {};
-  /** The room has no place left for this page among those who see each other. Changes come and go all the same. */
+  /** The room's participant limit is reached: this page isn't visible there, but still exchanges changes. */
   isCrowdedOut = false;
   private readonly options: ParticipantsOptions;
   private broadcastTimer: ReturnType<typeof setTimeout> | undefined;
@@ -55,7 +55,7 @@ export class Participants extends Emitter<{ change: undefined }> {
     return !!this.options.connection?.linked;
   }
 
-  /** One entry a person, the session that was heard of last. */
+  /** Returns one entry for each person: the most recently active session. */
   list(): ParticipantInfo[] {
     const people = new Map<string, ParticipantInfo>();
     for (const info of this.others.values())
@@ -69,7 +69,7 @@ export class Participants extends Emitter<{ change: undefined }> {
     else if (this.others.size) this.checkInLater(CHECK_IN_SOON_MS);
   }
 
-  /** Says that this page is there, and learns who else is. */
+  /** Reports this page's presence and fetches that of the others. */
   async checkIn(): Promise<void> {
     const { transport, room, session, setRole } = this.options;
     const answer = await transport.call({ op: 'presence', room, session, state: this.localState });
@@ -77,19 +77,19 @@ export class Participants extends Emitter<{ change: undefined }> {
     this.isCrowdedOut = false;
     setRole(answer.role);
     this.lastNews = Date.now();
-    // What came over the line is newer.
+    // Entries received over the connection are newer.
     if (!this.linked) this.others.clear();
     for (const entry of this.othersIn(answer.roster))
       if (!this.linked || !this.others.has(entry.session)) this.note(entry);
     this.emit('change');
   }
 
-  /** The line to the host is there, or gone. */
+  /** Call when the connection to the host opens or closes. */
   connectionChanged(): void {
     this.lastNews = Date.now();
     if (this.linked) {
       this.isCrowdedOut = false;
-      // The host names everybody who is there.
+      // The host sends the complete list next.
       this.others.clear();
       this.publish();
     }
@@ -104,7 +104,7 @@ export class Participants extends Emitter<{ change: undefined }> {
     this.others.clear();
   }
 
-  /** Somebody has moved, come or gone. */
+  /** Handles a presence message. */
   hear(message: PresenceMessage): void {
     if (message.kind === 'left') this.others.delete(message.session);
     else {
@@ -142,12 +142,12 @@ export class Participants extends Emitter<{ change: undefined }> {
     this.options.connection?.send({ kind: 'presence', state: this.localState });
   }
 
-  /** Without a line to the host, asks it after a while, and from then on again and again. */
+  /** Polls the host after `delay`, and then regularly, while there is no connection. */
   checkInLater(delay: number): void {
     if (this.isClosed) return;
     clearTimeout(this.checkInTimer);
     this.checkInTimer = setTimeout(() => {
-      // Whoever has a line is in the roster by that.
+      // With a connection, the host already knows that this page is present.
       const done = this.linked ? Promise.resolve() : this.checkIn().catch(error => this.checkInFailed(error));
       void done.then(() => this.checkInLater(CHECK_IN_MS));
     }, delay);

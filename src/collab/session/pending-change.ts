@@ -6,24 +6,24 @@ import { isRefilled, isRefilling } from '../../core/document/refilled-texts';
 import { diffNodes } from '../../engines/sharing/diff-nodes';
 import type { ChangeBatch, CommentOp, NodeOp } from '../../engines/sharing/records';
 
-/** An id that no other page can make at the same time; only letters, digits, `_` and `-`. */
+/** Returns an id that is unique across pages. It contains only letters, digits, `_` and `-`. */
 export function randomId(prefix: string): string {
   const random = Math.random().toString(36).slice(2, 10);
   return (newId(prefix) + random).replace(/[^\w-]/g, '');
 }
 
-/** What was done here and hasn't come back from the room yet. Edits that follow each other closely travel together. */
+/** A local change that the room hasn't confirmed yet. Edits in quick succession are merged into one. */
 export class PendingChange {
   readonly id: string;
-  /** When its first edit was made. */
+  /** The time of its first edit. */
   readonly made: number;
-  /** Whether further edits may join it: not once it was on its way, since the room may have it whatever came of the answer. */
+  /** Whether it can take further edits. Not once it was sent, since the room may have it despite an error. */
   isOpen = true;
-  /** The number that the room gave it. */
+  /** The sequence number that the room assigned. */
   seq: number | null = null;
   readonly assets = new Map<string, Asset>();
   readonly comments: CommentOp[] = [];
-  /** How the nodes were before its first edit of them, and are after the last. */
+  /** The edited nodes before the first edit and after the last. */
   private readonly before: NodeStates = new Map();
   private readonly after: NodeStates = new Map();
   private ops: NodeOp[] | null;
@@ -38,7 +38,7 @@ export class PendingChange {
     if (batch) this.isOpen = false;
   }
 
-  /** `typist` types what is new in texts; `dataSet` is the one that is shown after the edit. */
+  /** Adds an edit. `typist` names the new letters in texts; `dataSet` is the current one after the edit. */
   addEdit(before: NodeStates, after: NodeStates, typist: Typist, dataSet?: string): void {
     this.dataSet = dataSet;
     for (const [id, record] of before) {
@@ -48,7 +48,7 @@ export class PendingChange {
       if (record?.type === 'text' && now?.type === 'text') typist.nameLetters(record, now);
     }
     const refills = isRefilling(this.before.get('root'), this.after.get('root'));
-    // What travels as a whole has the same names for all.
+    // Nodes that are sent whole need no letter names of their own.
     for (const [id, now] of this.after)
       if (now?.type === 'text' && (!this.before.get(id) || (refills && isRefilled(now))))
         setNames(now, undefined);
@@ -60,7 +60,7 @@ export class PendingChange {
     return this.before.keys();
   }
 
-  /** To be told, while edits may join it, what it stands on now that others have changed something, and what came of it. */
+  /** Call after remote changes. `before` has the new states below this open change, `after` its results. */
   rebase(before: NodeStates, after: Pick<NodeStates, 'get'>): void {
     for (const [id, record] of before) {
       this.before.set(id, record);
@@ -77,7 +77,7 @@ export class PendingChange {
     return !this.nodes.length && !this.comments.length && !this.assets.size;
   }
 
-  /** As it travels. */
+  /** Returns the change in the format in which it is sent. */
   toBatch(): ChangeBatch {
     return {
       id: this.id,

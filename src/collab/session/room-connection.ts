@@ -5,8 +5,8 @@ const RETRY = 1000;
 const LONGEST_RETRY = 15_000;
 
 /**
- * Keeps the line to a room's host open, which tells everybody in the room at once of changes and pointers. It is an
- * addition: without it all of this comes later, by asking.
+ * Keeps a connection to a room's host open, which reports changes and pointers immediately. It is optional:
+ * without it, the page polls.
  */
 export class RoomConnection {
   private readonly open: () => Promise<RoomLine>;
@@ -20,7 +20,7 @@ export class RoomConnection {
   constructor(options: {
     open: () => Promise<RoomLine>;
     receive: (message: RoomMessage) => void;
-    /** The line is there, or gone. */
+    /** Called when the connection opens or closes. */
     changed: () => void;
   }) {
     this.open = options.open;
@@ -37,7 +37,7 @@ export class RoomConnection {
     this.line?.send(message);
   }
 
-  /** Tries at once, such as when the network is back. */
+  /** Reconnects immediately, for example when the network is back. */
   redial(): void {
     if (this.line || this.isClosed) return;
     clearTimeout(this.timer);

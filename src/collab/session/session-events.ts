@@ -4,19 +4,19 @@ import type { LiveRoomState } from '../../engines/sharing/room-state';
 
 export type SessionStatus = 'connecting' | 'live' | 'offline' | 'ended';
 
-/** What a `CollabSession` tells of itself. */
+/** The events of a `CollabSession`. */
 export interface SessionEvents {
   status: SessionStatus;
-  /** How many changes aren't confirmed yet. */
+  /** The number of unconfirmed changes. */
   pending: number;
   role: { role: Role; old: Role };
   presence: undefined;
-  /** A change was refused and undone; with edits, the document as it was with them. */
+  /** A change was refused and undone. If it had edits, `state` is the document with them. */
   rejected: { error: Error; state: LiveRoomState | null };
-  /** The room takes no more edits of this user. The document as it is with those that it didn't take, before they are undone. */
+  /** The room accepts no more edits from this user. Has the document before its pending edits are undone. */
   locked: LiveRoomState;
   ended: { kind: 'closed' | 'removed'; message: string };
-  /** The page has to be reloaded, as the message says. */
+  /** The page must be reloaded. The value is the message to show. */
   outdated: string;
   closed: undefined;
   'remote-comments': { ops: readonly CommentOp[]; by: CollabUser };

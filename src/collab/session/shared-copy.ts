@@ -12,21 +12,21 @@ import { applyBatchToState, type LiveRoomState } from '../../engines/sharing/roo
 import type { PendingChange } from './pending-change';
 
 /**
- * A shared document as this page knows it: what the room has confirmed, and on top of it what was done here and isn't
- * confirmed yet. The open document always is to show both together.
+ * This page's copy of a shared document: the confirmed state, with the pending local changes on top. The open
+ * document should always show both together.
  */
 export class SharedCopy {
-  /** What the room has confirmed, up to the change `seq`. */
+  /** The confirmed state, up to change `seq`. */
   readonly base: LiveRoomState;
   seq: number;
   /** Oldest first. */
   pending: PendingChange[];
-  /** What the document may show otherwise than this copy says. */
+  /** Ids of nodes that may differ between the document and this copy. */
   private readonly dirty = new Set<string>();
   private commentsDirty = false;
-  /** The document is to show something else than before, and not only what was done in it. */
+  /** Whether the document must be updated for more than its own edits. */
   private isChanged = false;
-  /** What the pending changes have altered in what the document shows, also beyond the nodes that they name. */
+  /** Ids of nodes that the pending changes have altered in the document, including indirectly. */
   private altered: ReadonlySet<string> = new Set();
 
   constructor(base: LiveRoomState, seq: number, pending: PendingChange[] = []) {
@@ -36,38 +36,38 @@ export class SharedCopy {
   }
 
   /**
-   * Whether the document has to be looked at: for what others did, and once all is confirmed. In between one's own work is
-   * only taken note of, since thousands of changes may be waiting after an afternoon without a line.
+   * Whether the document must be updated: after remote changes, and once everything is confirmed. Own edits
+   * alone don't count, since thousands of them may be pending after an afternoon offline.
    */
   get isDirty(): boolean {
     return this.isChanged || this.commentsDirty || (!this.pending.length && this.dirty.size > 0);
   }
 
-  /** To be told of every edit in the document. */
+  /** Call after every edit in the document. */
   noteEdit(ids: Iterable<string>): void {
     for (const id of ids) this.dirty.add(id);
   }
 
-  /** To be told when the document may differ from all that this copy says. */
+  /** Call when any part of the document may differ from this copy. */
   noteAll(doc: Document | null): void {
     this.noteEdit([...this.base.nodes.keys(), ...(doc?.nodes.keys() ?? [])]);
     this.isChanged = true;
     this.commentsDirty = true;
   }
 
-  /** Takes the next change of the room; answers whether it was the next one. */
+  /** Applies the room's next change. Returns false if `seq` isn't the next number. */
   take({ seq, batch }: Pick<RoomRecord, 'seq' | 'batch'>): boolean {
     if (seq !== this.seq + 1) return false;
     this.seq = seq;
     this.noteEdit(applyBatchToState(this.base, batch));
     if (batch.comments) this.commentsDirty = true;
-    // What was to come next anyway changes nothing on top.
+    // A change that was first in the queue leaves the result unchanged.
     if (this.pending[0]?.id !== batch.id) this.isChanged = true;
     this.pending = this.pending.filter(({ id }) => id !== batch.id);
     return true;
   }
 
-  /** Gives up a pending change: the document loses it, unless the room has it. */
+  /** Drops a pending change. The document loses it, unless the room has confirmed it. */
   drop(change: PendingChange): void {
     this.pending = this.pending.filter(other => other !== change);
     this.noteEdit(change.nodes.map(({ id }) => id));
@@ -75,13 +75,13 @@ export class SharedCopy {
     if (change.comments.length) this.commentsDirty = true;
   }
 
-  /** The newest change, while edits may join it. */
+  /** The newest change, if it can take further edits. */
   get open(): PendingChange | undefined {
     const last = this.pending.at(-1);
     return last?.isOpen ? last : undefined;
   }
 
-  /** What the document is to show, and what lies beneath the newest change. */
+  /** Computes what the document should show, and the edited nodes' states below the newest change. */
   private target() {
     const nodes = new OverlayMap(this.base.nodes);
     const names = new OverlayMap(this.base.names);
@@ -95,14 +95,15 @@ export class SharedCopy {
           beneath.set(id, node);
         }
       const changed = applyNodeOps(nodes, change.nodes, names);
-      // What it does elsewhere, as for a data set that others have left, it would lose if it were thought of anew.
+      // Recomputing a change would lose its effects on nodes that it doesn't name, such as those of a data
+      // set that others have left. So it is closed.
       if (change === this.open && [...changed].some(id => !beneath.has(id))) change.isOpen = false;
       if (change.comments.length) comments = applyCommentOps(comments, change.comments);
     }
     return { nodes, comments, names, beneath };
   }
 
-  /** All that the document is to show, for one that is made of it. */
+  /** Returns the complete state that a new document should show. */
   wholeState(): LiveRoomState {
     const target = this.target();
     const { comments } = target;
@@ -114,13 +115,13 @@ export class SharedCopy {
     return { nodes, assets, comments, names };
   }
 
-  /** To be told of a document that was made of this copy, or that the room was made of. */
+  /** Names the letters in the texts of a document that was made from the room, or the other way around. */
   nameLetters(doc: Document): void {
     const { names } = this.target();
     for (const [id, node] of doc.nodes) if (node.type === 'text') setNames(node, names.get(id));
   }
 
-  /** Brings the document up to date, which must have no open transaction. */
+  /** Updates the document, which must have no open transaction. */
   show(doc: Document): void {
     const { nodes, comments, names, beneath } = this.target();
     const changes: NodeStates = new Map();
@@ -153,7 +154,7 @@ function flattened<T>(base: ReadonlyMap<string, T>, { own }: OverlayMap<T>): Map
   return all;
 }
 
-/** A document's nodes without what an open transaction has done to them so far. */
+/** Returns a document's nodes without the changes of an open transaction. */
 export function settledNodes(doc: Document): Map<string, Node> {
   const state = doc.beginSave();
   doc.endSave(state);

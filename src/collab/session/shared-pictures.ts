@@ -3,10 +3,10 @@ import { assetReferences } from '../../files/format/write-document';
 import { PendingChange, randomId } from './pending-change';
 import type { SharedCopy } from './shared-copy';
 
-/** Characters from which on a picture travels by itself: a bad line may carry one photo, but not ten at once. */
+/** Longer pictures are sent separately. A bad connection may manage one photo, but not ten at once. */
 const HEAVY_PICTURE = 1_000_000;
 
-/** The pictures and profiles that nodes or changes of nodes mention, at whatever depth. */
+/** Returns the pictures and color profiles that nodes or node operations refer to, at any depth. */
 export function assetsNamedIn(
   records: readonly object[],
   assets: ReadonlyMap<string, Asset>,
@@ -17,7 +17,7 @@ export function assetsNamedIn(
   return references.found();
 }
 
-/** Has the pictures travel that a change needs and the room doesn't have: with it, or ahead of it. */
+/** Adds the pictures that a change needs and the room lacks. Large ones are sent separately before it. */
 export function addPictures(
   copy: SharedCopy,
   change: PendingChange,

@@ -9,17 +9,17 @@ import { CollabError } from '../../engines/sharing/collab-error';
 import { CollabSession } from './collab-session';
 import type { CollabTransport } from './transport';
 
-/** More than these are worth running after changes of what is tested here: `SEEDS=1000`. */
+/** After changes to collaboration, run more of these: `SEEDS=1000`. */
 const SEEDS = Number(process.env.SEEDS ?? 12);
 const PEOPLE = 10;
 const STEPS = 150;
 
-/** People who draw in one room over a network that delays and loses whatever it likes. */
+/** Simulates people who draw in one room over a network that delays and loses messages at random. */
 class Studio {
   readonly random: () => number;
   readonly room = new SharedRoom();
   readonly people: { session: CollabSession; doc: Document; isOnline: boolean; made: number }[] = [];
-  /** What people drew and nobody may delete, by who drew it. */
+  /** Deliver the messages that haven't arrived yet. */
   private readonly underWay: (() => void)[] = [];
   private isCalm = false;
 
@@ -65,7 +65,7 @@ class Studio {
     session.bind(doc);
   }
 
-  /** Some of what is under way arrives, in any order. */
+  /** Delivers some of the pending messages, in random order. */
   async deliver(part: number): Promise<void> {
     for (const arrive of this.underWay.splice(0)) {
       if (this.chance(part)) arrive();
@@ -93,7 +93,7 @@ class Studio {
     await this.deliver(0.4);
   }
 
-  /** Everybody is back, and all is said. */
+  /** Reconnects everybody and delivers everything. */
   async end(): Promise<void> {
     for (const person of this.people) person.isOnline = true;
     this.room.roles.clear();
@@ -118,7 +118,7 @@ describe('ten people who draw on one document', () => {
       expect(session.pending).toHaveLength(0);
       if (!deepEqual(plain(doc.nodes), nodes)) expect(asSent(plain(doc.nodes))).toEqual(nodes);
     }
-    // What is confirmed stays, unless whoever made it has undone it.
+    // Confirmed objects remain unless their author has undone them.
     const puts = studio.room.log
       .flatMap(({ batch }) => batch.nodes ?? [])
       .filter(({ id }) => id.startsWith('kept'));

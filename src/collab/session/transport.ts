@@ -2,12 +2,12 @@ import type { CollabAnswer, CollabOperations, PageMessage, RoomMessage } from '.
 
 type Op = keyof CollabOperations;
 
-/** The way to a room's host; each request fails with a `CollabError`. */
+/** Sends requests to a room's host. Each one can fail with a `CollabError`. */
 export interface CollabTransport {
   call<K extends Op>(
     request: { op: K; room: string } & CollabOperations[K]['request'],
   ): Promise<CollabAnswer<K>>;
-  /** Opens a line to everybody else in the room; absent where there is none. */
+  /** Opens a connection to the others in the room. Missing if the host has none. */
   connect?(room: string, session: string): Promise<RoomLine>;
 }
 

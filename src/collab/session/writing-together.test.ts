@@ -10,7 +10,7 @@ import { serializeRoomState } from '../../engines/sharing/room-state';
 import { healThreads, removeThreading } from '../../type/stories/edit-threads';
 import { CollabSession } from './collab-session';
 
-/** Somebody who types in the text of a shared drawing, as the Type tool has it done. */
+/** Types in the text of a shared drawing, like the Type tool. */
 class Writer {
   caret = 0;
   readonly doc: Document;
@@ -34,7 +34,7 @@ class Writer {
     this.caret = this.node.text.indexOf(place) + place.length;
   }
 
-  /** "<" takes back the letter before the caret. */
+  /** Types letters; "<" deletes the one before the caret. */
   type(letters: string): void {
     for (const letter of letters) {
       const { node, caret } = this;
@@ -62,7 +62,7 @@ async function studio(text: string, ...names: string[]) {
     session.bind(doc);
     writers.push(new Writer(doc, session));
   }
-  /** Nobody hears of the others while they type this. */
+  /** Types while nobody receives the others' changes. */
   const atOnce = async (type: () => void) => {
     room.isAway = true;
     type();
@@ -92,7 +92,7 @@ it.each([
   expect(others).toEqual([]);
   for (const sentence of sentences) expect(written).toContain(sentence.replace(/.</g, ''));
   expect(written).toHaveLength(text.length + sentences.join('').replace(/.</g, '').length);
-  // Everybody calls each letter by the same name.
+  // Letters have the same names for everybody.
   for (const { node } of writers) expect(namesOf(node)).toEqual(room.shown.names?.t ?? firstNames(written));
 });
 
@@ -101,7 +101,7 @@ it('two who begin one line at the same moment find their words whole', async () 
   const [anna, ben] = writers;
   for (const writer of writers) writer.goTo('\n');
   const send = ben.session.flush.bind(ben.session);
-  // His first word is still here when he hears of hers, which she goes on writing.
+  // Ben's first word is still unsent when he receives Anna's, which she continues to write.
   ben.session.flush = async () => {};
   await atOnce(() => {
     anna.type('First');
@@ -121,7 +121,7 @@ it('whoever waits behind words that somebody else goes on writing begins behind 
   ben.goTo('of');
   const before = ben.node;
   await atOnce(() => anna.type(' today'));
-  // What he has selected up to there doesn't grow.
+  // A selection that ends there doesn't grow.
   expect(followCaret(before, ben.node, 'Minutes of'.length, 'end')).toBe('Minutes of'.length);
   await atOnce(() => ben.type(' (Ben)'));
   expect(texts()).toEqual(new Set(['Minutes of today (Ben)']));
@@ -211,7 +211,7 @@ it('what is typed in a whole book stays there', async () => {
   expect([...texts()].map(text => text.slice(0, 20))).toEqual(['Once! upon? a time. ']);
 });
 
-/** A story in two linked frames, of which the first one shows all so far. */
+/** Adds a story in two linked frames, which fits into the first one. */
 const addFrames = (doc: Document) =>
   doc.transact('Frames', () => {
     const [layer] = doc.layers;

@@ -1,7 +1,7 @@
 import { buildElement } from '../../shell/ui/build-element';
 import { copyText } from '../../shell/ui/copy-text';
 
-/** Copies the link of a field, which stands there selected where the browser refuses. Answers whether it is copied. */
+/** Copies a field's link. Returns false if the browser refuses; the link is then selected. */
 export async function copyLink(field: HTMLInputElement): Promise<boolean> {
   try {
     await copyText(field.value);
@@ -12,7 +12,7 @@ export async function copyLink(field: HTMLInputElement): Promise<boolean> {
   }
 }
 
-/** A field that shows a link to take from it. */
+/** Returns a read-only field with a link to copy. */
 export function linkField(label: string, value = '', placeholder = ''): HTMLInputElement {
   const field: HTMLInputElement = buildElement('input.share-link', {
     type: 'text',

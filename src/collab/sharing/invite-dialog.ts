@@ -14,7 +14,7 @@ import './sharing.css';
 
 const COPY_BY_HAND = 'Copy the link from the box.';
 
-/** Lets others into a document, which is shared first if it isn't yet, and changes what they may do. */
+/** Opens the dialog that manages access to a document. Shares the document first, if it isn't shared yet. */
 export async function openInviteDialog(app: App, editor = app.editor): Promise<void> {
   const session = editor && (await confirmAndShare(app, editor));
   if (!session) return;
@@ -108,7 +108,7 @@ class InviteDialog {
     });
   }
 
-  /** With a role the link is an invitation. */
+  /** Copies the document link, or an invitation link for `role`. */
   private async copyLink(role?: InviteRole): Promise<string> {
     this.link.value = (await this.app.collab!.link(this.editor, { role })) ?? '';
     if (!(await copyLink(this.link))) return COPY_BY_HAND;
@@ -149,7 +149,7 @@ class InviteDialog {
 const section = (title: string, ...content: HTMLElement[]) =>
   buildElement('section', buildElement('h3', title), content);
 
-/** Tells those who don't own a document who has it. */
+/** Shows people other than the owner who has access to a document. */
 async function openSharingInfo(app: App, editor: Editor, session: CollabSession): Promise<void> {
   const collab = app.collab!;
   const link = linkField('Document link', collab.addressOf(session.room));

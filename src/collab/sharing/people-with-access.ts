@@ -27,7 +27,7 @@ function personRow(
   );
 }
 
-/** Who has access, for those who can't change it. */
+/** Returns a read-only list of the people with access. */
 export function listMembers({ members }: MembersAnswer): HTMLElement[] {
   return members
     .toSorted(byRank)
@@ -36,10 +36,10 @@ export function listMembers({ members }: MembersAnswer): HTMLElement[] {
     );
 }
 
-/** Runs one change of access and tells its outcome. */
+/** Runs a change of access and reports the result. */
 type Change = (action: () => Promise<string>) => Promise<void>;
 
-/** Who has access or is invited, each with what the owner can do about it. */
+/** Lists the people who have access or are invited, with the owner's actions for each. */
 export class AccessList {
   private readonly app: App;
   private readonly editor: Editor;

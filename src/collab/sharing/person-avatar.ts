@@ -2,7 +2,7 @@ import { avatarColor, avatarInitial } from '../../engines/sharing/comment-operat
 import { buildElement } from '../../shell/ui/build-element';
 import './person-avatar.css';
 
-/** A round mark for a person, in the colour that they have everywhere. */
+/** Returns a round avatar in the person's color. */
 export function personAvatar(name: string, id = name): HTMLElement {
   return buildElement(
     'span.person-avatar',

@@ -7,7 +7,7 @@ import { openInviteDialog } from './invite-dialog';
 import { confirmAndShare } from './share-document';
 import './sharing.css';
 
-/** Makes a link for people who are to say what they think of a document, and copies it. */
+/** Creates a review link for a document and copies it. */
 export async function openShareForReview(app: App, editor = app.editor): Promise<void> {
   const title = 'Share for Review';
   const session = editor && (await confirmAndShare(app, editor, { review: true }));

@@ -7,8 +7,8 @@ const OPTIONS = INVITE_ROLES.map(value => ({ value, label: ROLE_CHOICE_LABELS[va
 const REMOVE = { value: 'removed', label: 'Remove access' };
 
 /**
- * A list of roles. Browsers report each step of an arrow key through a closed list: what is passed on the way is no
- * choice, so that `onChoose` hears of one only when it is made in the open list, or when the list is left.
+ * A list of roles. Browsers report every arrow key step in a closed list as a change, so `onChoose` is called
+ * only after a choice in the open list, or when the list loses focus.
  */
 export function roleSelect(
   label: string,

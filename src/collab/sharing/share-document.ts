@@ -5,7 +5,7 @@ import { announce } from '../../shell/ui/notices/announce';
 import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
 import type { CollabSession } from '../session/collab-session';
 
-/** Whether documents can be shared now. Who can't is told why, and may sign in where that helps. */
+/** Returns whether documents can be shared now. If not, shows why and offers to sign in if that helps. */
 export async function ensureCollabAvailable(app: App, title: string): Promise<boolean> {
   const reason = app.collab?.unavailable();
   if (!reason) return true;
@@ -30,7 +30,7 @@ export async function ensureCollabAvailable(app: App, title: string): Promise<bo
   return !app.collab!.unavailable();
 }
 
-/** Shares a document once its user has agreed, unless it is shared already. */
+/** Shares a document after the user has confirmed it, unless it is already shared. */
 export async function confirmAndShare(
   app: App,
   editor: Editor,
@@ -70,7 +70,7 @@ export async function confirmAndShare(
   }
 }
 
-/** Ends sharing for everybody once that is confirmed; answers whether it has ended. */
+/** Ends sharing for everybody after the user has confirmed it. Returns whether it has ended. */
 export async function stopSharing(app: App, editor: Editor | null): Promise<boolean> {
   if (!editor || !app.collab) return false;
   const { name, file } = editor;

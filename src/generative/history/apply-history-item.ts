@@ -6,7 +6,7 @@ import { applyGeneratedPattern } from '../vectors/generated-pattern';
 import { fillShapeWithArt, placedAnew } from '../vectors/place-art';
 import type { GenerationEntry } from './generation-history';
 
-/** Uses something once more that was generated before. Answers what is said about it, or nothing. */
+/** Uses an earlier result again. Returns a message for the user, or null. */
 export async function applyHistoryItem(
   app: App,
   { kind, prompt, settings, items }: GenerationEntry,

@@ -14,13 +14,13 @@ export const GENERATION_KINDS: Readonly<Record<GenerationKind, string>> = {
   text: 'Text',
 };
 
-/** One thing that a generation came to: a traced picture, a palette or a text. */
+/** One result of a generation: a traced picture, a palette or a text. */
 export interface GenerationItem {
   result?: TraceResult;
   name?: string;
   colors?: string[];
   text?: string;
-  /** What a text was asked for. */
+  /** Whether the text was newly written or a rewrite. */
   action?: 'generate' | 'rewrite';
 }
 
@@ -28,7 +28,7 @@ export interface GenerationEntry {
   id: string;
   kind: GenerationKind;
   prompt: string;
-  /** What was chosen beside the prompt, as the feature has it. */
+  /** The other settings of the request, in the feature's own format. */
   settings: Record<string, unknown>;
   /** Milliseconds since 1970. */
   time: number;
@@ -48,7 +48,7 @@ export const GENERATION_HISTORY_KEY = 'tessary.generation-history';
 const MOST_ENTRIES = 40;
 const LONGEST_STORED = 3_000_000;
 
-/** What was generated, newest first, so that nobody has to ask twice. It outlasts the page as far as it can be stored. */
+/** The generated results, newest first. They are stored in the browser as far as there is space. */
 export class GenerationHistory extends Emitter<{ change: undefined }> {
   entries: GenerationEntry[] = [];
   private readonly storage: PreferenceStorage | null;
@@ -72,7 +72,7 @@ export class GenerationHistory extends Emitter<{ change: undefined }> {
     return entry;
   }
 
-  /** Answers whether there was such an entry. */
+  /** Returns false if there is no such entry. */
   remove(id: string): boolean {
     const kept = this.entries.filter(entry => entry.id !== id);
     if (kept.length === this.entries.length) return false;
@@ -80,7 +80,7 @@ export class GenerationHistory extends Emitter<{ change: undefined }> {
     return true;
   }
 
-  /** Takes one item away, and with the last one its entry. */
+  /** Removes one result. Removing the last one removes the entry. */
   removeItem(id: string, index: number): boolean {
     const entry = this.get(id);
     if (!entry || !(index in entry.items)) return false;
@@ -94,7 +94,7 @@ export class GenerationHistory extends Emitter<{ change: undefined }> {
     if (this.entries.length) this.change([]);
   }
 
-  /** Takes over what another window has stored. */
+  /** Reloads the entries after another window has changed them. */
   reload(): void {
     this.entries = this.stored();
     this.emit('change');
@@ -105,7 +105,7 @@ export class GenerationHistory extends Emitter<{ change: undefined }> {
     try {
       this.storage?.setItem(GENERATION_HISTORY_KEY, storedText(entries));
     } catch {
-      // What can't be stored is kept for as long as the page lives.
+      // Entries that can't be stored are kept until the page closes.
     }
     this.emit('change');
   }
@@ -120,7 +120,7 @@ export class GenerationHistory extends Emitter<{ change: undefined }> {
   }
 }
 
-/** The newest entries that fit together. One that is too large by itself takes no others with it. */
+/** Returns the newest entries that fit into the storage, as JSON. Skips single entries that are too large. */
 function storedText(entries: readonly GenerationEntry[]): string {
   const kept: string[] = [];
   let length = 2;
@@ -143,7 +143,7 @@ function isEntry(value: unknown): value is GenerationEntry {
   );
 }
 
-/** How long ago something was, in a few words. */
+/** Describes how long ago a time was. */
 export function historyAge(time: number, now = Date.now()): string {
   const seconds = Math.max(0, Math.round((now - time) / 1000));
   if (seconds < 45) return 'just now';

@@ -38,7 +38,7 @@ const TILE_NAMES: Partial<Record<GenerationKind, string>> = {
 
 const LONGEST_TEXT = 140;
 
-/** What was generated, to be used again without asking the service. */
+/** Lists earlier results, which can be used again without a new request. */
 export class GenerationHistoryPanel extends Panel {
   private readonly history: GenerationHistory;
   private readonly list = buildElement('ul.generation-list', { 'aria-label': 'Generations' });
@@ -58,7 +58,7 @@ export class GenerationHistoryPanel extends Panel {
   }
 
   override shown(): void {
-    // The ages are told anew.
+    // Forces a render, since the ages have changed.
     this.shownEntries = null;
     super.shown();
   }

@@ -3,7 +3,7 @@ import type { SegmentedOption } from '../../shell/ui/segmented-control';
 import { selectedClosedShape } from '../vectors/closed-shapes';
 import { patternTargets } from '../vectors/generated-pattern';
 
-/** What the Generate panel makes. */
+/** The modes of the Generate panel. */
 export type GenerateMode = 'vectors' | 'shapeFill' | 'pattern';
 
 export const GENERATE_MODES: readonly SegmentedOption<GenerateMode>[] = [
@@ -18,7 +18,7 @@ export const PLACEHOLDERS: Readonly<Record<GenerateMode, string>> = {
   pattern: 'Describe the pattern, like "tiny strawberries and leaves"',
 };
 
-/** Where the next result goes, and whether it can go anywhere. */
+/** Describes where the next result goes, and whether that is possible. */
 export function targetHint(editor: Editor | null, mode: GenerateMode): { text: string; ok: boolean } {
   if (!editor) return { text: 'Open a document to generate into it.', ok: false };
   if (mode === 'shapeFill') {

@@ -41,36 +41,36 @@ import './generate-panel.css';
 
 const DETAIL_LEVELS = ['Low', 'Medium', 'High'];
 
-/** With what the panel opens when something else leads there. */
+/** The initial state when another feature opens the panel. */
 export interface GeneratePanelUse {
   mode?: GenerateMode;
   prompt?: string;
   settings?: unknown;
 }
 
-/** What one generation needs to know of the moment in which it began. */
+/** The state in which a generation was started. */
 interface Request {
   editor: Editor;
   mode: GenerateMode;
   prompt: string;
   contentType: string;
-  /** What was selected then: the art is for these, whatever people do meanwhile. */
+  /** The ids of the objects selected at that time, to which the result belongs. */
   ids: readonly string[];
 }
 
-/** Here people say what they want to have drawn, and choose among what came of it. */
+/** Generates artwork from a prompt and lets the user choose among the variations. */
 export class GeneratePanel extends Panel {
   mode: GenerateMode = 'vectors';
   settings: GenerativeSettings;
   prompt = '';
   variations: Generation['variations'] = [];
-  /** In which mode they were made; scenes have a ground of their own. */
+  /** The mode in which the variations were made. Scenes have their own background. */
   variationMode: GenerateMode | 'scene' = 'vectors';
   variationPrompt = '';
-  /** The variation that was chosen last; -1 for none. */
+  /** The index of the last chosen variation, or else -1. */
   active = -1;
   placement: GenerationPlacement | null = null;
-  /** Of the generation that runs. */
+  /** Cancels the running generation. */
   controller: AbortController | null = null;
 
   private readonly modes = segmentedControl('Generate', GENERATE_MODES, this.mode, mode =>
@@ -134,7 +134,7 @@ export class GeneratePanel extends Panel {
     icon('plus', 14),
     'Place Copy',
   );
-  /** The list that the tiles show. */
+  /** The variations that the tiles currently show. */
   private shownVariations: Generation['variations'] = [];
 
   constructor(app: App) {
@@ -233,7 +233,7 @@ export class GeneratePanel extends Panel {
     this.promptBox.focus();
   }
 
-  /** What is asked for in this mode. */
+  /** The content type to request in the current mode. */
   contentType(): string {
     if (this.mode === 'vectors') return this.settings.contentType;
     return this.mode === 'pattern' ? 'pattern' : 'scene';
@@ -285,7 +285,7 @@ export class GeneratePanel extends Panel {
       this.go.disabled = true;
       this.progress.setLabel('Generating');
       this.progress.start(0);
-      // On a phone, what comes stands below what is seen.
+      // On a phone, the progress would be below the visible area.
       this.progress.el.scrollIntoView({ block: 'nearest' });
       let reference = null;
       if (wantsReference && mode !== 'shapeFill' && editor.selection.size) {
@@ -311,7 +311,7 @@ export class GeneratePanel extends Panel {
     }
   }
 
-  /** Swaps a variation in, or adds it to the swatches. */
+  /** Replaces the placed variation with another one, or adds a pattern to the swatches. */
   choose(index: number): void {
     const variation = this.variations[index];
     const { editor, app } = this;
@@ -336,7 +336,7 @@ export class GeneratePanel extends Panel {
     }
   }
 
-  /** Places the chosen variation once more. */
+  /** Places another copy of the chosen variation. */
   placeCopy(): void {
     const { editor } = this;
     if (!editor || this.active < 0) return;
@@ -378,14 +378,14 @@ export class GeneratePanel extends Panel {
     else void this.placeFirst(request, also);
   }
 
-  /** Art that comes while people draw waits until they have ended what they do, and then belongs to no step of theirs. */
+  /** Places the first variation after the user's current edit has ended, as a separate undo step. */
   private async placeFirst({ editor, mode, prompt, contentType, ids }: Request, also: string): Promise<void> {
     const { app, variations } = this;
     const [{ result }] = variations;
     const count = variations.length;
     const choice = count === 1 ? '1 variation.' : `${count} variations. Choose another to swap it in.`;
     await handsAreFree(app, editor.doc);
-    // Meanwhile somebody may have chosen one, or asked for others.
+    // In the meantime, the user may have chosen a variation or started another generation.
     if (this.variations !== variations || this.active >= 0) return;
     try {
       if (app.editor === editor && app.editors.includes(editor)) {
@@ -401,7 +401,7 @@ export class GeneratePanel extends Panel {
     this.renderTiles();
   }
 
-  /** Answers whether there was a place for it. */
+  /** Places a variation in the active document. Returns false if there is no place for it. */
   private placeHere(editor: Editor, index: number): boolean {
     const { result } = this.variations[index];
     const prompt = this.variationPrompt;
@@ -441,13 +441,13 @@ export class GeneratePanel extends Panel {
     this.status.textContent = text;
   }
 
-  /** Says it aloud, too. */
+  /** Shows a message and announces it to screen readers. */
   private tell(text: string): void {
     this.say(text);
     this.app.notify(text, { polite: true });
   }
 
-  /** Undo and Redo change which variation is in the drawing. */
+  /** Undo and Redo can change which variation is in the document. */
   private followUndo(): void {
     const present = presentPlacement(this.placement);
     if (!present || present === this.placement) return;
@@ -477,7 +477,7 @@ export class GeneratePanel extends Panel {
   }
 }
 
-/** The place that a picture is asked for; fails where its art would have none. */
+/** Returns the proportions of the place for the picture. Throws if there is no place. */
 function placeFor({ editor, mode, contentType, ids }: Request): Proportion {
   if (mode === 'pattern') return { w: 1, h: 1 };
   if (mode === 'shapeFill') return idsBounds(editor.doc, ids) ?? { w: 0, h: 0 };

@@ -3,14 +3,14 @@ import { clamp } from '../../base/numbers';
 import type { Preferences } from '../../core/document/preferences';
 import { COLOR_PALETTE_OPTIONS, CONTENT_TYPES, STYLE_OPTIONS } from '../vectors/picture-prompt';
 
-/** What the Generate panel remembers of its controls. */
+/** The stored settings of the Generate panel. */
 export interface GenerativeSettings {
   contentType: string;
   style: string;
   color: string;
   detail: number;
   count: number;
-  /** New artwork takes over the style of the selection. */
+  /** Whether new artwork should match the style of the selection. */
   reference: boolean;
 }
 
@@ -23,10 +23,10 @@ export const GENERATIVE_SETTING_DEFAULTS: Readonly<GenerativeSettings> = {
   reference: false,
 };
 
-/** The contents that people choose from; patterns have a mode of their own. */
+/** The content types in the panel's list. Patterns have their own mode. */
 export const PANEL_CONTENT_TYPES = CONTENT_TYPES.filter(({ id }) => id !== 'pattern');
 
-/** Sound settings out of whatever was stored. */
+/** Validates stored settings. Invalid values are replaced with the defaults. */
 export function readGenerativeSettings(given: unknown): GenerativeSettings {
   const defaults = GENERATIVE_SETTING_DEFAULTS;
   const stored = isRecord(given) ? given : {};

@@ -2,7 +2,7 @@ import type { App } from '../../shell/app/app';
 import type { GenerateMode } from './generate-modes';
 import type { GeneratePanel, GeneratePanelUse } from './generate-panel';
 
-/** Opens the Generate panel in a mode, ready for words. Nothing where it isn't docked. */
+/** Opens the Generate panel in a mode and focuses the prompt. Returns null if the panel isn't docked. */
 export async function openGeneratePanel(
   app: App,
   mode: GenerateMode = 'vectors',

@@ -1,4 +1,4 @@
-/** What Suggest puts into an empty prompt, by kinds of content. */
+/** The prompts that Suggest offers, by content type. */
 const SAMPLE_PROMPTS: Readonly<Record<string, readonly string[]>> = {
   subject: [
     'a fox curled up asleep',
@@ -32,7 +32,7 @@ const SAMPLE_PROMPTS: Readonly<Record<string, readonly string[]>> = {
   ],
 };
 
-/** One of a list other than the text that stands there already. */
+/** Returns a random sample prompt other than the current one. */
 export function anotherPrompt(kind: string, current: string, random = Math.random): string {
   const prompts = SAMPLE_PROMPTS[kind] ?? SAMPLE_PROMPTS.subject;
   const others = prompts.filter(prompt => prompt !== current);

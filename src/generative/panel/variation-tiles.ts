@@ -4,14 +4,14 @@ import { svgDataUrl, traceResultSvg } from '../vectors/trace-result-svg';
 
 const pictures = new WeakMap<TraceResult, string>();
 
-/** What a traced picture looks like, as the address of an image; made once for each. */
+/** Returns a traced picture as an SVG data URL. Cached for each result. */
 function variationPicture(result: TraceResult, background?: string): string {
   let url = pictures.get(result);
   if (!url) pictures.set(result, (url = svgDataUrl(traceResultSvg(result, { background }))));
   return url;
 }
 
-/** A small picture that does something when it is pressed. */
+/** Returns a button that shows a traced picture. */
 export function variationTile(
   result: TraceResult,
   label: string,

@@ -5,13 +5,16 @@ import { kMeansPlusPlus, nearestCenter } from '../../engines/tracing/clusters';
 import { srgbToOklab } from '../../engines/tracing/oklab';
 
 export interface BackgroundOptions {
-  /** How far a colour may be from those along the edges and still be background, from 1 to 100. */
+  /** How much a color may differ from the border colors and still count as background, from 1 to 100. */
   tolerance: number;
-  /** Takes away areas of the background's colour that the subject encloses, too. */
+  /** Whether to remove background areas that the subject encloses, too. */
   enclosed: boolean;
 }
 
-/** One byte a pixel: 1 for the subject, 0 for the background that reaches in from the edges of the picture. */
+/**
+ * Separates the subject from the background, which is connected to the picture's edges. Returns one byte for
+ * each pixel: 1 for the subject, 0 for the background.
+ */
 export function backgroundMask(
   pixels: RasterImage,
   { tolerance = 30, enclosed = true }: Partial<BackgroundOptions> = {},
@@ -38,15 +41,15 @@ export function backgroundMask(
     if (at < count - width) remove(at + width);
   }
   if (enclosed) clearAreas(mask, width, Math.max(24, 0.002 * count), 'large', at => isLike[at] === 1);
-  // Stray specks of the subject.
+  // Removes isolated specks.
   clearAreas(mask, width, Math.max(6, 0.0005 * count), 'small');
   return mask;
 }
 
-/** How far apart two colours are, in OKLab, that belong to different things and not to one in another light. */
+/** The OKLab distance from which two colors belong to different things, not to one in different light. */
 const CONTRAST = 0.25;
 
-/** The colours that a good part of the picture's border has, three OKLab values each. */
+/** Returns the most common colors along the picture's border, as OKLab values. */
 export function borderColors({ width, height, data }: RasterImage, most = 3): Float64Array[] {
   const samples: number[] = [];
   const lab = new Float64Array(3);
@@ -54,7 +57,7 @@ export function borderColors({ width, height, data }: RasterImage, most = 3): Fl
     const i = 4 * (y * width + x);
     if (data[i + 3] >= 128) samples.push(...srgbToOklab(data[i], data[i + 1], data[i + 2], lab));
   };
-  /** Where the samples of each side end. */
+  /** The sample index at which each side ends. */
   const ends = [0];
   for (const y of [0, height - 1]) {
     for (let x = 0; x < width; x++) take(x, y);
@@ -72,8 +75,8 @@ export function borderColors({ width, height, data }: RasterImage, most = 3): Fl
   const isCommon = (i: number) => counts[i] >= 0.12 * count;
   const isUnlike = (i: number, j: number) =>
     Math.hypot(...found[i].map((value, c) => value - found[j][c])) > CONTRAST;
-  // Within one side, with something quite different at both ends of it, stands a subject that the picture cuts off: the
-  // shoulders of a portrait.
+  // A color that is on only one side, between two very different ones, belongs to a subject that the picture
+  // cuts off, such as the shoulders in a portrait.
   const isCutOff = (i: number) =>
     ends.slice(1).some((end, side) => {
       const along = owners.slice(ends[side], end);
@@ -100,7 +103,7 @@ function backgroundLike(pixels: RasterImage, radius: number): Uint8Array {
   return isLike;
 }
 
-/** Clears connected areas of the mask, of all pixels or of some, that are at least or less than `size`. */
+/** Clears connected areas of at least `size` pixels, or smaller ones. `belongs` limits which pixels count. */
 function clearAreas(
   mask: Uint8Array,
   width: number,

@@ -9,7 +9,7 @@ import { gatherInto } from '../../editing/operations/selected-objects';
 import { parseTracePath } from '../../live/trace/parse-trace-path';
 import { tracePicture } from '../../live/trace/trace-image-asset';
 
-/** Black is traced, white isn't. */
+/** Traces black and ignores white. */
 const OUTLINE = {
   mode: 'bw',
   threshold: 128,
@@ -21,8 +21,9 @@ const OUTLINE = {
 };
 
 /**
- * Traces the subject of a placed image. Answers what clips the image with an outline that can be edited, inside a transaction: the
- * id of the group that does, or null where the image has changed in the meantime.
+ * Traces the subject of a placed image. Returns a function that clips the image with the editable outline, to
+ * be called inside a transaction. That function returns the id of the clipping group, or null if the image
+ * has changed in the meantime.
  */
 export async function clipToSubject(
   editor: Editor,

@@ -2,7 +2,7 @@ import type { RasterImage } from '../../base/raster-image';
 import { srgbToOklab } from '../../engines/tracing/oklab';
 import { borderColors } from './background-mask';
 
-/** How much of each pixel is subject, from 0 to 255, with an edge that is softened by one pixel on either side. */
+/** Converts the mask to opacities from 0 to 255. With `smooth`, blurs the edge by one pixel on each side. */
 export function matteFromMask(mask: Uint8Array, width: number, height: number, smooth = true): Uint8Array {
   const matte = mask.map(kept => 255 * kept);
   if (!smooth) return matte;
@@ -17,15 +17,15 @@ export function matteFromMask(mask: Uint8Array, width: number, height: number, s
   return matte;
 }
 
-/** How far into the subject, in pixels of the mask, the background shines where a picture is soft. */
+/** How far the background color bleeds into the subject of a soft picture, in mask pixels. */
 const DEEPEST = 6;
-/** A colour that is farther from the background by less than this, in OKLab, is the same one with some noise. */
+/** Differences in contrast to the background below this OKLab distance are noise. */
 const SAME = 0.01;
 
 /**
- * For the pixels around the edge of the subject, one further inside from which they take their colour: their own is half
- * background, and would show as an outline on any other ground. It is the one least like the background, so that outlines
- * which were drawn stay. All other pixels stand for themselves.
+ * Finds, for each pixel near the subject's edge, a pixel further inside whose color should replace its own.
+ * Edge pixels are partly background, which would show as an outline on another background. Picks the color
+ * least like the background, so that drawn outlines are kept. All other pixels map to themselves.
  */
 function insideOfEdge(
   mask: Uint8Array,
@@ -33,14 +33,14 @@ function insideOfEdge(
   unlikeBackground: (pixel: number) => number,
 ): Int32Array {
   const inside = Int32Array.from(mask.keys());
-  // Softening reaches two pixels beyond the edge.
+  // Smoothing reaches two pixels beyond the edge.
   const rings = [...edgeRings(mask, width, 1, DEEPEST).reverse(), ...edgeRings(mask, width, 0, 2)];
   const unlike = new Float32Array(mask.length);
   const isSettled = new Uint8Array(mask.length);
   for (const ring of rings) {
     for (const i of ring) unlike[i] = mask[i] ? unlikeBackground(i) : -1;
     let waiting = ring;
-    // The tips of corners have nothing further inside beside them: they follow their neighbours.
+    // Pixels at the tips of corners have no neighbor further inside, so they follow those beside them.
     for (let round = 0; round < DEEPEST && waiting.length; round++) {
       const reached: number[] = [];
       for (const i of waiting) {
@@ -65,7 +65,7 @@ function insideOfEdge(
   return inside;
 }
 
-/** The pixels of one side along the edge of the mask, one ring after the other away from it. */
+/** Returns the pixels along the mask's edge on one side, as rings with increasing distance. */
 function edgeRings(mask: Uint8Array, width: number, side: 0 | 1, count: number): number[][] {
   const isTaken = new Uint8Array(mask.length);
   const first: number[] = [];
@@ -102,7 +102,7 @@ function eachAround(i: number, width: number, count: number, visit: (at: number)
   }
 }
 
-/** Tells how far the colours of a photo are from those of its border, for the pixels of a mask. */
+/** Returns a function that measures how much a mask pixel's color differs from the photo's border colors. */
 function backgroundContrast(
   photo: RasterImage,
   size: { width: number; height: number },
@@ -118,7 +118,7 @@ function backgroundContrast(
   };
 }
 
-/** A copy of the picture, of whatever size, in which only the subject shows. Pauses after some rows. */
+/** Copies a picture of any size and makes everything but the subject transparent. Yields after some rows. */
 export function* cutOut(
   photo: RasterImage,
   mask: Uint8Array,
@@ -148,7 +148,7 @@ export function* cutOut(
       ];
       const at = rows.own[y] * size.width + columns.own[x];
       const from = inside[at];
-      // Nearly all of a photo is either subject or background.
+      // Fast path: most pixels are entirely subject or background.
       if (a === b && a === c && a === d && (a === 0 || (a === 255 && from === at))) {
         if (!a) data[4 * i + 3] = 0;
         continue;
@@ -158,7 +158,7 @@ export function* cutOut(
       const kept = above + (below - above) * down;
       if (kept > 0) {
         if (from !== at) {
-          // The same place within that pixel of the mask, where the picture has several for each.
+          // The picture may have several pixels for each mask pixel. This keeps the position within it.
           const dx = Math.round((((from % size.width) - columns.own[x]) * width) / size.width);
           const dy = Math.round(((Math.floor(from / size.width) - rows.own[y]) * height) / size.height);
           const column = Math.min(width - 1, Math.max(0, x + dx));
@@ -171,7 +171,7 @@ export function* cutOut(
   return { width, height, data };
 }
 
-/** For each pixel along a side the two of the mask that it lies between, how near to the second, and the one it is in. */
+/** For each pixel along a side: the nearest two mask pixels, the second one's weight, and the pixel's own. */
 function places(count: number, old: number) {
   const [first, second, own] = [0, 1, 2].map(() => new Int32Array(count));
   const share = new Float32Array(count);

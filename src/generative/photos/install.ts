@@ -11,7 +11,7 @@ import { selectedPhotos } from './selected-photos';
 const expanding = loadOnce(() => import('./expand/expand-commands'));
 const background = loadOnce(() => import('./remove-background'));
 
-/** Installs what is done to photos: removing what is behind the subject, and finding what is missing. */
+/** Installs background removal, image expansion and font matching. */
 export function installPhotoTools(app: App): void {
   addIcons(PHOTO_ICONS);
   app.registerPanel(

@@ -15,7 +15,7 @@ import { removeBackground } from './remove-background';
 let hand: Hand;
 afterEach(() => hand.close());
 
-/** A red disc on white, as a file of the given type. */
+/** Places a red disc on white, as a file of the given type. */
 async function start(type: string) {
   const canvas = new OffscreenCanvas(200, 150);
   const context = canvas.getContext('2d')!;
@@ -74,12 +74,12 @@ test.each(['alpha', 'clip'])('the backgrounds of several photos go in one step (
   doc.transact('Place', () =>
     doc.insert(createImage('plain', 20, 20, undefined, { id: 'plain' }), doc.get('image')!.parent!, 0),
   );
-  // One of them stands in a selected group.
+  // One of the images is in a selected group.
   const group = doc.transact('Group', () => gatherInto(editor, createGroup([]), ['copy']));
   editor.select(['plain', 'image', group]);
   hand.app.prefs.set('removeBackground', { ...OPTIONS, mode: mode as 'alpha' });
   const draw = () => doc.transact('Draw', () => doc.insert(rectPath('new', 0, 0, 9, 9), 'layer'));
-  // Somebody draws on while the last one is shown already, but not ready: that is over before anybody could ask for it.
+  // Draws something while the last preview is shown but its image isn't ready.
   const { set } = picturePreviews;
   const previews = vi.spyOn(picturePreviews, 'set').mockImplementation((...preview) => {
     set.apply(picturePreviews, preview);

@@ -7,7 +7,7 @@ import { cutOut, matteFromMask } from './cut-out';
 const WHITE = [255, 255, 255, 255];
 const DARK = [30, 30, 30, 255];
 
-/** A picture whose pixels a function tells. */
+/** Makes a picture from a function that returns the color of each pixel. */
 function picture(width: number, height: number, colorAt: (x: number, y: number) => number[]): RasterImage {
   const data = new Uint8ClampedArray(4 * width * height);
   for (let i = 0; i < width * height; i++) data.set(colorAt(i % width, Math.floor(i / width)), 4 * i);
@@ -17,7 +17,7 @@ const isIn = (x: number, y: number, left: number, top: number, right: number, bo
   x >= left && x < right && y >= top && y < bottom;
 
 test('the background reaches in from the edges, and into enclosed areas of its colour that are large enough', () => {
-  // A ring on the lower edge, with a large hole and a tiny one, and a speck beside it.
+  // A ring that touches the lower edge, with a large and a tiny hole, and a speck beside it.
   const photo = picture(100, 100, (x, y) =>
     ((isIn(x, y, 20, 20, 80, 90) || isIn(x, y, 45, 90, 55, 100)) &&
       !isIn(x, y, 40, 40, 60, 60) &&
@@ -38,7 +38,7 @@ test('the background reaches in from the edges, and into enclosed areas of its c
   expect(at(backgroundMask(photo))).toEqual([0, 1, 0, 1, 0, 1]);
   expect(at(backgroundMask(photo, { enclosed: false }))).toEqual([0, 1, 1, 1, 0, 1]);
   expect(backgroundMask(picture(50, 50, () => WHITE)).some(kept => kept)).toBe(false);
-  // A thin frame line is no background, and neither is anything along transparent edges but what is transparent itself.
+  // A thin border line isn't background. Along transparent edges, only transparent pixels are.
   expect(borderColors(picture(100, 100, (_, y) => (y < 10 ? DARK : WHITE)))).toHaveLength(2);
   expect(borderColors(picture(100, 100, x => (x < 5 ? DARK : WHITE))).length).toBeLessThanOrEqual(2);
   const faded = picture(50, 50, (x, y) => (isIn(x, y, 10, 10, 40, 40) ? WHITE : [255, 255, 255, 0]));
@@ -78,7 +78,8 @@ test.each([1, 4])(
 );
 
 test('the background that shines into a soft edge goes, an outline that was drawn stays', () => {
-  // White fades into the subject on the left over five pixels; on the right a dark line of two runs along a light area.
+  // On the left, white fades into the subject over five pixels. On the right, a dark line two pixels wide
+  // borders a light area.
   const shades = [255, 255, 255, 200, 160, 120, 80, 50, 30, 30, 30, 30, 30, 30, 30];
   const row = [...shades, ...Array.from({ length: 15 }, () => 190), 10, 10, 255, 255, 255];
   const isSubject = (x: number, y: number) => isIn(x, y, 3, 2, 32, 38);

@@ -17,7 +17,7 @@ import { packPixels } from './replace-pixels';
 import { selectedPhotos } from './selected-photos';
 
 export interface RemoveBackgroundOptions extends BackgroundOptions {
-  /** Transparent pixels, or an outline that clips the image. */
+  /** Makes pixels transparent, or clips the image with an outline. */
   mode: 'alpha' | 'clip';
   smooth: boolean;
 }
@@ -29,13 +29,10 @@ declare module '../../core/document/preferences' {
 }
 declarePreferences({ removeBackground: { mode: 'alpha', tolerance: 30, enclosed: true, smooth: true } });
 
-/** The longest side on which the background is looked for. */
+/** The longest side of the picture in which the background is searched. */
 const MAX_SIDE = 1024;
 
-/**
- * Takes the backgrounds of the selected photos away, one after the other, as one undo step, and selects what is left. Photos
- * without one stay as they are, which is told.
- */
+/** Removes the backgrounds of the selected photos and selects the results. Reports photos without one. */
 export async function removeBackgrounds(app: App): Promise<string[]> {
   const { editor } = app;
   const images = selectedPhotos(editor);
@@ -81,15 +78,16 @@ export async function removeBackgrounds(app: App): Promise<string[]> {
     app.notify(`${failures.length} of ${images.length} images stay as they are. ${failure.message}`, {
       error: true,
     });
-  // Whoever has selected something else meanwhile works on that, and a selected group stays so.
+  // Keeps the selection if the user has changed it in the meantime, or if groups were selected.
   const areSelected = ids.every(id => editor.selection.has(id));
   if (left.length && areSelected && editor.selectionChanges === selectionChanges) editor.select(left);
   return left;
 }
 
 /**
- * Answers the images, or the groups that clip them, and why others stay as they are. All change at once, as one step, whatever
- * is drawn before the last one is ready; where it is cancelled, those that are ready do.
+ * Removes the backgrounds of images. All of them change together in one undo step, after the last one is
+ * ready. If the user cancels, those that are ready still change.
+ * Returns the ids of the images or their clipping groups, and the errors of the others.
  */
 export async function removeBackground(
   editor: Editor,
@@ -119,9 +117,9 @@ export async function removeBackground(
   return { left, failures };
 }
 
-/** A photo whose subject is found; the canvas may show it already. */
+/** A photo with a detected subject. The canvas may already show a preview. */
 interface CutOut {
-  /** Has the drawing show the subject alone: answers the image, or the group that clips it; null where it has changed. */
+  /** Applies the result. Returns the id of the image or its clipping group, or null if it has changed. */
   show(): string | null;
   endPreview?(): void;
 }
@@ -160,7 +158,7 @@ async function cutOutSubject(
   }
   const endPreview = await showInstead(editor, image, await runInSlices(cutOut(small, mask, size, smooth)));
   try {
-    // What is on the canvas now is as fine as the mask. The photo itself takes a while.
+    // The preview is only as detailed as the mask. Processing the full photo takes longer.
     await untilIdle(100);
     signal?.throwIfAborted();
     const photo = await loadImagePixels(doc, image.asset);
@@ -174,13 +172,13 @@ async function cutOutSubject(
   }
 }
 
-/** Lets the page answer between two pieces of work, so that people can cancel. */
+/** Lets the page respond between two steps, so that the user can cancel. */
 async function pageShown(signal?: AbortSignal): Promise<void> {
   await nextTask();
   signal?.throwIfAborted();
 }
 
-/** Has the canvas show other pixels in place of an image's own; answers how to end that. */
+/** Shows other pixels for an image on the canvas. Returns a function that ends the preview. */
 async function showInstead(
   editor: Editor,
   { id, asset }: ImageNode,

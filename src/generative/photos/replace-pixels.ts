@@ -8,11 +8,11 @@ import { pixelsToDataUrl } from '../../raster/image-pixels';
 
 export interface NewPicture {
   signal?: AbortSignal;
-  /** The size and place of the image with the new picture, from the record as it is by then. */
+  /** Returns the image's new size and position, based on its current record. */
   patch?(image: ImageNode): NodePatch;
 }
 
-/** Gives a placed image other pixels, once these are packed, as one step; false where that came too late. */
+/** Replaces a placed image's pixels as one undo step. Returns false if the image has changed meanwhile. */
 export async function replacePixels(
   doc: Document,
   image: ImageNode,
@@ -25,8 +25,8 @@ export async function replacePixels(
 }
 
 /**
- * Packs other pixels for a placed image. Answers what shows them, inside a transaction: false where the image is gone by then, or
- * shows something else.
+ * Encodes new pixels for a placed image. Returns a function that applies them inside a transaction. That
+ * function returns false if the image is gone or has changed.
  */
 export async function packPixels(
   doc: Document,
@@ -49,11 +49,11 @@ export async function packPixels(
 
 const LOSSY = /^data:image\/(jpeg|webp)/;
 
-/** Pixels as a file. A photo doesn't become ten times as large only because a part of it is transparent now. */
+/** Encodes pixels as a file. Photos stay lossy, since a PNG could be ten times as large. */
 async function packPicture(pixels: RasterImage, old: Asset | undefined): Promise<Asset> {
   const isPhoto = LOSSY.test(old?.data ?? '') || LOSSY.test(`data:${old?.mime}`);
   const small = isPhoto ? await pixelsToDataUrl(pixels, 'image/webp') : '';
-  // Where it is about as small as the photo was, no PNG can be smaller.
+  // If it is about as small as the photo was, a PNG can't be smaller.
   const isSmall = small.startsWith('data:image/webp') && small.length < 2 * (old?.data.length ?? 0);
   const exact = isSmall ? '' : await pixelsToDataUrl(pixels);
   const data = small && (isSmall || small.length < exact.length) ? small : exact;

@@ -2,7 +2,7 @@ import type { ImageNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { isTraceObject } from '../../live/trace/trace-object';
 
-/** The selected pictures that nobody has traced, also those in selected groups and masks that can be changed. */
+/** Returns the selected images that aren't traced, including editable ones in selected groups and masks. */
 export function selectedPhotos(editor: Editor | null): readonly ImageNode[] {
   if (!editor) return [];
   const { doc } = editor;

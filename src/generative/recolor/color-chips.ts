@@ -1,7 +1,7 @@
 import { buildElement } from '../../shell/ui/build-element';
 import './color-chips.css';
 
-/** Colours side by side, for looking at. Whoever shows them names them. */
+/** Shows colors side by side. They are hidden from screen readers, so the caller must provide a label. */
 export function colorChips(colors: readonly string[]): HTMLElement {
   return buildElement(
     'span.color-chips',

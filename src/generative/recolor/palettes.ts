@@ -7,7 +7,7 @@ import { askChat, type GenerativeProvider } from '../service/access';
 import { parseJsonAnswer } from '../service/answers';
 import { cleanPrompt } from '../service/prompt-text';
 
-/** Colours that go together, as `#rrggbb` in lower case, the most dominant first. */
+/** Matching colors as lowercase `#rrggbb`, the most dominant first. */
 export interface GeneratedPalette {
   name: string;
   colors: string[];
@@ -15,13 +15,13 @@ export interface GeneratedPalette {
 
 interface PaletteRequest {
   count?: number;
-  /** How many colours each palette has. */
+  /** The number of colors in each palette. */
   colors?: number;
-  /** What the artwork has now. */
+  /** The current colors of the artwork. */
   current?: readonly string[];
 }
 
-/** Has palettes made of a mood, a place or a theme. Fails with a sentence when none is of use. */
+/** Generates palettes from a description. Throws if no usable palette is returned. */
 export async function generatePalettes(
   provider: GenerativeProvider,
   prompt: string,
@@ -49,7 +49,7 @@ function buildPalettePrompt(
     .join('\n');
 }
 
-/** The sound palettes of an answer, whatever else is in it. */
+/** Returns the valid palettes in an answer. */
 export function normalizePalettes(answer: unknown, max = 8): GeneratedPalette[] {
   const palettes: GeneratedPalette[] = [];
   for (const element of Array.isArray(answer) ? answer : []) {
@@ -63,23 +63,23 @@ export function normalizePalettes(answer: unknown, max = 8): GeneratedPalette[] 
   return palettes;
 }
 
-/** `#rrggbb` in lower case, or null for what is no such colour. */
+/** Returns a color as lowercase `#rrggbb`, or null if it is invalid. */
 function normalizeHexColor(text: unknown): string | null {
   const digits = /^#?([0-9a-f]{3}|[0-9a-f]{6})$/i.exec(String(text).trim())?.[1].toLowerCase();
   if (!digits) return null;
   return `#${digits.length === 3 ? digits.replace(/./g, '$&$&') : digits}`;
 }
 
-/** How much of the differences in lightness within a group stays. */
+/** The share of the lightness differences within a group that is kept. */
 const KEPT_CONTRAST = 0.8;
-/** Shades never reach white or black, where they would all be one. */
+/** Keeps shades away from pure white and black, where they would all look the same. */
 const REACH = 0.92;
-/** In L*. */
+/** The minimum lightness range for shades, in L*. */
 const LEAST_ROOM = 10;
 
 /**
- * Gives the colours of artwork those of a palette, dark ones for dark ones. What looks alike gets one colour of the palette
- * in lighter and darker shades, so that shadows and highlights stay.
+ * Maps the colors of artwork to a palette, from dark to light. Similar colors are mapped to shades of the
+ * same palette color, so that shadows and highlights are kept.
  */
 export function paletteColorMap(current: readonly ColorCount[], palette: readonly string[]): ColorMap {
   if (!current.length || !palette.length) return new Map();
@@ -101,13 +101,13 @@ export function paletteColorMap(current: readonly ColorCount[], palette: readonl
   return map;
 }
 
-/** How a colour of the palette stands for each of a group: for the central one itself, for others as much lighter or darker. */
+/** Returns a function that maps a group's colors to shades of `color`, and the central one to `color`. */
 function shadesOf(color: string, center: string, members: readonly string[]): (member: string) => string {
   const middle = hexToLab(center).l;
   const steps = members.map(member => hexToLab(member).l - middle);
   const [lightest, darkest] = [Math.max(0, ...steps), Math.min(0, ...steps)];
   const own = hexToLab(color);
-  // Beside white there has to be room for something lighter, if there is any, and beside black for something darker.
+  // If the group has lighter or darker members, the color needs some distance from white or black.
   const l = clamp(own.l, darkest && LEAST_ROOM, 100 - (lightest && LEAST_ROOM));
   const base = l === own.l ? own : shifted(own, l - own.l);
   const fitting = (room: number, most: number) => Math.min(KEPT_CONTRAST, (REACH * room) / (most || 1));
@@ -120,7 +120,7 @@ function shadesOf(color: string, center: string, members: readonly string[]): (m
   };
 }
 
-/** The colour in another lightness. Towards white and black it fades, as screens have no strong colours there. */
+/** Changes a color's lightness and fades it toward white and black, where screens have no strong colors. */
 function shifted({ l, a, b }: Lab, by: number): Lab {
   const fade = by > 0 ? (100 - l - by) / (100 - l || 1) : (l + by) / (l || 1);
   return { l: l + by, a: a * fade, b: b * fade };

@@ -33,11 +33,11 @@ const RECOLOR_IDEAS = [
 
 export interface RecolorPrompt {
   prompt?: string;
-  /** Shown at once, without asking anybody. */
+  /** Palettes to show immediately, without a request. */
   palettes?: readonly GeneratedPalette[];
 }
 
-/** Has people describe colours, and shows on the artwork each palette that they choose. Answers whether it was recoloured. */
+/** Lets the user describe colors and previews the chosen palette. Returns whether artwork was recolored. */
 export async function recolorFromPrompt(app: App, given: RecolorPrompt = {}): Promise<boolean> {
   const { editor } = app;
   if (!editor || !selectedColors(editor).length)
@@ -160,7 +160,7 @@ async function askForPalette(
   return answered as PaletteAnswer | undefined;
 }
 
-/** So many items of a list, drawn by lot. */
+/** Returns some random items of a list. */
 function someOf<T>(items: readonly T[], count: number): T[] {
   const left = [...items];
   return Array.from({ length: count }, () => left.splice(Math.floor(Math.random() * left.length), 1)[0]);

@@ -3,12 +3,12 @@ import { colorMapper } from '../../engines/color/palettes/color-changes';
 import { collectColors, recolorSelection, selectedColorTargets } from '../../paint/recolor/recolor-nodes';
 import { paletteColorMap } from './palettes';
 
-/** The colours of the selected artwork, those that occur most first. */
+/** Returns the colors of the selected artwork, the most frequent first. */
 export function selectedColors(editor: Editor) {
   return collectColors(selectedColorTargets(editor));
 }
 
-/** Gives the selected artwork the colours of a palette, as one undo step. Answers how many objects have changed. */
+/** Recolors the selected artwork with a palette, as one undo step. Returns the number of changed objects. */
 export function recolorWithPalette(
   editor: Editor,
   colors: readonly string[],

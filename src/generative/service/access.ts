@@ -9,11 +9,11 @@ import {
   makeAbortError,
 } from './failures';
 
-/** Has pictures made and questions answered. It is asked for anew each time, since people sign in and out. */
+/** The generative service. Get it anew for each request, since users sign in and out. */
 export interface GenerativeProvider {
-  /** A picture in any of the forms that `downloadPicture` reads. */
+  /** Generates a picture. `downloadPicture` reads the answer. */
   txt2img(prompt: string, options: PictureRequest, signal?: AbortSignal): Promise<unknown>;
-  /** An answer that `answerText` reads; to a question about a picture, if one is given as a `data:` address. */
+  /** Answers a prompt, optionally about a picture given as a data URL. `answerText` reads the answer. */
   chat(prompt: string, image?: string, signal?: AbortSignal): Promise<unknown>;
 }
 
@@ -26,7 +26,7 @@ const REASONS: Record<AvailabilityReason, string> = {
   signedOut: 'Sign in to Cirrane to use generative features.',
 };
 
-/** Whether texts and pictures can be had now. It asks nobody, so that panels may call it whenever they are drawn. */
+/** Returns whether the service is available now. Makes no request, so panels can call it on every render. */
 export function generativeAvailability(app: Pick<App, 'cirrane' | 'user'>): Availability {
   const ai = app.cirrane?.ai;
   if (navigator.onLine === false && !ai?.isLocal) return unavailable('offline');
@@ -39,8 +39,8 @@ function unavailable(reason: AvailabilityReason): Availability {
 }
 
 /**
- * Fails where no service can answer, before people are asked for anything. Who only has to sign in can do so when the
- * service is needed.
+ * Throws if no service is available, before the user has to enter anything. Signed-out users pass, since they
+ * are asked to sign in when the service is needed.
  */
 export function refuseWithoutService(app: App): void {
   const available = generativeAvailability(app);
@@ -49,8 +49,8 @@ export function refuseWithoutService(app: App): void {
 }
 
 /**
- * The service, after people were asked to sign in where that is missing. Nothing when they decline: whoever asked then
- * stops without a word.
+ * Returns the service. Asks the user to sign in if necessary, and returns null if they decline. The caller
+ * should then stop without a message.
  */
 export async function requireGenerative(app: App, { ask = true } = {}): Promise<GenerativeProvider | null> {
   let available = generativeAvailability(app);
@@ -68,7 +68,7 @@ export async function requireGenerative(app: App, { ask = true } = {}): Promise<
   return generativeProvider(app);
 }
 
-/** The platform's service as it is, or nothing without one. */
+/** Returns the platform's service, or null if it has none. */
 function generativeProvider({ cirrane }: Pick<App, 'cirrane'>): GenerativeProvider | null {
   const ai = cirrane?.ai;
   if (!ai) return null;
@@ -85,7 +85,7 @@ function generativeProvider({ cirrane }: Pick<App, 'cirrane'>): GenerativeProvid
   };
 }
 
-/** A chat answer in the form in which it comes; fails with a `GenerativeError`, or with that of whoever cancelled. */
+/** Sends a prompt and returns the raw answer. Throws a `GenerativeError`, or an abort error if canceled. */
 export async function askChat(
   provider: GenerativeProvider,
   prompt: string,
@@ -105,7 +105,7 @@ export async function askChat(
   }
 }
 
-/** The same outcome, or an abort error as soon as the signal says so. Work that can't be ended goes on, and nobody hears of it. */
+/** Settles like `work`, but rejects as soon as the signal aborts. The work itself may continue unobserved. */
 export function raceAbort<T>(work: Promise<T>, signal?: AbortSignal | null): Promise<T> {
   if (!signal) return work;
   return new Promise((resolve, reject) => {

@@ -2,10 +2,10 @@ import { isRecord } from '../../base/is-record';
 import { messageText } from '../../base/message-text';
 import { GenerativeError } from './failures';
 
-/** In characters: far more than anybody here asks for, and little enough to be set in a frame at once. */
+/** In characters. Much longer than any expected answer, but short enough to lay out at once. */
 const LONGEST_ANSWER = 100_000;
 
-/** The text of a chat answer, in whichever of its forms it came, with nothing in it that no text has. */
+/** Returns the text of a chat answer in any of its formats, without control characters. */
 export function answerText(answer: unknown): string {
   const given = withoutThoughts(plainText(answer));
   if (given.length > LONGEST_ANSWER) throw oddAnswer();
@@ -25,14 +25,14 @@ function plainText(answer: unknown): string {
   return typeof own === 'function' && own !== Object.prototype.toString ? String(answer) : '';
 }
 
-/** Some models think aloud before they answer, and some platforms leave out the mark with which that begins. */
+/** Removes the reasoning that some models put before the answer. Its opening tag may be missing. */
 function withoutThoughts(text: string): string {
   return text.replace(/^[\s\S]*<\/think(ing)?>\s*/i, '').replace(/^\s*<think(ing)?>[\s\S]*$/i, '');
 }
 
 /**
- * The text without what models like to put around it: a code fence, the marks between which they were sent a text, and
- * quotation marks unless they belong to it.
+ * Removes what models often add around a text: code fences, the delimiters of the prompt, and quotation marks
+ * that aren't part of the text.
  */
 export function cleanAnswer(answer: unknown, { keepQuotes = false } = {}): string {
   const text = answerText(answer)
@@ -46,10 +46,10 @@ export function cleanAnswer(answer: unknown, { keepQuotes = false } = {}): strin
   return !keepQuotes && /^["“”][^"]*["“”]$/.test(text) ? text.slice(1, -1).trim() : text;
 }
 
-/** Whether quotation marks belong to a text, such as a pull quote. */
+/** Whether a text has its own quotation marks, such as a pull quote. */
 export const isQuotation = (text: string): boolean => /^\s*["“”„«].*["“”»]\s*$/s.test(text);
 
-/** The list in an answer, whatever sentences stand around it. */
+/** Extracts the JSON value from an answer and ignores the text around it. */
 export function parseJsonAnswer(answer: unknown, kind?: 'array'): unknown[];
 export function parseJsonAnswer(answer: unknown, kind: 'object'): Record<string, unknown>;
 export function parseJsonAnswer(answer: unknown, kind: 'array' | 'object' = 'array'): unknown {
@@ -61,10 +61,10 @@ export function parseJsonAnswer(answer: unknown, kind: 'array' | 'object' = 'arr
   throw oddAnswer();
 }
 
-/** What people are told of an answer in which nothing stands. */
+/** The error for an empty answer. */
 export const emptyAnswer = () => new GenerativeError('The answer came back empty. Try again.');
 
-/** What people are told of an answer that can't be what was asked for. */
+/** The error for an answer in the wrong format. */
 export const oddAnswer = () => new GenerativeError('The answer came back in an unexpected form. Try again.');
 
 function parsed(text: string): unknown {

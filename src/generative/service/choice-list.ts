@@ -3,21 +3,21 @@ import { setTabStop } from '../../shell/ui/tab-stop';
 import './choice-list.css';
 
 export interface Choice {
-  /** As it is read out. */
+  /** The accessible name. */
   name: string;
   content: ElementChild;
 }
 
 export interface ChoiceList {
   el: HTMLElement;
-  /** Which is chosen; -1 for none. */
+  /** The index of the chosen item, or else -1. */
   readonly chosen: number;
-  /** Shows other things; none of them is chosen. */
+  /** Replaces the items and clears the choice. */
   show(choices: readonly Choice[]): void;
   choose(index: number): void;
 }
 
-/** One choice among a few answers, by click or arrow key. */
+/** A list of results in which one can be chosen, by click or arrow keys. */
 export function choiceList(label: string, onChoose: (index: number) => void): ChoiceList {
   let chosen = -1;
   const buttons = () => [...list.el.children] as HTMLButtonElement[];

@@ -3,13 +3,13 @@ import { imageSize } from '../../base/image-bytes';
 import type { RasterImage } from '../../base/raster-image';
 import { GenerativeError } from './failures';
 
-/** The longest side of a picture that a service made, once it is read. */
+/** The longest side of generated pictures after loading. */
 export const PICTURE_MAX_SIDE = 1024;
 
-/** More pixels than any service makes; unpacking them would take all memory. */
+/** Larger pictures are rejected, since decoding them could exhaust the memory. */
 const MOST_PIXELS = 2 ** 27;
 
-/** The pixels of a picture that a service answered with: an image element, a record or just an address. */
+/** Loads the picture of an answer, which may be an image element, an object or a URL. */
 export async function downloadPicture(answer: unknown): Promise<RasterImage> {
   const url = addressOf(answer);
   if (!url) throw new GenerativeError('No picture came back. Try again.');
@@ -43,7 +43,7 @@ function addressOf(answer: unknown): string {
   return String([currentSrc, src, attribute, url].find(each => typeof each === 'string' && each) ?? '');
 }
 
-/** What an address holds by itself; null for all others, and for those that a browser has to read. */
+/** Decodes a data URL. Returns null for other URLs, and for data that the browser must decode. */
 function dataFile(url: string): Blob | null {
   const head = /^data:([^;,]*)(;base64)?,/i.exec(url.slice(0, 200));
   if (!head) return null;

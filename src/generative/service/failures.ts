@@ -2,10 +2,10 @@ import { isCancelled } from '../../base/long-work';
 import { shortened } from '../../base/shortened';
 import { UserError } from '../../base/user-error';
 
-/** Why texts and pictures can't be had now, in the order in which people are told. */
+/** Why the service is unavailable, in order of priority. */
 export type AvailabilityReason = 'offline' | 'unavailable' | 'signedOut';
 
-/** What went wrong at the service, or why it can't be asked. */
+/** An error of the service, or the reason why it is unavailable. */
 export class GenerativeError extends UserError {
   override name = 'GenerativeError';
   readonly reason: AvailabilityReason | 'error';
@@ -16,7 +16,7 @@ export class GenerativeError extends UserError {
   }
 }
 
-/** What work fails with that somebody has cancelled. `isAbortError` knows all of its kind. */
+/** Creates the error that canceled work throws. Check for it with `isAbortError`. */
 export function makeAbortError(message = 'Cancelled.'): Error {
   return Object.assign(new Error(message), { name: 'AbortError' });
 }
@@ -39,7 +39,7 @@ const SENTENCES: Record<string, string> = {
 SENTENCES.request_timeout = SENTENCES.network_error;
 SENTENCES.token_auth_failed = SENTENCES.unauthorized;
 
-/** One sentence for the user about a failure of whatever form. */
+/** Describes a failure of any form in one sentence for the user. */
 export function describeGenerativeError(
   failure: unknown,
   fallback = 'The request did not go through. Try again.',
@@ -53,19 +53,19 @@ export function describeGenerativeError(
   const known = String(code ?? nested?.code ?? '');
   const isRefusal = known === 'moderation_flagged' || /moderat|content policy|safety/i.test(own);
   if (isRefusal || known === 'insufficient_funds') {
-    // Only the service knows the reason. A single word is none.
+    // The service's own message is more specific. A single word doesn't count as one.
     const said = [nested?.message, own].map(sentenceOf).find(text => /\s/.test(text));
     return said ?? SENTENCES[isRefusal ? 'moderation_flagged' : known];
   }
   if (Object.hasOwn(SENTENCES, known)) return SENTENCES[known];
-  // What browsers say when a request got no answer.
+  // Browsers report failed requests in this form.
   if (name === 'TypeError' && /fetch|network|load failed/i.test(own)) return SENTENCES.network_error;
   return [nested?.message, own, error].map(sentenceOf).find(Boolean) || fallback;
 }
 
 const LONGEST_SENTENCE = 300;
 
-/** What a service says of its failures may be a page for browsers, or as long as one: that tells people nothing. */
+/** Returns a message only if it is readable: not an HTML page, and shortened if it is too long. */
 function sentenceOf(value: unknown): string {
   const text = textOf(value).trim();
   if (/^<(!doctype|html|\?xml)\b/i.test(text)) return '';

@@ -9,7 +9,7 @@ import './generative-controls.css';
 
 let count = 0;
 
-/** Says why nothing can be generated now, with the way to sign in where that is all that is missing. */
+/** Shows why the service is unavailable, with a Sign In button if that helps. */
 export function generativeNotice(app: App): { el: HTMLElement; refresh(): boolean } {
   const message = buildElement('span');
   const signIn = buildElement(
@@ -38,14 +38,14 @@ export function generativeNotice(app: App): { el: HTMLElement; refresh(): boolea
 export interface GenerativeProgress {
   el: HTMLElement;
   cancelButton: HTMLButtonElement;
-  /** From 0 to 1; without a value nobody knows how long it takes. */
+  /** From 0 to 1. Without a value, the progress is indeterminate. */
   set(value?: number): void;
   setLabel(text: string): void;
   start(value?: number): void;
   stop(): void;
 }
 
-/** How far a request is, inside a panel or dialog, with its way out. */
+/** The progress of a request, with a Cancel button, for panels and dialogs. */
 export function generativeProgress({
   label,
   onCancel,
@@ -98,7 +98,7 @@ export function generativeProgress({
   };
 }
 
-/** A drop-down list below its label. */
+/** A drop-down list with a label above it. */
 export function genSelectField(
   label: string,
   options: readonly { id: string; label: string }[],

@@ -1,6 +1,6 @@
 import { buildElement } from '../../shell/ui/build-element';
 
-/** Where people describe what they want; Enter asks for it, with Shift it begins a new line. */
+/** A prompt field. Enter submits it; Shift+Enter inserts a line break. */
 export function promptBox(
   onEnter: () => unknown,
   attributes: { rows: number; placeholder: string; value?: string; id?: string; 'aria-label'?: string },

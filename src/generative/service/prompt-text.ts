@@ -2,7 +2,7 @@ import { shortened } from '../../base/shortened';
 
 const LONGEST_PROMPT = 600;
 
-/** A description as it is sent: on one line and of a length that services read. */
+/** Normalizes a prompt for sending: one line, with limited length. */
 export function cleanPrompt(text: unknown): string {
   return String(text ?? '')
     .replace(/\s+/g, ' ')
@@ -10,7 +10,7 @@ export function cleanPrompt(text: unknown): string {
     .slice(0, LONGEST_PROMPT);
 }
 
-/** What is made of a description is named after it. */
+/** Returns a name for the result of a prompt. */
 export function promptTitle(prompt: unknown, max = 48): string {
   const text = cleanPrompt(prompt);
   if (!text) return 'Untitled';
@@ -19,7 +19,7 @@ export function promptTitle(prompt: unknown, max = 48): string {
   return first.toUpperCase() + short.slice(first.length);
 }
 
-/** The entry with an id, else the first one. */
+/** Returns the option with an id, or else the first one. */
 export function optionById<T extends { id: string }>(options: readonly T[], id: unknown): T {
   return options.find(option => option.id === id) ?? options[0];
 }
@@ -39,7 +39,7 @@ const ASPECT_RATIOS: readonly Proportion[] = [
   { w: 9, h: 16 },
 ];
 
-/** The proportion of pictures that is most like a rectangle's. */
+/** Returns the supported aspect ratio that is closest to that of a rectangle. */
 export function nearestAspectRatio(w: number, h: number): Proportion {
   const target = w > 0 && h > 0 ? w / h : 1;
   const distance = (ratio: Proportion) => Math.abs(Math.log(ratio.w / ratio.h / target));

@@ -4,10 +4,7 @@ import { type GenerativeProvider, requireGenerative } from './access';
 import { describeGenerativeError, isAbortError } from './failures';
 import { generativeProgress } from './generative-controls';
 
-/**
- * What dialogs show of the requests that they make: how one goes, its way out, and in the end what came of it. There is
- * one at a time.
- */
+/** Runs a dialog's requests, one at a time, and shows their progress, a Cancel button and the result. */
 export class RequestStrip {
   readonly progress: HTMLElement;
   readonly status = buildElement('p.generate-status', { role: 'status' });
@@ -16,7 +13,7 @@ export class RequestStrip {
   private readonly strip;
   private running: AbortController | null = null;
 
-  /** The button rests while a request runs. */
+  /** `button` is disabled while a request runs. */
   constructor(app: App, label: string, button: HTMLButtonElement) {
     this.app = app;
     this.button = button;
@@ -24,7 +21,7 @@ export class RequestStrip {
     this.progress = this.strip.el;
   }
 
-  /** Nothing happens while another one runs, or when people don't sign in. What fails is said here. */
+  /** Runs a task and shows its result. Does nothing if another one is running or the user doesn't sign in. */
   async run(task: (provider: GenerativeProvider, signal: AbortSignal) => Promise<string>): Promise<void> {
     if (this.running) return;
     const running = new AbortController();
@@ -49,7 +46,7 @@ export class RequestStrip {
     this.status.textContent = text;
   }
 
-  /** For the dialog's end, too. */
+  /** Also call this when the dialog closes. */
   abort(): void {
     this.running?.abort();
   }

@@ -14,18 +14,18 @@ import { fitTargets, type TextTarget } from './text-targets';
 export interface FittedText {
   text: string;
   fits: boolean;
-  /** It was as long as its frame before. */
+  /** Whether the text already fitted its frame. */
   unchanged: boolean;
 }
 
-/** How near to the capacity a text counts as fitting: by characters, or by this share. */
+/** A text fits if it is shorter than the capacity by at most this many characters, or by this share. */
 const NEAR = 4;
 const NEAR_SHARE = 0.06;
-/** What is asked for, as a share of the capacity, since answers are seldom shorter than that. */
+/** The requested length as a share of the capacity, since answers are rarely shorter than requested. */
 const SAFE_SHARE = 0.93;
 const MOST_TRIES = 3;
 
-/** Has texts rewritten until they fill their frames. Answers whether anything has changed. */
+/** Rewrites the selected texts until they fill their frames. Returns whether anything has changed. */
 export async function fitTextToFrame(app: App): Promise<boolean> {
   const nodes = fitTargets(app);
   if (!app.editor || !nodes.length) throw new UserError('Select area type to fit its text to the frame.');
@@ -33,7 +33,7 @@ export async function fitTextToFrame(app: App): Promise<boolean> {
   const { doc } = app.editor;
   const provider = await requireGenerative(app);
   if (!provider) return false;
-  // What is measured in a substitute wouldn't fit later.
+  // Measuring with a fallback font would give a wrong capacity.
   await loadTextFonts(nodes);
   const targets: TextTarget[] = nodes.map(({ id, text }) => ({ doc, id, start: 0, end: text.length, text }));
   const results = await runTextJobs(app, 'Fitting text', targets, (_, signal, i) =>
@@ -51,7 +51,7 @@ export async function fitTextToFrame(app: App): Promise<boolean> {
   return count > 0;
 }
 
-/** How many characters a text has, and about how many its frame can show. */
+/** Returns a text's length and the approximate number of characters that fit its frame. */
 function textCapacity(node: TextNode): { length: number; capacity: number; overflow: boolean } {
   const { length } = node.text;
   if (!fitsItsFrame(node)) return { length, capacity: layoutText(node).visibleEnd, overflow: true };
@@ -60,7 +60,7 @@ function textCapacity(node: TextNode): { length: number; capacity: number; overf
   return { length, capacity: holds(1) ? longer(mostWords(holds)).length : length, overflow: false };
 }
 
-/** A text that fills its frame, or the shortest one that came. */
+/** Returns a text that fits its frame, or else the shortest answer. */
 async function fitTextToCapacity(
   provider: GenerativeProvider,
   node: TextNode,

@@ -13,7 +13,7 @@ import { buildTextPrompt, WRITING_KINDS, WRITING_TONES } from './text-prompts';
 import { type TextTarget, textTargets } from './text-targets';
 import '../service/choice-list.css';
 
-/** Has a text written, which people can edit before it goes into the drawing. Answers whether it did. */
+/** Generates a text, which the user can edit before it is inserted. Returns whether it was inserted. */
 export async function generateTextDialog(app: App): Promise<boolean> {
   if (!app.editor) return false;
   refuseWithoutService(app);

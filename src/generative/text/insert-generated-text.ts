@@ -11,11 +11,11 @@ const LABEL = 'Generate Text';
 
 const FONT_SIZES: Readonly<Record<string, number>> = { headline: 36, tagline: 20, cta: 18 };
 
-/** How wide a character and how high a line are on average, as shares of the font size. */
+/** The average character width and line height, as multiples of the font size. */
 const CHARACTER_WIDTH = 0.55;
 const LINE_HEIGHT = 1.3;
 
-/** Puts a text in the place of the first target, or into a new frame in the middle of the artboard. Answers the object. */
+/** Replaces the first target with a text, or adds a frame at the artboard's center. Returns its id. */
 export async function insertGeneratedText(
   app: App,
   text: string,

@@ -24,7 +24,7 @@ interface Proofread {
 
 const MOST_REASONS = 12;
 
-/** Has texts corrected, shows what would change and changes it when people agree. Answers whether it did. */
+/** Corrects texts after the user has reviewed the changes. Returns whether they were applied. */
 export async function proofreadText(app: App): Promise<boolean> {
   const targets = writtenTargets(app);
   if (!targets.length) throw new UserError('Select type to proofread.');

@@ -4,7 +4,7 @@ import type { TextNode } from '../../core/document/node';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import { withReplaced } from './replace-text-ranges';
 
-/** A large heading, and two paragraphs that begin with a bold word. */
+/** A large heading, and two paragraphs that each start with a bold word. */
 const TEXT = 'Bread\nOpen daily from six\nNow with rye';
 const NODE = createText(TEXT, 0, 0, {
   runs: [

@@ -14,12 +14,12 @@ import { handsAreFree } from '../vectors/free-hands';
 import type { TextTarget } from './text-targets';
 import { wordDiff } from './word-diff';
 
-/** What of a text is replaced: single words in corrections, else one paragraph after the other. What stays keeps its look. */
+/** What to replace: single words for corrections, or else paragraphs. The rest keeps its formatting. */
 export type ReplacedParts = 'words' | 'paragraphs';
 
 /**
- * Puts new texts in the place of others, as one step; null leaves a text alone. So does a change that somebody has made
- * since the service was asked, and people are told. Answers how many objects have changed.
+ * Replaces texts as one undo step. Skips targets whose new text is null, and those that were changed since
+ * the request, which is reported to the user. Returns the number of changed objects.
  */
 export async function replaceTextRanges(
   app: App,
@@ -60,7 +60,7 @@ function isUnchanged({ doc, id, start, end, text }: TextTarget): boolean {
   return node?.type === 'text' && node.text.slice(start, end) === text;
 }
 
-/** The patch that puts a text in the place of a stretch of another. */
+/** Returns the patch that replaces a range of a text. */
 export function withReplaced(
   node: TextNode,
   place: Pick<TextTarget, 'start' | 'end'>,
@@ -71,7 +71,7 @@ export function withReplaced(
   const { start, end } = place;
   const edits = changedWords(node.text.slice(start, end), next).flatMap(change => {
     const word = { start: start + change.start, end: start + change.end };
-    // Within a word, letters that stay keep their looks.
+    // Unchanged letters within a word keep their formatting.
     const isWord = change.end > change.start && !!change.insert;
     return isWord ? replaceWord(node, word, change.insert) : { ...word, insert: change.insert };
   });
@@ -96,8 +96,8 @@ function changedWords(old: string, next: string): RangeReplacement[] {
 }
 
 /**
- * Each paragraph by itself, from the first on, and the last ones together where there are more or fewer than before. A new
- * one looks like the longest stretch of one look in what it replaces.
+ * Compares texts paragraph by paragraph. If their numbers differ, the remaining ones are replaced together. A
+ * new paragraph gets the most common formatting of the text that it replaces.
  */
 function changedParagraphs(
   node: TextNode,
@@ -119,7 +119,7 @@ function commonLook(node: TextNode, { start, end }: TextRange): RunOverrides | u
   let look: RunOverrides | undefined;
   let longest = 0;
   let at = 0;
-  // An alternate glyph was chosen for one character only.
+  // An alternate glyph applies only to its own character.
   for (const { len, altGlyph: _, ...overrides } of effectiveRuns(node)) {
     const length = Math.min(end, at + len) - Math.max(start, at);
     at += len;

@@ -16,7 +16,7 @@ import { writtenTargets } from './text-targets';
 const MOST_REWRITES = 5;
 const LONGEST_QUOTE = 400;
 
-/** Offers other wordings of a text. Answers whether one was taken. */
+/** Offers alternative wordings of a text. Returns whether one was applied. */
 export async function rewriteDialog(app: App): Promise<boolean> {
   const targets = writtenTargets(app);
   const [target] = targets;

@@ -1,4 +1,4 @@
-/** What the commands for texts run, which comes with the first of them. */
+/** The implementations of the text commands, loaded on first use. */
 export { fitTextToFrame } from './fit-text';
 export { generateTextDialog } from './generate-text-dialog';
 export { proofreadText } from './proofread';

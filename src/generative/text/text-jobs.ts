@@ -8,8 +8,8 @@ import { sendablePieces } from './text-prompts';
 import type { TextTarget } from './text-targets';
 
 /**
- * Works through texts one after the other while people wait, or cancel: then null. A text that the service refuses has
- * no result, and people are told why; it fails when none has one.
+ * Processes texts one after another and shows the progress. The result is null for a text that the service
+ * refuses, which is reported to the user. Returns null if the user cancels. Throws if all texts fail.
  */
 export async function runTextJobs<T>(
   app: App,
@@ -46,10 +46,7 @@ export async function runTextJobs<T>(
   return results;
 }
 
-/**
- * Has a text worked on piece by piece, since services take only so much at once. The space around each piece stays as it
- * is, whatever becomes of the words.
- */
+/** Processes a text in pieces, since services limit the length. Keeps the white space around each piece. */
 export async function pieceByPiece(text: string, ask: (piece: string) => Promise<string>): Promise<string> {
   const answers: string[] = [];
   for (const piece of sendablePieces(text)) {

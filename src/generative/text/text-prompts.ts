@@ -6,7 +6,7 @@ interface TextOption {
   label: string;
 }
 
-/** What can be written; `ask` is what the service is told. */
+/** The kinds of text to generate. `ask` is used in the prompt. */
 export const WRITING_KINDS: readonly (TextOption & { ask: string })[] = [
   { id: 'headline', label: 'Headline', ask: 'a headline of at most 8 words' },
   { id: 'tagline', label: 'Tagline', ask: 'a short tagline of at most 12 words' },
@@ -48,10 +48,10 @@ export const TRANSLATION_LANGUAGES = (
   'Swedish,Thai,Turkish,Ukrainian,Vietnamese'
 ).split(',');
 
-/** The longest text of a document that is sent at once, in characters. */
+/** The maximum length of a text sent in one request, in characters. */
 export const LONGEST_TEXT = 6000;
 
-/** For what one answer has to cover as a whole. */
+/** Throws if a text is too long to be processed in one request. */
 export function refuseLongText(text: string): void {
   if (text.length > LONGEST_TEXT)
     throw new UserError(
@@ -59,14 +59,14 @@ export function refuseLongText(text: string): void {
     );
 }
 
-/** A text in pieces that can be sent, which end with a paragraph, or else with a sentence or a word. Joined they are the text. */
+/** Splits a text into pieces short enough to send, after a paragraph, or else after a sentence or word. */
 export function sendablePieces(text: string, most = LONGEST_TEXT): string[] {
   const pieces: string[] = [];
   let rest = text;
   while (rest.length > most) {
     const start = rest.slice(0, most);
     const ends = [/^.*\n/s, /^.*[.!?…。！？]\s+/s, /^.*\s/s].map(end => end.exec(start)?.[0].length ?? 0);
-    // Half a character is none.
+    // Doesn't split a surrogate pair.
     const whole = /[\ud800-\udbff]$/.test(start) ? most - 1 : most;
     const length = ends.find(end => end > most / 4) ?? whole;
     pieces.push(rest.slice(0, length));
@@ -77,7 +77,7 @@ export function sendablePieces(text: string, most = LONGEST_TEXT): string[] {
 
 const lines = (...parts: (string | false | undefined)[]): string => parts.filter(Boolean).join('\n');
 
-/** Whoever asks has made sure that the text isn't too long. */
+/** The caller must check the length of the text. */
 const textBlock = (text: string): string => `Text:\n"""${text}"""`;
 
 export function buildTextPrompt(prompt: string, ask: string, tone: string): string {

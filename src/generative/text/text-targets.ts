@@ -4,17 +4,20 @@ import type { App } from '../../shell/app/app';
 import { activeTypeSession, selectedTextNodes, typeTargets } from '../../type/attributes/type-targets';
 import { isThreaded, storyHead } from '../../type/stories/story-frames';
 
-/** A stretch of a text that a service shall work on. */
+/** A range of a text that the service should process. */
 export interface TextTarget {
   doc: Document;
   id: string;
   start: number;
   end: number;
-  /** What stood there when the service was asked. Once somebody has changed it, the answer no longer fits. */
+  /** The text at the time of the request. If it has changed since then, the answer is discarded. */
   text: string;
 }
 
-/** The selected characters of the edited text, or all of it; else the selected texts as a whole, threads by their first frame. */
+/**
+ * Returns the selected characters of the text being edited, or all of it if none are selected. Without an
+ * edited text, returns all selected texts; linked frames are represented by the first one.
+ */
 export function textTargets(app: App): TextTarget[] {
   const { editor } = app;
   if (!editor) return [];
@@ -41,7 +44,7 @@ export function hasTextTargets(app: App): boolean {
   return writtenTargets(app).length > 0;
 }
 
-/** The texts in frames of their own, which can be made to fill them. */
+/** Returns the selected texts that can be fitted to their frames: area type that isn't linked. */
 export function fitTargets(app: App): TextNode[] {
   return typeTargets(app).filter(node => node.kind === 'area' && !!node.text.trim() && !isThreaded(node));
 }

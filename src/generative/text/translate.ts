@@ -7,7 +7,7 @@ import { pieceByPiece, runTextJobs } from './text-jobs';
 import { buildTranslatePrompt, TRANSLATION_LANGUAGES } from './text-prompts';
 import { writtenTargets } from './text-targets';
 
-/** Translates the targeted texts into a language that people choose. Answers whether anything has changed. */
+/** Translates the selected texts into a language that the user chooses. Returns whether any has changed. */
 export async function translateText(app: App): Promise<boolean> {
   const targets = writtenTargets(app);
   if (!targets.length) throw new UserError('Select type to translate.');

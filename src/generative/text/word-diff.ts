@@ -5,7 +5,7 @@ export interface DiffPart {
   text: string;
 }
 
-/** What has to be taken out of a text and put into it to make another one of it, word by word. */
+/** Returns the deletions and insertions that turn one text into another, word by word. */
 export function wordDiff(old: string, next: string): DiffPart[] {
   const [a, b] = [old, next].map(text => text.match(/\s+|\S+/g) ?? []);
   const whole: ListEdit[] =

@@ -2,12 +2,12 @@ import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { enclosesArea } from '../../core/geometry/curves';
 
-/** A closed path or a compound path, which can hold art. */
+/** Whether a node is a closed path or a compound path, which can be filled with art. */
 export function isClosedShape(node: Node | null | undefined): boolean {
   return node?.type === 'compound' || (node?.type === 'path' && node.closed && enclosesArea(node.anchors));
 }
 
-/** The only selected object when it is a closed shape. A path inside a compound path stands for all of it. */
+/** Returns the selected object if it is a single closed shape. A path stands for its compound path. */
 export function selectedClosedShape(editor: Editor | null): Node | null {
   const [id, ...others] = editor?.topSelection() ?? [];
   if (!editor || !id || others.length) return null;

@@ -2,7 +2,7 @@ import type { Document } from '../../core/document/document';
 import { transactionsEnded } from '../../engines/geometry/results';
 import type { App } from '../../shell/app/app';
 
-/** Resolves once nobody is in the midst of an edit of the document: what came meanwhile would become a part of it. */
+/** Resolves when the user isn't editing the document, so that changes don't join the current undo step. */
 export async function handsAreFree(app: App, doc: Document): Promise<void> {
   for (;;) {
     await transactionsEnded(doc);
@@ -11,7 +11,7 @@ export async function handsAreFree(app: App, doc: Document): Promise<void> {
       const released = new AbortController();
       const hear = () => {
         released.abort();
-        // The tool hears of the release first.
+        // Runs after the tool has handled the release.
         setTimeout(resolve);
       };
       for (const type of ['pointerup', 'pointercancel'])
@@ -20,7 +20,7 @@ export async function handsAreFree(app: App, doc: Document): Promise<void> {
   }
 }
 
-/** Whether another selection would end what somebody is doing step by step, such as a path or a text. */
+/** Whether changing the selection would interrupt the user, such as while drawing a path or typing. */
 export function keepsSelection(app: App): boolean {
   return !!app.typeSession || !!app.editor?.toolsInHand().some(tool => tool.drawnPath);
 }

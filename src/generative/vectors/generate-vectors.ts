@@ -13,15 +13,15 @@ import { buildImagePrompt, type GenerationSettings, vectorTraceOptions } from '.
 
 export interface Generation {
   variations: { result: TraceResult }[];
-  /** How many more were asked for. */
+  /** The number of requested variations that failed. */
   failed: number;
 }
 
-/** While nothing is heard of the service, progress creeps up to this much, in about so many milliseconds. */
+/** While the service works, the progress approaches this value at a rate given by the usual time. */
 const WAITING = 0.45;
 const USUAL_WAIT = 9000;
 
-/** Has one to four pictures made of a description and traces them. Fails only when none of them came to anything. */
+/** Generates one to four pictures from a description and traces them. Throws only if all of them fail. */
 export async function generateVectors(
   provider: GenerativeProvider,
   settings: GenerationSettings,
@@ -76,7 +76,7 @@ export async function generateVectors(
   }
 }
 
-/** The middle of a picture, in another proportion. */
+/** Crops a picture at its center to another aspect ratio. */
 function cutTo(place: Proportion, picture: RasterImage): RasterImage {
   const { width, height } = picture;
   const w = Math.min(width, Math.max(1, Math.round((height * place.w) / place.h)));
@@ -84,7 +84,7 @@ function cutTo(place: Proportion, picture: RasterImage): RasterImage {
   return cropPixelBlock(picture, { x: Math.floor((width - w) / 2), y: Math.floor((height - h) / 2), w, h });
 }
 
-/** Traces pixels beside the page, at the size that their detail needs. */
+/** Traces a picture in a worker, at the size that its detail requires. */
 async function traceGeneratedPicture(
   pixels: RasterImage,
   options: Partial<TraceOptions>,
@@ -94,6 +94,6 @@ async function traceGeneratedPicture(
     ...controls,
     keepsInnerWhite: true,
   });
-  // Without the lines beneath its borders, paper would shine through between the fills.
+  // Seams cover the gaps between the fills, through which the background would be visible.
   return { w, h, shapes, ...(seams?.length && { seams }), stats };
 }

@@ -21,11 +21,11 @@ export interface AddedPattern {
   patternId: string;
   swatchId: string;
   name: string;
-  /** How many objects were filled with it. */
+  /** The number of objects filled with the pattern. */
   applied: number;
 }
 
-/** The selected objects that a pattern can fill, also those in groups. */
+/** Returns the selected objects that can be filled with a pattern, including those in groups. */
 export function patternTargets(editor: Editor): Node[] {
   const { doc } = editor;
   const collect = (id: string): Node[] => {
@@ -41,7 +41,7 @@ export function patternTargets(editor: Editor): Node[] {
   return editor.topSelection().flatMap(collect);
 }
 
-/** Makes a pattern of a traced picture, lists it among the swatches and fills the selected objects with it. */
+/** Creates a pattern from a traced picture, adds it to the swatches and fills the selected objects. */
 export function applyGeneratedPattern(
   editor: Editor,
   result: TraceResult,

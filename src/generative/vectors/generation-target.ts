@@ -6,7 +6,7 @@ import type { Rect } from '../../core/geometry/types';
 import { placeAbove } from '../../editing/gestures/placement';
 import type { FitMode } from './traced-art';
 
-/** Where new art goes, and into which rectangle it is fitted. */
+/** The position for new art, and the rectangle into which it is fitted. */
 export interface GenerationTarget {
   rect: Rect;
   mode: FitMode;
@@ -14,18 +14,15 @@ export interface GenerationTarget {
   index: number;
 }
 
-/** What art is fitted to where there is no artboard. */
+/** Replaces the artboard in documents without one. */
 export const PLAIN_PAGE: Rect = { x: 0, y: 0, w: 612, h: 792 };
 
-/** Thinner objects leave no room for art, in points. */
+/** Objects thinner than this have no room for art, in points. */
 const THINNEST = 0.5;
-/** How much of the shorter side of an artboard a single subject takes. */
+/** The size of a single subject, relative to the artboard's shorter side. */
 const SUBJECT_SHARE = 0.6;
 
-/**
- * New art fits the objects that are selected, or were when it was asked for, and lies above them; without any it goes to
- * the middle of the artboard.
- */
+/** Fits new art to the given objects and places it above them, or else at the center of the artboard. */
 export function generationTarget(
   editor: Editor,
   contentType = 'subject',
@@ -41,7 +38,7 @@ function targetAbove({ doc }: Editor, ids: readonly string[]): GenerationTarget 
   const parent = doc.get(top?.parent ?? '');
   if (!rect || rect.w <= THINNEST || rect.h <= THINNEST || !top || !parent) return null;
   if (parent.type === 'compound' || doc.isLocked(parent.id) || doc.isHidden(parent.id)) return null;
-  // Inside a blend or a repeat, art would become a part of that.
+  // Art inserted into a blend or a repeat would become part of it.
   const isMadeOfChildren = (node: Node) => !!node.live && !!node.children;
   const outermost = doc.ancestors(top.id).filter(isMadeOfChildren).at(-1) ?? top;
   const place = placeAbove(doc, outermost.id);

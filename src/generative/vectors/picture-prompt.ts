@@ -1,7 +1,7 @@
 import type { TraceOptions } from '../../engines/tracing/trace-options';
 import { cleanPrompt, optionById, type Proportion } from '../service/prompt-text';
 
-/** One entry of a list that people choose from, and what it adds to a description. */
+/** An option for the user, and the phrase that it adds to the prompt. */
 export interface PromptOption {
   id: string;
   label: string;
@@ -79,7 +79,7 @@ export const STYLE_OPTIONS: readonly PromptOption[] = [
   { id: 'papercut', label: 'Paper cut', phrase: 'layered paper cut-out style, stacked flat layers' },
 ];
 
-/** `colors` is the most that are traced. */
+/** `colors` limits the number of traced colors. */
 export const COLOR_PALETTE_OPTIONS: readonly (PromptOption & { colors?: number })[] = [
   { id: 'full', label: 'Full color', phrase: '' },
   {
@@ -93,16 +93,16 @@ export const COLOR_PALETTE_OPTIONS: readonly (PromptOption & { colors?: number }
   { id: 'vivid', label: 'Vivid', phrase: 'bright saturated colors with strong contrast' },
 ];
 
-/** The look of artwork that new artwork shall have, too. */
+/** The style that new artwork should match. */
 export interface StyleReference {
   colors: string[];
   description: string;
 }
 
-/** What is asked for, but for how many pictures. */
+/** The settings of a request, except for the number of pictures. */
 export interface GenerationSettings {
   prompt?: string;
-  /** An id of `CONTENT_TYPES`, `STYLE_OPTIONS` and `COLOR_PALETTE_OPTIONS`, each. */
+  /** An id from `CONTENT_TYPES`, `STYLE_OPTIONS` or `COLOR_PALETTE_OPTIONS`. */
   contentType?: string;
   style?: string;
   color?: string;
@@ -110,11 +110,11 @@ export interface GenerationSettings {
   detail?: number;
   reference?: StyleReference | null;
   ratio?: Proportion;
-  /** The proportion of the place that the picture has to fill: what goes beyond it is cut off. */
+  /** The aspect ratio of the area to fill. The picture is cropped to it. */
   place?: Proportion;
 }
 
-/** The whole text that is sent for a picture. */
+/** Returns the complete prompt for a picture. */
 export function buildImagePrompt({
   prompt,
   contentType,
@@ -139,7 +139,7 @@ export function buildImagePrompt({
     .join(' ');
 }
 
-/** How pictures of a kind of content are traced; the lists are for low, medium and high detail. */
+/** The tracing options for a content type. Arrays have the values for low, medium and high detail. */
 interface TraceRow {
   colors: readonly number[];
   noise: readonly number[];
@@ -177,7 +177,7 @@ const TRACE_ROWS = new Map<string | undefined, TraceRow>([
   ],
 ]);
 
-/** How a picture that came for these settings is traced. */
+/** Returns the tracing options for a picture made with these settings. */
 export function vectorTraceOptions({
   contentType,
   detail,

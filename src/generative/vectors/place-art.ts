@@ -13,14 +13,14 @@ import { isClosedShape } from './closed-shapes';
 import { type GenerationTarget, generationTarget } from './generation-target';
 import { fitMatrix, tracedArtNodes } from './traced-art';
 
-/** What was placed, so that another variation can take its place. */
+/** Placed art that can be replaced with another variation. */
 export type GenerationPlacement = PlacedArt | FilledShape;
 
 interface Placed {
   doc: Document;
   prompt: string;
   result: TraceResult;
-  /** The same for all variations that were there in turn. */
+  /** Identifies the place. All variations that are swapped in there share it. */
   place: symbol;
 }
 
@@ -28,7 +28,7 @@ export interface PlacedArt extends Placed {
   kind: 'art';
   id: string;
   target: GenerationTarget;
-  /** How the art lay when it was new. */
+  /** The bounding box right after placing. */
   placedBounds: Rect | null;
 }
 
@@ -39,7 +39,7 @@ export interface FilledShape extends Placed {
   shapeId: string;
 }
 
-/** All that was placed in each document, since Undo and Redo may bring back any of it. */
+/** Everything placed in each document, since Undo and Redo can restore any of it. */
 const placements = new WeakMap<Document, GenerationPlacement[]>();
 
 function kept<P extends GenerationPlacement>(placement: P): P {
@@ -50,15 +50,15 @@ function kept<P extends GenerationPlacement>(placement: P): P {
 
 interface PlacingOptions {
   prompt?: string;
-  /** The undo text. */
+  /** The label of the undo step. */
   label?: string;
-  /** People in the midst of something else keep their selection. */
+  /** Whether to select the art. False if that would interrupt the user. */
   select?: boolean;
 }
 
 const VECTORS = 'Generate Vectors';
 
-/** Puts new art where it belongs, as one undo step. */
+/** Inserts new art at its target, as one undo step. */
 function placeGeneratedArt(
   editor: Editor,
   result: TraceResult,
@@ -74,7 +74,7 @@ function placeGeneratedArt(
   });
 }
 
-/** The same at the place that new art has now: for the given objects, or for what is selected. */
+/** Places new art for the given objects, or else for the selection. */
 export function placedAnew(
   editor: Editor,
   result: TraceResult,
@@ -90,8 +90,9 @@ export function placedAnew(
 }
 
 /**
- * The rectangle into which generated art was fitted, where people have moved it by now, if some objects are such art
- * alone. In the bounds of the art itself, other proportions would become smaller each time.
+ * Returns the rectangle into which a generated object was fitted, adjusted to its current position and size.
+ * Returns null for other objects. Fitting to the art's own bounding box would shrink it each time the
+ * proportions change.
  */
 export function placeOfArt(doc: Document, ids: readonly string[]): Rect | null {
   const [id, ...others] = ids;
@@ -100,7 +101,7 @@ export function placeOfArt(doc: Document, ids: readonly string[]): Rect | null {
   return followed(placement.target.rect, placement.placedBounds, geometricBounds(doc, doc.get(id)));
 }
 
-/** Whether the art of a placement is still where another one can take its place. */
+/** Whether the art is still in the document, so that it can be replaced. */
 export function placementAlive(placement: GenerationPlacement | null): placement is GenerationPlacement {
   if (!placement) return false;
   const { doc } = placement;
@@ -108,7 +109,7 @@ export function placementAlive(placement: GenerationPlacement | null): placement
   return doc.has(placement.clipId) && doc.get(placement.artId)?.parent === placement.clipId;
 }
 
-/** What stands in a place now: after Undo or Redo that is another variation than the last one. */
+/** Returns the variation that is in the document now. Undo and Redo can change it. */
 export function presentPlacement(placement: GenerationPlacement | null): GenerationPlacement | null {
   if (!placement) return null;
   const { doc, place } = placement;
@@ -116,7 +117,7 @@ export function presentPlacement(placement: GenerationPlacement | null): Generat
   return !present?.length || present.includes(placement) ? placement : present[0];
 }
 
-/** Puts another variation in the place of the last one, wherever people have moved that, and as it looks by now. */
+/** Replaces a variation with another one. The new one gets its current position, size and appearance. */
 export function swapGeneratedArt(
   editor: Editor,
   placement: GenerationPlacement,
@@ -140,7 +141,7 @@ export function swapGeneratedArt(
   });
 }
 
-/** Where a rectangle lies once everything in it went from one place to another. */
+/** Transforms a rectangle in the same way as its content has moved and scaled. */
 function followed(target: Rect, placed: Rect | null, current: Rect | null): Rect {
   if (!placed?.w || !placed.h || !current) return target;
   const [scaleX, scaleY] = [current.w / placed.w, current.h / placed.h];
@@ -152,7 +153,7 @@ function followed(target: Rect, placed: Rect | null, current: Rect | null): Rect
   };
 }
 
-/** Has a closed shape clip new art that covers it. */
+/** Fills a closed shape with art, using the shape as a clipping path. */
 export function fillShapeWithArt(
   editor: Editor,
   shapeId: string,
@@ -176,7 +177,7 @@ export function fillShapeWithArt(
   });
 }
 
-/** The shape that clips a group already goes on doing so: a copy of it clips the art. */
+/** Copies the shape. A shape that is already a clipping path must remain one. */
 function copyInto(doc: Document, id: string, parentId: string): string {
   const { node, descendants } = doc.cloneSubtree(id);
   return doc.insert(node, parentId, Number.POSITIVE_INFINITY, descendants).id;

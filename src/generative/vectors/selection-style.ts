@@ -10,7 +10,7 @@ const STYLE_DESCRIPTION_PROMPT =
 
 const LONGEST_DESCRIPTION = 400;
 
-/** The colours and the look of what is selected, which the service describes where that is a picture. */
+/** Returns the colors and style of the selection. The service describes the style of pictures. */
 export async function readSelectionStyle(
   editor: Editor,
   provider: GenerativeProvider,
@@ -32,7 +32,7 @@ export async function readSelectionStyle(
       description = cleanAnswer(answer).slice(0, LONGEST_DESCRIPTION);
     } catch (error) {
       if (isAbortError(error)) throw error;
-      // The colours alone are a reference, too.
+      // Without a description, the colors are still a useful reference.
     }
   const lines = targets.filter(({ fill, stroke }) => stroke && !fill);
   if (!description && lines.length > targets.length / 2)

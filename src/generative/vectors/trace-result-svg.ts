@@ -1,7 +1,7 @@
 import { escapeMarkup } from '../../base/escape-markup';
 import type { TracedShape, TraceResult } from '../../engines/tracing/trace-result';
 
-/** A traced picture as a small SVG text, for showing it in a list. */
+/** Returns a traced picture as SVG text for thumbnails. */
 export function traceResultSvg(
   { w, h, shapes, seams = [] }: TraceResult,
   { background }: { background?: string } = {},

@@ -7,13 +7,13 @@ import type { Matrix, Rect } from '../../core/geometry/types';
 import type { TracedShape, TraceResult } from '../../engines/tracing/trace-result';
 import { parseTracePath } from '../../live/trace/parse-trace-path';
 
-/** `contain` shows all of the art inside a rectangle, `cover` leaves nothing of that empty. */
+/** `contain` shows all of the art inside the rectangle. `cover` fills the whole rectangle. */
 export type FitMode = 'contain' | 'cover';
 
-/** By how much proportions may differ that are meant to be the same. Pictures have no halves of pixels. */
+/** The difference up to which two aspect ratios count as equal, since pictures have whole pixels. */
 const SAME_PROPORTION = 0.01;
 
-/** Brings a traced picture into the middle of a rectangle; where that shall contain it, the margins around it don't count. */
+/** Returns the matrix that centers a traced picture in a rectangle. `contain` ignores its empty margins. */
 export function fitMatrix(result: TraceResult, rect: Rect, mode: FitMode): Matrix {
   const { x, y, w, h } = (mode === 'contain' && drawnBounds(result)) || {
     x: 0,
@@ -41,7 +41,7 @@ export interface NewArt {
   descendants: Node[];
 }
 
-/** A traced picture as a group of plain paths that stand nowhere yet, without lines beneath them that nobody could see. */
+/** Converts a traced picture to a group of paths that isn't in a document yet. Seams are left out. */
 export function tracedArtNodes(
   { shapes }: Pick<TraceResult, 'shapes'>,
   matrix: Matrix,
@@ -58,7 +58,7 @@ export function tracedArtNodes(
   return { node: { ...group, children }, descendants };
 }
 
-/** A path, or a compound path whose paths join the descendants; null for a shape without an outline. */
+/** Returns a path or compound path, or null for an empty shape. Adds a compound's paths to `descendants`. */
 function shapeNode(shape: TracedShape, matrix: Matrix, descendants: Node[]): PathNode | CompoundNode | null {
   const subpaths = parseTracePath(shape.d).filter(({ anchors }) => anchors.length > 1);
   const style = styleOf(shape, matrixScaleFactor(matrix));

@@ -39,7 +39,7 @@ function imageToExpand(app: App): ImageNode {
   return image;
 }
 
-/** Expands the selected image by a margin on each side, in lengths of the page. */
+/** Asks for margins and expands the selected image by them. */
 export async function expandImageBy(app: App): Promise<void> {
   const image = imageToExpand(app);
   const answer = await askHowToExpand(app, 'Expand Image', true);
@@ -55,7 +55,7 @@ export async function expandImageBy(app: App): Promise<void> {
   await expandAndSelect(app, image.id, { margins }, answer, 'Expand Image');
 }
 
-/** Puts a frame around the selected image, for people to drag to the area that they want filled. */
+/** Adds a frame around the selected image. The user resizes it to the area to be filled. */
 export function makeExpandFrame(app: App): string {
   const { id } = imageToExpand(app);
   const { doc } = app.editor!;
@@ -96,7 +96,7 @@ export async function fillExpandFrame(app: App): Promise<void> {
     });
 }
 
-/** Has the selected image run on into the bleed wherever it reaches an edge of its artboard. */
+/** Extends the selected image into the bleed wherever it touches an edge of its artboard. */
 export async function fillBleed(app: App): Promise<void> {
   const image = imageToExpand(app);
   const rect = bleedRect(app.editor!.doc, image);
@@ -148,7 +148,7 @@ async function askHowToExpand(app: App, title: string, withMargins = false): Pro
   return { top, bottom, left, right, prompt, method: offersService ? (answer.method ?? 'ai') : 'local' };
 }
 
-/** Where the service fails people can have the device do it. Answers whether the image was expanded. */
+/** Expands and selects an image. Returns whether that worked. If the service fails, offers the device. */
 async function expandAndSelect(
   app: App,
   id: string,

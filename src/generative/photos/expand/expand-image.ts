@@ -11,20 +11,23 @@ import { extendOnDevice } from './extend-on-device';
 import { marginsForRect, wholeMargins } from './margins';
 import { paintMargins } from './paint-margins';
 
-/** What an image is to cover: an area of the page, or more on each side in its own units. */
+/** The area to cover: a rectangle on the page, or margins in the image's own units. */
 export type WantedArea = { rect: Rect } | { margins: Sides };
 
 export interface ExpandOptions extends WorkControls {
-  /** Paints the new areas; without one the device continues the edges. */
+  /** The service that paints the new areas. Without one, the picture is extended on the device. */
   provider?: GenerativeProvider | null;
   prompt?: string;
-  /** The undo text. */
+  /** The label of the undo step. */
   label?: string;
 }
 
 const MAX_SIDE = 8192;
 
-/** Makes a placed image larger than its picture was, which stays where it is. Answers false where it has changed. */
+/**
+ * Extends a placed image beyond its edges without moving the existing picture. Returns false if the image has
+ * changed in the meantime.
+ */
 export async function expandImage(
   { doc }: Pick<Editor, 'doc'>,
   id: string,
@@ -56,7 +59,7 @@ export async function expandImage(
       width: now.width + local.left + local.right,
       height: now.height + local.top + local.bottom,
       transform: multiplyMatrix(now.transform ?? IDENTITY_MATRIX, translateMatrix(-local.left, -local.top)),
-      // The next picture gets the place that this one has taken.
+      // Without a frame, a replacement picture fills the expanded size.
       frame: undefined,
     }),
   });

@@ -4,18 +4,18 @@ import { selectedImages } from '../../../live/trace/trace-object';
 
 declare module '../../../core/document/node' {
   interface NodeBase {
-    /** On a frame that shows how far an image is to be expanded: the id of that image. */
+    /** Marks a frame that shows how far to expand an image. The value is that image's id. */
     expandFrame?: string;
   }
 }
 
-/** The selected image, if there is just one that may be changed. */
+/** Returns the selected image if there is only one and it is unlocked. */
 export function singleUnlockedImage(editor: Editor | null): ImageNode | null {
   const [image, ...others] = selectedImages(editor);
   return image && !others.length && !editor!.doc.isLocked(image.id) ? image : null;
 }
 
-/** The image to be expanded, and what shows how far: a frame made for it, or any closed path selected together with it. */
+/** Returns the image to expand and the shape that marks the area: its frame, or a selected closed path. */
 export function expandFrameTarget(editor: Editor | null): { image: ImageNode; frame: Node } | null {
   if (!editor) return null;
   const { doc } = editor;

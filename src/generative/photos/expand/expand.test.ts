@@ -15,7 +15,7 @@ const sides = (left: number, top: number, right: number, bottom: number): Sides 
   bottom,
 });
 
-/** Stripes across, which have to go on beyond both ends. */
+/** Draws horizontal stripes, which must continue beyond both sides. */
 function stripes(width: number, height: number): RasterImage {
   const data = new Uint8ClampedArray(4 * width * height);
   for (let i = 0; i < width * height; i++) {
@@ -35,7 +35,7 @@ test('margins are whole pixels of the picture, and cover an area of the page how
   });
   expect(marginsForRect(upright, size, { x: 50, y: 50, w: 20, h: 20 })).toBeNull();
   expect(marginsForRect(upright, size, { x: 0, y: 20, w: 230, h: 100 })!.local).toEqual(sides(10, 0, 20, 0));
-  // Turned by a quarter, its left side is at the top.
+  // Rotated by 90 degrees, the image has its left side at the top.
   const turned = createImage('a', 200, 100, [0, 1, -1, 0, 110, 20]);
   expect(marginsForRect(turned, size, { x: 10, y: 5, w: 100, h: 215 })!.local).toEqual(sides(15, 0, 0, 0));
 });

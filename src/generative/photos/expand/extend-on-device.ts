@@ -6,12 +6,12 @@ import type { Sides } from '../../../core/document/node';
 import { blendMargins, type MarginPainter, mirrorExtend } from './extend-pixels';
 import { matchPatches } from './matching-patches';
 
-/** The longest side on which matching patches are looked for. */
+/** The longest side of the picture in which matching patches are searched. */
 const MAX_SIDE = 320;
-/** So many rows are painted between two looks at the page. */
+/** The number of rows painted before the page can respond again. */
 const ROWS = 256;
 
-/** Continues a picture into its margins: its edges mirrored, and further out patches of it that fit there. */
+/** Extends a picture into its margins: mirrored near the edges, and with matching patches further out. */
 export async function extendOnDevice(
   pixels: RasterImage,
   margins: Sides,
@@ -45,7 +45,7 @@ export async function extendOnDevice(
   return extended;
 }
 
-/** Paints with the full picture what was found on a small one; between two finds one passes into the other. */
+/** Applies the matches found in the small picture to the full one, and interpolates between them. */
 function patchPaint(
   { width, height, data }: RasterImage,
   extended: RasterImage,

@@ -1,7 +1,7 @@
 import type { RasterImage } from '../../../base/raster-image';
 import type { Sides } from '../../../core/document/node';
 
-/** The index that a mirror at either end of a row shows beyond it, without repeating the last one. */
+/** Mirrors an index at the ends of a row, without repeating the last pixel. */
 export function mirrorIndex(i: number, count: number): number {
   if (count <= 1) return 0;
   const period = 2 * (count - 1);
@@ -9,7 +9,7 @@ export function mirrorIndex(i: number, count: number): number {
   return at < count ? at : period - at;
 }
 
-/** The picture with its own reflection in the margins. */
+/** Adds margins to a picture and fills them with its reflection. */
 export function mirrorExtend(pixels: RasterImage, { left, right, top, bottom }: Sides): RasterImage {
   const width = pixels.width + left + right;
   const height = pixels.height + top + bottom;
@@ -24,12 +24,12 @@ export function mirrorExtend(pixels: RasterImage, { left, right, top, bottom }: 
   return { width, height, data };
 }
 
-/** Writes four channels for a place of the extended picture. */
+/** Writes the four channels of a pixel of the extended picture. */
 export type MarginPainter = (x: number, y: number, into: Float32Array) => void;
 
 /**
- * Paints over the margins of an extended picture, row by row, so that nothing as large is needed beside it. At the edge of
- * the old picture its reflection stays, which fits without a seam; further out the new paint takes over.
+ * Paints the margins of an extended picture, and keeps the reflection near the old edges, where it continues
+ * seamlessly. Works row by row to save memory.
  */
 export function blendMargins(
   extended: RasterImage,
@@ -57,7 +57,7 @@ export function blendMargins(
   }
 }
 
-/** Paints with a picture of another size that shows the same, each place mixed of its four nearest pixels. */
+/** Returns a painter that stretches another picture over the extended one, with bilinear interpolation. */
 export function stretchedPaint(
   { width, height, data }: RasterImage,
   extended: { width: number; height: number },

@@ -11,13 +11,13 @@ export interface PixelSize {
   height: number;
 }
 
-/** What a picture gets on each side: in its pixels, and as much in the units of its node. */
+/** The same margins in pixels and in the units of the image node. */
 export interface Margins {
   pixels: Sides;
   local: Sides;
 }
 
-/** Rounds margins in the units of an image to whole pixels; null for margins without any. */
+/** Rounds margins to whole pixels. Returns null if all of them are zero. */
 export function wholeMargins({ width, height }: ImageNode, size: PixelSize, margins: Sides): Margins | null {
   const [rx, ry] = [size.width / width, size.height / height];
   const whole = (length: number, ratio: number) => Math.max(0, Math.round(length * ratio) || 0);
@@ -37,7 +37,7 @@ export function wholeMargins({ width, height }: ImageNode, size: PixelSize, marg
   return { pixels, local };
 }
 
-/** The margins by which an image covers an area of the page; null where it does already. */
+/** Returns the margins with which an image covers an area of the page, or null if it already does. */
 export function marginsForRect(image: ImageNode, size: PixelSize, area: Rect): Margins | null {
   const toImage = invertMatrix(image.transform ?? IDENTITY_MATRIX);
   const corners = rectCorners(area).map(({ x, y }) => applyMatrix(toImage, x, y));
@@ -50,10 +50,10 @@ export function marginsForRect(image: ImageNode, size: PixelSize, area: Rect): M
   });
 }
 
-/** How near to the edge of its artboard an image has to end to run on into the bleed, in points. */
+/** The maximum distance between an image and an artboard edge that it counts as touching, in points. */
 const REACH = 0.5;
 
-/** The area that an image covers once it fills the bleed beyond all edges of the artboard that it reaches. */
+/** Returns the area of an image after extending it into the bleed at all artboard edges that it touches. */
 export function bleedRect(doc: DocumentView, image: ImageNode): Rect {
   const { artboards, bleed } = doc.root;
   const b = geometricBounds(doc, image)!;

@@ -3,15 +3,15 @@ import type { RasterImage } from '../../../base/raster-image';
 import type { Sides } from '../../../core/document/node';
 import { mirrorIndex } from './extend-pixels';
 
-/** How far a patch reaches from its middle. */
+/** The distance between the center and the edge of a patch. */
 const REACH = 3;
 const ROUNDS = 6;
 const SEED = 23124;
 
 /**
- * For every pixel in the margins of a small extended picture, where in the old picture there is something that continues
- * it: the patch around it looks most like the one there. Starts from the reflection that fills the margins, goes over them
- * several times, and paints what it finds, so that each round has more to go by. Yields how far it is.
+ * Finds, for each margin pixel of a small extended picture, the place in the old picture whose surroundings
+ * match best. Starts from the mirrored margins and repaints them in each round, so that the next one has
+ * better surroundings to compare. Yields the progress.
  */
 export function* matchPatches(extended: RasterImage, margins: Sides): Generator<number, Int32Array> {
   const { width, height, data } = extended;
@@ -19,7 +19,7 @@ export function* matchPatches(extended: RasterImage, margins: Sides): Generator<
   const [old, oldHeight] = [width - left - margins.right, height - top - margins.bottom];
   const random = seededRandom(SEED);
   const places: number[] = [];
-  /** The column and row in the old picture, one after the other, of each pixel. */
+  /** The matching column and row in the old picture, in turn, for each pixel. */
   const found = new Int32Array(2 * width * height);
   for (let y = 0, i = 0; y < height; y++)
     for (let x = 0; x < width; x++, i++) {
@@ -27,7 +27,7 @@ export function* matchPatches(extended: RasterImage, margins: Sides): Generator<
       found[2 * i + 1] = mirrorIndex(y - top, oldHeight);
       if (x < left || y < top || x >= left + old || y >= top + oldHeight) places.push(i);
     }
-  // The nearest to the old picture first: they have the most to go by.
+  // Starts next to the old picture, where the surroundings are known best.
   const away = (i: number) => {
     const [x, y] = [i % width, Math.floor(i / width)];
     return Math.max(left - x, x - left - old + 1, top - y, y - top - oldHeight + 1);
@@ -63,7 +63,7 @@ export function* matchPatches(extended: RasterImage, margins: Sides): Generator<
         const cost = difference(at, tryColumn, tryRow, best);
         if (cost < best) [best, column, row] = [cost, tryColumn, tryRow];
       };
-      // What fits beside a neighbour's find continues it.
+      // The place next to a neighbor's match often continues it.
       for (const [dx, dy] of NEIGHBOURS) {
         const x = (at % width) + dx;
         const next = at + dy * width + dx;

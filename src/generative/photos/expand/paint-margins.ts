@@ -13,7 +13,7 @@ const GRAY = [128, 128, 128, 255];
 const BLACK = [0, 0, 0, 255];
 const WHITE = [255, 255, 255, 255];
 
-/** Has a service continue a picture into its margins. The picture itself stays as it is, and so do its edges. */
+/** Lets a service paint the margins of a picture. The picture itself and its edges don't change. */
 export async function paintMargins(
   provider: GenerativeProvider,
   pixels: RasterImage,
@@ -43,7 +43,7 @@ export async function paintMargins(
   return extended;
 }
 
-/** The picture on a larger gray canvas, and a mask that is white where something is to be painted. */
+/** Returns the picture on a larger gray canvas, and a mask that is white where the service should paint. */
 export function requestPictures(pixels: RasterImage, { left, right, top, bottom }: Sides) {
   const [w, h] = [pixels.width + left + right, pixels.height + top + bottom];
   const scale = Math.min(1, PICTURE_MAX_SIDE / Math.max(w, h));

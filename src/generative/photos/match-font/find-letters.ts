@@ -3,10 +3,10 @@ import type { Rect } from '../../../core/geometry/types';
 import { hexToRgb } from '../../../engines/paint/color';
 import type { FontAnswer } from './font-answer';
 
-/** How far a pixel may be from the colour of the letters, of 255 in each channel. */
+/** The maximum difference from the letter color, out of 255 in each channel. */
 const NEAR = 48;
 
-/** The box around the letters in a picture, in its pixels; null where their colour doesn't tell them from the rest. */
+/** Returns the bounding box of a picture's letters, in pixels, or null if their color doesn't stand out. */
 export function findLetters(
   { width, height, data }: RasterImage,
   { color, background }: Pick<FontAnswer, 'color' | 'background'>,

@@ -2,12 +2,12 @@ import { isRecord } from '../../../base/is-record';
 import { clamp } from '../../../base/numbers';
 import { normalizeCategory, normalizeTraits, type TypefaceClass } from './typefaces';
 
-/** What a service tells of lettering that it was shown. */
+/** A service's description of some lettering. */
 export interface FontAnswer extends TypefaceClass {
   text: string;
-  /** The typefaces that it may be set in, best first. */
+  /** The possible typefaces, best first. */
   fonts: readonly { name: string; confidence: number }[];
-  /** Those of the user's own fonts that look most like it. */
+  /** The most similar fonts among those available. */
   closest: readonly string[];
   weight: number;
   italic: boolean;
@@ -17,7 +17,7 @@ export interface FontAnswer extends TypefaceClass {
 
 const MOST = 8;
 
-/** What can be used of an answer. */
+/** Validates an answer and drops unusable parts. */
 export function normalizeFontAnswer(answer: Readonly<Record<string, unknown>>): FontAnswer {
   const { text, fonts, closest, weight } = answer;
   const number = weight === null || weight === '' ? Number.NaN : Number(weight);

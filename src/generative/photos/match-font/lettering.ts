@@ -15,11 +15,11 @@ import { type FontMatch, rankFontMatches } from './rank-fonts';
 export interface IdentifiedLettering {
   answer: FontAnswer;
   matches: FontMatch[];
-  /** Where in the region the letters are, as far as a picture shows that. */
+  /** The bounding box of the letters in the region, or all of it if they can't be found. */
   letters: Rect;
 }
 
-/** The selected objects that may show letters: pictures and outlines. */
+/** Returns the selected pictures and outlines, which may contain lettering. */
 export function letteringSources(editor: Editor | null): Node[] {
   if (!editor) return [];
   const nodes = editor.topSelection().map(id => editor.doc.get(id)!);
@@ -41,10 +41,10 @@ export function selectedEditableTexts(editor: Editor | null): TextNode[] {
   });
 }
 
-/** The longest side of the picture that a service gets, in pixels. */
+/** The longest side of the picture that is sent to the service, in pixels. */
 const PICTURE_SIDE = 1024;
 
-/** Has a service read lettering and name its typeface, and finds the user's fonts that come closest. */
+/** Lets a service read lettering and identify its typeface, and ranks the available fonts by similarity. */
 export async function identifyLettering(
   provider: GenerativeProvider,
   doc: Document,

@@ -25,7 +25,7 @@ import type { FontMatch } from './rank-fonts';
 import { RegionStage } from './region-stage';
 import './match-font-panel.css';
 
-/** What was found, and where: it can be set as text only there. */
+/** The result, with the document and objects to which it can be applied. */
 interface Result extends IdentifiedLettering {
   doc: Document;
   ids: string[];
@@ -34,7 +34,7 @@ interface Result extends IdentifiedLettering {
 
 const SAMPLE = 'Aa Bb Cc 123';
 
-/** Finds the fonts that come closest to lettering in a picture or outlines, and sets it as text again. */
+/** Finds fonts similar to the lettering in pictures or outlines, and replaces it with text. */
 export class MatchFontPanel extends Panel {
   private region: Rect | null = null;
   private result: Result | null = null;
@@ -146,7 +146,7 @@ export class MatchFontPanel extends Panel {
     this.applyButton.disabled = !match || !selectedEditableTexts(editor).length;
   }
 
-  /** Asks a service for the typeface in the region, or in all that is selected. */
+  /** Identifies the typeface in the marked region, or in the whole selection. */
   async match(): Promise<void> {
     const frame = this.frame();
     const rect = frame && (this.region ? commonRect(this.region, frame) : frame);
@@ -154,7 +154,7 @@ export class MatchFontPanel extends Panel {
     const { doc } = this.editor!;
     const sources = letteringSources(this.editor);
     const ids = sources.map(({ id }) => id);
-    // Of a whole photo only the letters are to be covered.
+    // In a whole photo, only the letters should be covered.
     const isWholePhoto = !this.region && sources.every(({ type }) => type === 'image');
     this.busy = true;
     try {
@@ -180,13 +180,13 @@ export class MatchFontPanel extends Panel {
     }
   }
 
-  /** Who only has to sign in is asked to when it is needed. */
+  /** Signed-out users can start, too. They are asked to sign in then. */
   private canAsk(): boolean {
     const available = generativeAvailability(this.app);
     return available.ok || available.reason === 'signedOut';
   }
 
-  /** The box around what may hold lettering. */
+  /** Returns the bounding box of the selected pictures and outlines. */
   private frame(): Rect | null {
     const ids = letteringSources(this.editor).map(({ id }) => id);
     const bounds = ids.length ? idsBounds(this.editor!.doc, ids) : null;
@@ -258,7 +258,7 @@ export class MatchFontPanel extends Panel {
     if (!editor || !font || result.doc !== editor.doc) return;
     const { doc, ids, rect, letters, answer } = result;
     try {
-      // The text is measured in its own letters.
+      // The font must be loaded before the text is measured.
       await loadFontFace(font.family, font.weight, font.style);
       await transactionsEnded(doc);
       const sources = ids.flatMap(id => doc.get(id) ?? []);

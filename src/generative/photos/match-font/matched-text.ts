@@ -23,14 +23,14 @@ type ChosenFont = Pick<FontMatch, 'family' | 'weight' | 'style'>;
 
 export interface MatchedText {
   sources: readonly Node[];
-  /** The region with the lettering. */
+  /** The region that contains the lettering. */
   rect: Rect;
-  /** The box around its letters, which those of the text fill. */
+  /** The bounding box of its letters, into which the text is fitted. */
   letters: Rect;
   text: string;
   font: ChosenFont;
   answer: Pick<FontAnswer, 'color' | 'background'>;
-  /** Hides lettering in pictures below a plain rectangle. */
+  /** Whether to cover lettering in pictures with a plain rectangle. */
   cover: boolean;
 }
 
@@ -40,7 +40,7 @@ const styleOf = ({ family, weight, style }: ChosenFont) => ({
   fontStyle: style,
 });
 
-/** Sets lettering anew as text, inside an open transaction. Outlines of it are gone then. Answers the text. */
+/** Replaces lettering with text, inside a transaction. Deletes outlined letters. Returns the text's id. */
 export function replaceWithMatchedText(editor: Editor, wanted: MatchedText): string {
   const { doc } = editor;
   const { sources, rect, letters, font, answer, cover } = wanted;
@@ -64,10 +64,10 @@ export function replaceWithMatchedText(editor: Editor, wanted: MatchedText): str
   const char = { ...CHAR_DEFAULTS, ...styleOf(font), fontSize: start };
   const fill = { type: 'solid' as const, color };
   const id = put(createText(text, letters.x, letters.y + start, { name: 'Matched Text', char, fill }));
-  // Its letters fill the place of the old ones; the lines that they stand on are higher.
+  // Fits the visible letters, not the text's frame, into the old bounding box.
   const lettersOf = () => inkBounds(doc, [doc.get(id)!], 4) ?? geometricBounds(doc, doc.get(id));
   const { w = 0, h = 0 } = lettersOf() ?? {};
-  // Another font may be somewhat wider than the old one; much wider is a region with more in it than letters.
+  // The new font may be slightly wider. If it is much wider, the region contains more than the letters.
   const growth = Math.min(letters.h / h, (1.3 * letters.w) / w);
   const fontSize = w > 0 && h > 0 ? clamp(start * growth, 1, 2000) : start;
   doc.update(id, { char: { ...char, fontSize }, y: letters.y + 0.8 * fontSize });
@@ -85,12 +85,15 @@ export function replaceWithMatchedText(editor: Editor, wanted: MatchedText): str
   return id;
 }
 
-/** Gives whole texts another face. */
+/** Sets the font of whole texts. */
 export function applyMatchedFont(doc: Document, texts: readonly TextNode[], font: ChosenFont): void {
   for (const text of texts) doc.update(text.id, applyStyleToText(text, styleOf(font)));
 }
 
-/** The object itself, or the live group that it is a part of: what stands in one would be taken into its artwork. */
+/**
+ * Returns the outermost live group that contains the object, or else the object itself. Text inserted into a
+ * live group would become part of its artwork.
+ */
 function outsideLive(doc: Document, id: string): string {
   return doc.ancestors(id).findLast(node => !!node.live && !!node.children)?.id ?? id;
 }

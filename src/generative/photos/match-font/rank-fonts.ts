@@ -12,18 +12,18 @@ import {
   type TypefaceClass,
 } from './typefaces';
 
-/** One of the user's fonts that looks like some lettering. */
+/** An available font that looks similar to some lettering. */
 export interface FontMatch {
   family: string;
   weight: number;
   style: 'normal' | 'italic';
   /** From 0 to 1. */
   score: number;
-  /** Why, for people to read. */
+  /** The reason, as shown to the user. */
   reason: string;
 }
 
-/** The fonts that come closest to what a service has seen, best first. */
+/** Returns the available fonts that are most similar to the service's answer, best first. */
 export function rankFontMatches(answer: FontAnswer, fonts: readonly FontFamily[], limit = 8): FontMatch[] {
   const identified = answer.fonts.map(font => ({
     ...font,
@@ -55,7 +55,7 @@ export function rankFontMatches(answer: FontAnswer, fonts: readonly FontFamily[]
     offer(0.6 * classSimilarity(answer, kind), look);
     const slant = answer.italic ? 'italic' : 'normal';
     const { weight, style } = matchFace(font, answer.weight, slant) ?? REGULAR;
-    // A face of the right weight is worth a little, the wrong slant costs as much.
+    // The right weight adds as much to the score as the wrong slant takes away.
     const fit = style !== slant ? -0.03 : weight === answer.weight ? 0.03 : 0;
     const score = best.score + fit;
     return { family: font.family, weight, style, score, reason: best.reason };

@@ -6,10 +6,10 @@ import { followPointer } from '../../../shell/ui/follow-pointer';
 
 const WIDTH = 248;
 const HEIGHT = 140;
-/** A drag that spans less, in pixels of the picture, is a click. */
+/** Shorter drags count as clicks, in pixels of the preview. */
 const LEAST = 4;
 
-/** A picture of objects on which people draw a rectangle around the part that matters. */
+/** Shows a preview of objects, on which the user can mark a rectangular region. */
 export class RegionStage {
   private readonly canvas = buildElement('canvas', { width: WIDTH, height: HEIGHT });
   private readonly box = buildElement('div.match-region', { hidden: true });
@@ -31,7 +31,7 @@ export class RegionStage {
     this.onRegion = onRegion;
   }
 
-  /** Shows what lies in a frame of the page. */
+  /** Shows the objects inside a rectangle of the page. */
   async show(doc: Document, ids: readonly string[], frame: Rect): Promise<void> {
     this.frame = frame;
     const turn = ++this.shown;

@@ -1,10 +1,10 @@
-/** What kind of typeface one is, and what its letters have in common with others. */
+/** The category of a typeface and its visual traits. */
 export interface TypefaceClass {
   category: string | null;
   traits: ReadonlySet<string>;
 }
 
-/** Kinds with their typefaces: the category, then the traits, then the names. */
+/** Classes of typefaces: the category, the traits and the names. */
 type Table = readonly (readonly [category: string, traits: string, names: string])[];
 
 const OWN: Table = [
@@ -67,7 +67,7 @@ const CATEGORIES = new Map([
   ['monospace', 'Monospaced'],
 ]);
 
-/** What services call them, too. */
+/** Other names that services use for the categories. */
 const CATEGORY_SYNONYMS = synonyms({
   'sans-serif': 'sans, sans serif, sansserif, grotesk',
   serif: 'slab, slab serif, slab-serif',
@@ -93,7 +93,7 @@ const KNOWN_CLASSES = classesOf(WELL_KNOWN);
 
 const STYLE_ENDING = / (regular|bold|italic|oblique|light|medium|semibold|black|heavy|thin|std|lt|\d+)$/;
 
-/** A name by which a typeface is found, without its weight or maker. */
+/** Returns a normalized name for lookups, without weight and maker. */
 export function fontKey(name: unknown): string {
   let key = textOf(name).toLowerCase().replace(/_/g, ' ').replace(/\s+/g, ' ').trim();
   while (STYLE_ENDING.test(key) && !OWN_CLASSES.has(key) && !KNOWN_CLASSES.has(key))
@@ -111,12 +111,12 @@ export function normalizeTraits(list: unknown): ReadonlySet<string> {
   return new Set(words.filter(Boolean).map(word => TRAIT_SYNONYMS.get(word) ?? word));
 }
 
-/** The class of one of the program's own fonts. */
+/** Returns the class of one of the program's own fonts. */
 export function ownClass(key: string): TypefaceClass | null {
   return OWN_CLASSES.get(key) ?? null;
 }
 
-/** The class of any typeface that a service may name; a variant goes with its family. */
+/** Returns the class of any known typeface. Variants have the class of their family. */
 export function classifyTypeface(name: unknown): TypefaceClass | null {
   const key = fontKey(name);
   const family = [...KNOWN_CLASSES.keys()]
@@ -125,7 +125,7 @@ export function classifyTypeface(name: unknown): TypefaceClass | null {
   return OWN_CLASSES.get(key) ?? KNOWN_CLASSES.get(key) ?? KNOWN_CLASSES.get(family) ?? null;
 }
 
-/** How alike typefaces of two classes look, from 0 to 1. */
+/** Returns how similar two classes of typefaces look, from 0 to 1. */
 export function classSimilarity(a: TypefaceClass | null, b: TypefaceClass | null): number {
   if (!a || !b) return 0;
   let sum = 0;
@@ -159,7 +159,7 @@ function classesOf(table: Table): Map<string, TypefaceClass> {
   );
 }
 
-/** Each of the words leads to the name before them. */
+/** Maps each synonym to its main name. */
 function synonyms(words: Readonly<Record<string, string>>): Map<string, string> {
   return new Map(
     Object.entries(words).flatMap(([name, list]) => list.split(', ').map(word => [word, name] as const)),
