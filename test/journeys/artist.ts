@@ -132,7 +132,6 @@ export async function takeSeat(unit: keyof typeof UNITS = 'pt'): Promise<Artist>
         await dialog.getByLabel(label, { exact: true }).fill(value);
       await person.answer('Create');
       await dialog.waitFor({ state: 'detached' });
-      await choose('View', 'Snap to Pixel');
     },
     async look(percent, middle) {
       const field = page.getByLabel('Zoom level');
