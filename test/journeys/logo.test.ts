@@ -130,7 +130,6 @@ async function deliver(): Promise<void> {
   for (const [i, format] of ['SVG', 'PDF'].entries()) {
     await dialog.getByRole('button', { name: 'Add Scale' }).click();
     await dialog.getByLabel(`Format ${i + 4}`, { exact: true }).selectOption(format);
-    await dialog.getByLabel(`Scale ${i + 4}`, { exact: true }).selectOption('1x');
   }
   const files = await archiveAfter(page, () => answer('Export Artboard'));
   const endings = ['.png', '@2x.png', '@3x.png', '.svg', '.pdf'];
