@@ -1,5 +1,4 @@
 import { declarePreferences } from '../../core/document/preferences';
-import { alignedCount } from '../../editing/operations/align-objects';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
 import { preferenceCheck } from '../../shell/panels/preference-check';
@@ -65,7 +64,7 @@ export class AlignPanel extends Panel {
   override update(): void {
     const { app, editor } = this;
     const target = alignTarget(app);
-    const count = editor ? alignedCount(editor) : 0;
+    const count = editor?.topSelection().length ?? 0;
     const enable = (buttons: readonly HTMLButtonElement[], least: number): void => {
       for (const button of buttons) button.disabled = count < least;
     };

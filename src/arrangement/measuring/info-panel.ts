@@ -6,7 +6,7 @@ import type { Editor } from '../../core/editor/editor';
 import { rulerOrigin } from '../../core/editor/ruler-origin';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Point } from '../../core/geometry/types';
-import { measuredFrame } from '../../editing/gestures/selected-points';
+import { measuredFrame } from '../../editing/gestures/measured-frame';
 import { commonStyleValue } from '../../editing/operations/apply-paint';
 import { MIXED } from '../../engines/paint/paint';
 import { paintDescription } from '../../engines/paint/paint-description';

@@ -1,7 +1,6 @@
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import { decomposeMatrix, skewMatrix } from '../../core/geometry/matrix';
-import { measuresPoints, selectedPointsBounds } from '../../editing/gestures/selected-points';
 import { changeInStep } from '../../editing/operations/held-step';
 import { applySelectionTransform } from '../../editing/operations/transform-selection';
 import type { MenuSpec } from '../../shell/commands/menu-types';
@@ -125,8 +124,7 @@ function currentShear({ selection, doc }: Editor): number {
 
 /** Shears the selection about its reference point to the given angle. */
 function shearSelection(editor: Editor, wanted: number, live: boolean): void {
-  const isOfPoints = measuresPoints(editor);
-  const bounds = (isOfPoints && selectedPointsBounds(editor)) || editor.selectionBounds();
+  const bounds = editor.selectionBounds();
   if (!bounds || Math.abs(wanted) >= STEEPEST) return;
   const tangent = (degrees: number) => Math.tan((degrees * Math.PI) / 180);
   // Consecutive shears add their slopes, not their angles.
@@ -136,6 +134,6 @@ function shearSelection(editor: Editor, wanted: number, live: boolean): void {
   const [x, y] = [bounds.x + at.x * bounds.w, bounds.y + at.y * bounds.h];
   const matrix = skewMatrix((-Math.atan(slope) * 180) / Math.PI, 0, x, y);
   changeInStep(editor.doc, 'Shear', live ? 'transform-shear' : null, () =>
-    applySelectionTransform(editor, 'Shear', matrix, { whole: !isOfPoints }),
+    applySelectionTransform(editor, 'Shear', matrix),
   );
 }

@@ -4,6 +4,7 @@ import { wrap } from '../../base/plug';
 import type { Editor } from '../../core/editor/editor';
 import type { LastTransform } from '../../core/editor/editor-types';
 import type { Point } from '../../core/geometry/types';
+import { selectionCenter } from '../../editing/gestures/selection-middle';
 import { paintStyleHooks } from '../../editing/operations/paint-style-hooks';
 import { panelEdits } from '../../editing/operations/panel-edits';
 import { fittingStyle } from '../../engines/paint/fitting-paint';
@@ -23,7 +24,7 @@ import {
 import { isDismissed, recordAnswer } from './dialog-answers';
 import { neededBy } from './needed-by';
 import { stepLabel } from './step-label';
-import { relativeTransform, selectionCenter } from './step-transform';
+import { relativeTransform } from './step-transform';
 
 /** Changes of the same values within this time are recorded as one step, in milliseconds. */
 const ONE_CHANGE = 1500;

@@ -3,6 +3,7 @@ import { takeOver } from '../../core/document/definitions';
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
+import { selectionCenter } from '../../editing/gestures/selection-middle';
 import { applyStyleToSelection } from '../../editing/operations/apply-paint';
 import { applyTransparency } from '../../editing/operations/apply-transparency';
 import { changeEach, type EachEdits } from '../../editing/operations/change-each';
@@ -13,7 +14,7 @@ import { buildElement } from '../../shell/ui/build-element';
 import { applyFontFamily, setCharAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
 import { returnToEditor } from '../return-to-editor';
 import type { ActionStep, CommandStep, PathStep, StyleStep, TransformStep } from './action-records';
-import { absoluteTransform, selectionCenter } from './step-transform';
+import { absoluteTransform } from './step-transform';
 
 /** The result of a step. Without a reason, the user stopped it. */
 export type StepResult = { done: true } | { done: false; reason?: string };

@@ -1,15 +1,8 @@
-import type { Editor } from '../../core/editor/editor';
 import { multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Point } from '../../core/geometry/types';
 import type { TransformStep } from './action-records';
 
 type Relative = Pick<TransformStep, 'm' | 'd'>;
-
-/** Returns the center of the selection's bounding box, without strokes and effects. */
-export function selectionCenter(editor: Editor): Point | null {
-  const box = editor.hasSelection() && editor.selectionBounds(false);
-  return box ? { x: box.x + box.w / 2, y: box.y + box.h / 2 } : null;
-}
 
 /** Makes a matrix independent of the center of the selection that it was applied to. */
 export function relativeTransform([a, b, c, d, e, f]: Matrix, { x, y }: Point): Relative {

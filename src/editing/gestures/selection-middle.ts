@@ -3,7 +3,6 @@ import type { Editor } from '../../core/editor/editor';
 import type { LastTransform } from '../../core/editor/editor-types';
 import { applyMatrix, multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Point, Rect } from '../../core/geometry/types';
-import { selectedPointsBounds } from './selected-points';
 
 /** The middles that a selection has: of its upright box and of the box that turned with it. */
 export interface SelectionMiddles {
@@ -11,9 +10,9 @@ export interface SelectionMiddles {
   frame: Point | null;
 }
 
-/** The middle of the selected points, or of the selection's bounds, strokes and effects not counted. */
+/** Returns the center of the selection's bounding box, without strokes and effects. */
 export function selectionCenter(editor: Editor): Point | null {
-  return middleOf(selectedPointsBounds(editor) ?? editor.selectionBounds(false));
+  return middleOf(editor.selectionBounds(false));
 }
 
 export function selectionMiddles(editor: Editor): SelectionMiddles {

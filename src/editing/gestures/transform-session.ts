@@ -2,14 +2,13 @@ import { collectSubtree, transformSubtreePaints } from '../../core/bounds/transf
 import type { TransformOptions } from '../../core/bounds/transform-options';
 import type { Document } from '../../core/document/document';
 import type { Transaction } from '../../core/document/history';
-import type { Node, PathNode } from '../../core/document/node';
+import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { isIdentityTransform } from '../../core/editor/measures';
 import { identityMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import { copyInPlace } from './copy-in-place';
 import { clearMovedPicture, movesAsPicture, showMovedPicture } from './moved-picture';
-import { pathsByPoints, transformPoints } from './selected-points';
 import { middleKept, type SelectionMiddles, selectionMiddles } from './selection-middle';
 import { isTextAlone } from './text-alone';
 
@@ -25,8 +24,6 @@ export interface TransformSessionOptions {
   duplicate?: boolean;
   /** The undo text while copies are moved. Defaults to the label. */
   copyLabel?: string;
-  /** Moves only the selected points of paths with single selected points. */
-  points?: boolean;
 }
 
 /**
@@ -47,19 +44,15 @@ export class TransformSession {
   private start: ReadonlyMap<string, Node> = new Map();
   private readonly middles: SelectionMiddles;
   private preview = false;
-  private readonly movesPoints: boolean;
-  /** Paths of which only the selected points move, with their original records. */
-  private partial: { paths: PathNode[]; indexes: Map<string, ReadonlySet<number>> } = {
-    paths: [],
-    indexes: new Map(),
-  };
 
-  constructor(editor: Editor, label: string, options: TransformSessionOptions = {}) {
-    const { duplicate = false, copyLabel = label, points = false } = options;
+  constructor(
+    editor: Editor,
+    label: string,
+    { duplicate = false, copyLabel = label }: TransformSessionOptions = {},
+  ) {
     this.editor = editor;
     this.doc = editor.doc;
     this.patternsOnly = !!editor.patternsOnly;
-    this.movesPoints = points;
     this.labels = { move: label, copy: copyLabel };
     this.middles = selectionMiddles(editor);
     this.tx = this.open(duplicate);
@@ -80,13 +73,8 @@ export class TransformSession {
   apply(matrix: Matrix): void {
     if (!matrix.every(Number.isFinite)) return;
     this.matrix = matrix;
-    if (!this.preview) {
-      const { paths, indexes } = this.partial;
-      transformPoints(this.doc, paths, id => indexes.get(id)!, matrix);
-      transformSubtreePaints(this.doc, this.start, matrix, this.opts);
-      return;
-    }
-    showMovedPicture(this.editor, this.start, matrix);
+    if (this.preview) showMovedPicture(this.editor, this.start, matrix);
+    else transformSubtreePaints(this.doc, this.start, matrix, this.opts);
   }
 
   /** Switches between moving the objects and moving copies of them. */
@@ -126,16 +114,11 @@ export class TransformSession {
     const tx = doc.begin(duplicate ? labels.copy : labels.move);
     this.duplicate = duplicate;
     const top = editor.topSelection();
-    const paths = this.movesPoints && !duplicate && !this.patternsOnly ? pathsByPoints(editor) : [];
-    this.partial = {
-      paths,
-      indexes: new Map(paths.map(({ id }) => [id, new Set(editor.selectedAnchors(id))])),
-    };
-    this.ids = duplicate ? copyInPlace(editor, top) : top.filter(id => !this.partial.indexes.has(id));
+    this.ids = duplicate ? copyInPlace(editor, top) : top;
     this.start = collectSubtree(doc, this.ids);
     // A moved picture can't show patterns that move inside stationary objects.
     const moved = this.ids.flatMap(id => doc.get(id) ?? []);
-    this.preview = !this.patternsOnly && !paths.length && movesAsPicture(editor, moved, this.start);
+    this.preview = !this.patternsOnly && movesAsPicture(editor, moved, this.start);
     return tx;
   }
 }

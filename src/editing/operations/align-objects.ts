@@ -4,10 +4,6 @@ import { transformNodes } from '../../core/bounds/transform-nodes';
 import type { Editor } from '../../core/editor/editor';
 import { translateMatrix } from '../../core/geometry/matrix';
 import type { Rect } from '../../core/geometry/types';
-import { editablePath } from '../../engines/type/layout/editable-path';
-import { offsetAnchor } from '../gestures/anchor-handles';
-import { reshapePath } from '../gestures/reshape-path';
-import { partlySelectedPaths } from '../gestures/selected-points';
 import { movingOptions } from './move-selection';
 
 /** The edge or center line of the bounding boxes to align. */
@@ -42,21 +38,12 @@ const LINES: Record<AlignEdge, { axis: 'x' | 'y'; at: number }> = {
 
 const SIZES = { x: 'w', y: 'h' } as const;
 
-/** An object or a selected point of a path. */
 interface Part {
   id: string;
-  /** The index of the anchor, for a point. */
-  index?: number;
   bounds: Rect;
 }
 
-/** Returns the number of objects and single points to align. */
-export function alignedCount(editor: Editor): number {
-  const points = partlySelectedPaths(editor).map(({ id }) => editor.selectedAnchors(id).size);
-  return editor.topSelection().length - points.length + points.reduce((sum, size) => sum + size, 0);
-}
-
-/** Aligns the selected objects and points by one line of their bounding boxes. */
+/** Aligns the selected objects by one line of their bounding boxes. */
 export function alignObjects(editor: Editor, edge: AlignEdge, options: AlignOptions = {}): void {
   const parts = selectedParts(editor, options.previewBounds);
   const reference = alignmentReference(editor, parts, options);
@@ -143,37 +130,16 @@ function lineOf(bounds: Rect, edge: AlignEdge): number {
 }
 
 function selectedParts(editor: Editor, previewBounds = false): Part[] {
-  const partial = partlySelectedPaths(editor);
-  const apart = new Set(partial.map(({ id }) => id));
-  const objects = editor.topSelection().flatMap((id): Part[] => {
-    const bounds = apart.has(id) ? null : idsBounds(editor.doc, [id], previewBounds);
+  return editor.topSelection().flatMap(id => {
+    const bounds = idsBounds(editor.doc, [id], previewBounds);
     return bounds ? [{ id, bounds }] : [];
   });
-  const points = partial.flatMap(({ id, anchors }) =>
-    Array.from(editor.selectedAnchors(id), (index): Part => {
-      const { x, y } = anchors[index];
-      return { id, index, bounds: { x, y, w: 0, h: 0 } };
-    }),
-  );
-  return [...objects, ...points];
 }
 
 function moveAlong(editor: Editor, axis: 'x' | 'y', moves: readonly (readonly [Part, number])[]): void {
-  const { doc } = editor;
-  const step = (distance: number): [number, number] => (axis === 'x' ? [distance, 0] : [0, distance]);
-  const ofPaths = new Map<string, Map<number, number>>();
-  for (const [{ id, index }, distance] of moves) {
+  for (const [{ id }, distance] of moves) {
     if (Math.abs(distance) < 1e-9) continue;
-    if (index === undefined)
-      transformNodes(doc, [id], translateMatrix(...step(distance)), movingOptions(editor));
-    else ofPaths.set(id, (ofPaths.get(id) ?? new Map<number, number>()).set(index, distance));
-  }
-  for (const [id, distances] of ofPaths) {
-    const path = editablePath(doc.get(id))!;
-    reshapePath(
-      doc,
-      path,
-      path.anchors.map((anchor, i) => offsetAnchor(anchor, ...step(distances.get(i) ?? 0))),
-    );
+    const matrix = axis === 'x' ? translateMatrix(distance, 0) : translateMatrix(0, distance);
+    transformNodes(editor.doc, [id], matrix, movingOptions(editor));
   }
 }

@@ -2,8 +2,10 @@ import { transformNodes } from '../../core/bounds/transform-nodes';
 import type { TransformOptions } from '../../core/bounds/transform-options';
 import type { Editor } from '../../core/editor/editor';
 import { translateMatrix } from '../../core/geometry/matrix';
+import { editablePath } from '../../engines/type/layout/editable-path';
+import { offsetAnchors } from '../gestures/anchor-handles';
 import { copyInPlace } from '../gestures/copy-in-place';
-import { partlySelectedPaths, transformPoints } from '../gestures/selected-points';
+import { reshapePath } from '../gestures/reshape-path';
 
 export interface MoveOptions {
   /** Moves copies and selects them. */
@@ -31,16 +33,18 @@ export function moveSelectionBy(
   const { doc } = editor;
   const top = editor.topSelection();
   if (!top.length || !Number.isFinite(dx + dy)) return false;
-  const partial = copy ? [] : partlySelectedPaths(editor);
+  const partial = copy ? [] : [...editor.anchors.keys()].filter(id => editor.isPartiallySelected(id));
   const matrix = translateMatrix(dx, dy);
   const opts = movingOptions(editor);
   const ofParts = doc.transact(
     copy ? 'Duplicate' : 'Move',
     () => {
       const inside = copy ? [] : [...partMovers].flatMap(move => move(editor, dx, dy));
-      // Points in perspective move along their plane.
-      transformPoints(doc, partial, id => editor.selectedAnchors(id), matrix, { onPage: false });
-      const apart = new Set([...inside, ...partial.map(path => path.id)]);
+      for (const id of partial) {
+        const path = editablePath(doc.get(id))!;
+        reshapePath(doc, path, offsetAnchors(path.anchors, editor.selectedAnchors(id), dx, dy));
+      }
+      const apart = new Set([...inside, ...partial]);
       const whole = top.filter(id => !apart.has(id));
       transformNodes(doc, copy ? copyInPlace(editor, top) : whole, matrix, opts);
       return apart.size > 0;

@@ -6,19 +6,13 @@ import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { makeAnchor } from '../../core/geometry/curves';
 import { translateMatrix } from '../../core/geometry/matrix';
-import { measuredFrame } from '../gestures/selected-points';
-import {
-  type AlignOptions,
-  alignedCount,
-  alignObjects,
-  type DistributeOptions,
-  distributeObjects,
-} from './align-objects';
+import { measuredFrame } from '../gestures/measured-frame';
+import { type AlignOptions, alignObjects, type DistributeOptions, distributeObjects } from './align-objects';
 import { averageAnchors, averageAndJoin } from './average-anchors';
 import { joinPaths } from './join-paths';
 import { moveSelectionBy } from './move-selection';
 import { smoothAnchors } from './smooth-paths';
-import { applySelectionTransform, flipSelection, rotateSelection } from './transform-selection';
+import { applySelectionTransform } from './transform-selection';
 
 type Points = readonly (readonly [x: number, y: number])[];
 
@@ -166,23 +160,17 @@ describe('aligning', () => {
   });
 });
 
-test('transforms and alignment reach selected points alone, about their own middle', () => {
-  const editor = edit(rectPath('a', 0, 0, 10, 10), rectPath('b', 50, 0, 10, 10));
-  editor.selectAnchors('a', [0, 1]);
-  rotateSelection(editor, 180);
-  const swapped = [10, 0, 0, 0, 10, 10, 0, 10];
-  expect(points(editor, 'a').flatMap(point => point.map(Math.round))).toEqual(swapped);
-  flipSelection(editor, 'horizontal');
-  editor.selectAnchors('a', [0, 2]);
-  expect(alignedCount(editor)).toBe(2);
+test('transforms, alignment and measures are of whole objects, also while single points are selected', () => {
+  const editor = edit(rectPath('a', 0, 0, 10, 10), rectPath('b', 50, 20, 10, 10));
+  editor.selectAnchors('a', [0]);
+  editor.select(['b'], { add: true });
+  expect(measuredFrame(editor)).toMatchObject({ x: 0, y: 0, w: 60, h: 30 });
   alignObjects(editor, 'bottom');
-  expect(points(editor, 'a')[0].map(Math.round)).toEqual([0, 10]);
-  // Size and place as fields show them, and what is typed there.
-  editor.selectAnchors('a', [2, 3]);
-  expect(measuredFrame(editor)).toMatchObject({ y: 10, w: 10, h: 0 });
-  applySelectionTransform(editor, 'Move', translateMatrix(0, 5));
-  expect(points(editor, 'a')[3]).toEqual([0, 15]);
-  expect(lefts(editor).slice(0, 2)).toEqual([0, 50]);
+  applySelectionTransform(editor, 'Move', translateMatrix(5, 0));
+  expect(['a', 'b'].map(id => editor.nodeBounds(id))).toEqual([
+    { x: 5, y: 20, w: 10, h: 10 },
+    { x: 55, y: 20, w: 10, h: 10 },
+  ]);
 });
 
 test('arrow keys move what is selected: anchors, objects or copies', () => {

@@ -5,7 +5,6 @@ import type { Editor } from '../../core/editor/editor';
 import { reflectMatrix, rotateMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import { copyInPlace } from '../gestures/copy-in-place';
-import { pathsByPoints, transformPoints } from '../gestures/selected-points';
 import { aboutMiddleNow, middleKept, selectionCenter, selectionMiddles } from '../gestures/selection-middle';
 import { isTextAlone } from '../gestures/text-alone';
 import { transformEach } from './transform-each';
@@ -23,22 +22,17 @@ export interface SelectionTransform {
   copy?: boolean;
   /** Overrides the user's preferences. */
   opts?: TransformOptions;
-  /** Transforms paths as a whole even if only some of their points are selected. */
-  whole?: boolean;
 }
 
-/**
- * Transforms the selection or copies of it, in one undo step that Transform Again can repeat. Moves only the
- * selected points of partly selected paths.
- */
+/** Transforms the selected objects or copies of them, in one undo step that Transform Again can repeat. */
 export function applySelectionTransform(
   editor: Editor,
   label: string,
   matrix: Matrix,
-  { copy = false, opts = preferredOptions(editor), whole = false }: SelectionTransform = {},
+  { copy = false, opts = preferredOptions(editor) }: SelectionTransform = {},
 ): void {
   const middle = middleKept(matrix, selectionMiddles(editor));
-  editor.doc.transact(label, () => transformTop(editor, matrix, { copy, opts, whole }));
+  editor.doc.transact(label, () => transformTop(editor, matrix, { copy, opts }));
   editor.lastTransform = { matrix, copy, opts, middle };
 }
 
@@ -73,13 +67,10 @@ export function rotateSelection(editor: Editor, degrees: number): void {
 export function transformTop(
   editor: Editor,
   matrix: Matrix,
-  { copy = false, opts, whole = false }: SelectionTransform = {},
+  { copy = false, opts }: SelectionTransform = {},
 ): void {
   const ids = editor.topSelection();
-  const points = copy || whole ? [] : pathsByPoints(editor);
-  transformPoints(editor.doc, points, id => editor.selectedAnchors(id), matrix);
-  const objects = ids.filter(id => !points.some(path => path.id === id));
-  transformNodes(editor.doc, copy ? copyInPlace(editor, ids) : objects, matrix, opts);
+  transformNodes(editor.doc, copy ? copyInPlace(editor, ids) : ids, matrix, opts);
 }
 
 function preferredOptions(editor: Editor): TransformOptions {

@@ -1,13 +1,12 @@
 import { artworkModule, now } from '../../base/artwork-modules';
 import { loadOnce } from '../../base/load-once';
-import { lateHook, plug, wrap } from '../../base/plug';
+import { lateHook, plug } from '../../base/plug';
 import { artboardCompanions, artboardCopies } from '../../core/document/artboard-companions';
 import { framedTextLayouts } from '../../core/live/framed-texts';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { pathEffectState } from '../../core/live/path-effects';
 import { onArtwork, overlayPainters } from '../../core/render/canvas-hooks';
 import { lazyTool } from '../../editing/gestures/lazy-tool';
-import { seenPoints } from '../../editing/gestures/selected-points';
 import { clipboardHooks } from '../../editing/operations/clipboard-hooks';
 import type { App } from '../../shell/app/app';
 import { objectKinds } from '../../shell/panels/object-kinds';
@@ -31,6 +30,12 @@ declare module '../../shell/app/app' {
 }
 
 const artwork = artworkModule(() => import('./perspective-artwork'));
+
+/** Tools that move objects with the pointer, and so need the page coordinates of whole perspective groups. */
+const WHOLE_OBJECT_TOOLS: ReadonlySet<string> = new Set([
+  ...['selection', 'perspective-select'],
+  ...['free-transform', 'rotate', 'reflect', 'scale', 'shear'],
+]);
 
 /** Installs the perspective grid and art attached to its planes. */
 export function installPerspective(app: App): void {
@@ -64,8 +69,7 @@ export function installPerspective(app: App): void {
     () => app.editor?.emit('overlay'),
   );
   app.on('tool', () => {
-    if (app.editor && (app.toolId === 'selection' || app.toolId === 'perspective-select'))
-      overlay.value?.selectWholeGroups(app.editor);
+    if (app.editor && WHOLE_OBJECT_TOOLS.has(app.toolId)) overlay.value?.selectWholeGroups(app.editor);
   });
   app.own(
     plug(shapeDrawHooks, perspectiveDrawPlane),
@@ -83,10 +87,6 @@ export function installPerspective(app: App): void {
       directSelectionPlugins,
       lateHook(() => overlay.value?.planeDirectSelection),
     ),
-    wrap(seenPoints, 'of', before => (doc, id) => {
-      const seen = overlay.value?.pointsOnPlane(doc, id);
-      return seen ?? before?.(doc, id) ?? null;
-    }),
     plug(overlayPainters, (context, editor) => {
       if (overlay.value) overlay.value.drawPerspectiveGrid(context, editor);
       else if (perspectiveViewState(editor).visible) overlay().catch(() => {});

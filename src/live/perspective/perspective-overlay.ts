@@ -1,3 +1,3 @@
 export { drawAttachmentOutlines } from './attachment-outlines';
 export { drawPerspectiveGrid } from './grid-overlay';
-export { planeDirectSelection, pointsOnPlane, selectWholeGroups } from './plane-anchors';
+export { planeDirectSelection, selectWholeGroups } from './plane-anchors';

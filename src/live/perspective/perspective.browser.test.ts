@@ -5,8 +5,8 @@ import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { geometricBounds } from '../../core/bounds/node-bounds';
 import { createText } from '../../core/document/create-node';
 import type { PathNode, TextNode } from '../../core/document/node';
-import { measuredFrame } from '../../editing/gestures/selected-points';
-import { transformSectionState, typeTransform } from '../../tools/properties/transform-section';
+import { measuredFrame } from '../../editing/gestures/measured-frame';
+import { typeTransform } from '../../tools/properties/transform-section';
 import { cornerWidgetTargets } from '../../tools/widgets/corner-targets';
 import { attachToPlane } from './attach-to-plane';
 import { perspectiveCamera, projectGridPoint } from './camera';
@@ -176,21 +176,12 @@ test('the anchors of art on a plane are selected and dragged where they are seen
   doc.undo();
   expect(corners()).toEqual(['60,120', '120,120', '120,60', '60,60']);
 
+  // Sizes and places are those on the plane.
   editor.selectAnchors(children[0], [1]);
-  const seen = at('right', 120, 120);
-  expect(measuredFrame(editor)).toMatchObject({ x: expect.closeTo(seen[0]), y: expect.closeTo(seen[1]) });
-  const there = at('right', 130, 90);
-  transformSectionState.ref = 0;
-  typeTransform(editor, 'x', there[0]);
-  typeTransform(editor, 'y', there[1]);
-  expect(corners()).toEqual(['60,120', '130,90', '120,60', '60,60']);
-  editor.selectAnchors(children[0], [0, 1, 2, 3]);
-  const left = Math.min(at('right', 60, 120)[0], at('right', 60, 60)[0]);
-  expect(measuredFrame(editor)!.x).toBeCloseTo(left);
-  typeTransform(editor, 'x', left + 20);
-  transformSectionState.ref = 4;
-  expect(measuredFrame(editor)!.x).toBeCloseTo(left + 20);
-  app.setTool('selection');
+  expect(measuredFrame(editor)).toMatchObject({ w: expect.closeTo(60), h: expect.closeTo(60) });
+  typeTransform(editor, 'w', 80);
+  expect(corners()).toEqual(['50,120', '130,120', '130,60', '50,60']);
+  app.setTool('rotate');
   expect([...editor.selection]).toEqual([id]);
 });
 

@@ -17,7 +17,6 @@ import { alongDirections, isDragged, reachOf } from '../../editing/gestures/gest
 import { hitTestDocument } from '../../editing/gestures/hit-test';
 import { pointInRect } from '../../editing/gestures/marquee';
 import { reshapePath } from '../../editing/gestures/reshape-path';
-import type { SeenPoints } from '../../editing/gestures/selected-points';
 import type { DirectSelectionPlugin, PluginDrag } from '../../tools/selection/direct-selection-hooks';
 import { bendSegment } from '../../tools/selection/path-gestures';
 import { dragWidget } from '../../tools/widgets/widget-drag';
@@ -36,17 +35,6 @@ export function seenPaths(doc: DocumentView, id: string): PathNode[] {
     return true;
   }, id);
   return paths;
-}
-
-/** Returns functions that convert points between a plane and the page; null for nodes on no plane. */
-export function pointsOnPlane(doc: DocumentView, id: string): SeenPoints | null {
-  const frame = frameOf(doc, id);
-  return (
-    frame && {
-      onPage: (x, y) => projectPlanePoint(frame, x, y),
-      fromPage: (x, y) => unprojectToPlane(frame, x, y),
-    }
-  );
 }
 
 /** Lets the Direct Selection tool edit perspective art at its projected position. */

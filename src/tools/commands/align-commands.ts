@@ -3,7 +3,6 @@ import type { Editor } from '../../core/editor/editor';
 import {
   type AlignEdge,
   type AlignOptions,
-  alignedCount,
   alignObjects,
   type DistributeMode,
   type DistributeOptions,
@@ -62,7 +61,7 @@ function alignCommand(
 
 /** Distributing with a fixed gap needs two objects, even distribution three. */
 const canDistribute = ({ editor }: App, argument: unknown) =>
-  !!editor && alignedCount(editor) >= (spacingOf(argument) === undefined ? 3 : 2);
+  !!editor && editor.topSelection().length >= (spacingOf(argument) === undefined ? 3 : 2);
 
 export const ALIGN_COMMANDS: readonly Command[] = [
   ...(Object.entries(ALIGN_LABELS) as [AlignEdge, string][]).map(([edge, label]) =>

@@ -4,7 +4,7 @@ import { isIdentityTransform } from '../../core/editor/measures';
 import { rulerOrigin } from '../../core/editor/ruler-origin';
 import { rotateMatrix, scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Frame, Matrix, Point, Rect } from '../../core/geometry/types';
-import { measuredFrame, measuresPoints } from '../../editing/gestures/selected-points';
+import { measuredFrame } from '../../editing/gestures/measured-frame';
 import { changeInStep } from '../../editing/operations/held-step';
 import { applySelectionTransform } from '../../editing/operations/transform-selection';
 import type { App } from '../../shell/app/app';
@@ -164,17 +164,15 @@ export function typeTransform(
   const frame = measuredFrame(editor);
   const step = frame && edit({ editor, frame, at: measure(editor, frame), value });
   if (!step) return;
-  const apply = ({ label, matrix }: TransformStep) =>
-    applySelectionTransform(editor, label, matrix, { whole: !measuresPoints(editor) });
   changeInStep(editor.doc, step.label, coalesce, () => {
-    apply(step);
+    applySelectionTransform(editor, step.label, step.matrix);
     const { lastTransform } = editor;
     // Corners and strokes don't scale in proportion, so the first result may need corrections.
     for (let round = 0; step.label === 'Scale' && round < MOST_CORRECTIONS; round++) {
       const scaled = measuredFrame(editor);
       const rest = scaled && edit({ editor, frame: scaled, at: measure(editor, scaled), value });
       if (!rest || isIdentityTransform(rest.matrix)) break;
-      apply(rest);
+      applySelectionTransform(editor, rest.label, rest.matrix);
     }
     editor.lastTransform = lastTransform;
   });

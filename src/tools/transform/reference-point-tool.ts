@@ -142,7 +142,7 @@ export abstract class ReferencePointTransformTool extends GestureTool {
         if (session === undefined) {
           if (!isDragged(editor, press, event)) return;
           const duplicate = event.alt;
-          session = this.beginChange(() => new TransformSession(editor, label, { duplicate, points: true }));
+          session = this.beginChange(() => new TransformSession(editor, label, { duplicate }));
         } else session?.setDuplicate(event.alt);
         if (!session) return;
         const { matrix, text } = this.transformAt({ origin, press, at: event });
@@ -163,8 +163,7 @@ export abstract class ReferencePointTransformTool extends GestureTool {
   }
 }
 
-/** Returns a string that identifies the selection, including selected points. */
+/** Returns a string that identifies the selected objects. */
 function selectionKey(editor: Editor): string {
-  const points = () => Array.from(editor.anchors, ([id, indexes]) => [id, ...[...indexes].sort()].join());
-  return editor.memo('selection-key', () => [...editor.selection, ...points()].sort().join(' '));
+  return editor.memo('selection-key', () => [...editor.selection].sort().join(' '));
 }

@@ -5,7 +5,7 @@ import { createGroup } from '../../core/document/create-node';
 import { rotateMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import { copyInPlace } from '../../editing/gestures/copy-in-place';
-import { measuredFrame } from '../../editing/gestures/selected-points';
+import { measuredFrame } from '../../editing/gestures/measured-frame';
 import { TransformSession } from '../../editing/gestures/transform-session';
 
 let hand: Hand;
