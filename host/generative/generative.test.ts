@@ -13,7 +13,7 @@ import { enterHost } from '../../test/fixtures/enter-host';
 import { startHost } from '../server';
 import { GenerativeService } from './generative-service';
 import { readPng } from './png-pictures';
-import { serviceFromEnvironment } from './service-settings';
+import { type ServiceSettings, serviceFromEnvironment } from './service-settings';
 
 interface Asked {
   url: string;
@@ -31,6 +31,7 @@ const PIXEL = Buffer.from(encodePng([255, 0, 0, 255], 1, 1)).toString('base64');
 
 let folder: string;
 let service: Server;
+let settings: ServiceSettings;
 let host: Server;
 let address: string;
 let access: Awaited<ReturnType<typeof enterHost>>;
@@ -56,13 +57,12 @@ beforeAll(async () => {
   });
   await new Promise<void>(resolve => service.listen(0, '127.0.0.1', resolve));
   const { port } = service.address() as AddressInfo;
-  const settings = serviceFromEnvironment({
+  settings = serviceFromEnvironment({
     TESSARY_AI_ADDRESS: `http://127.0.0.1:${port}/v1/`,
     TESSARY_AI_KEY: KEY,
     TESSARY_AI_MODEL: 'writer',
     TESSARY_AI_IMAGE_MODEL: 'painter',
-    TESSARY_AI_SECONDS: '2',
-  });
+  })!;
   const started = await startHost({ page: folder, folder, username: 'ann', port: 0, service: settings });
   host = started.server;
   access = await enterHost(started.address);
@@ -71,6 +71,7 @@ beforeAll(async () => {
 beforeEach(() => {
   asked = [];
   answers = [];
+  settings.seconds = 300;
 });
 afterAll(async () => {
   service.closeAllConnections();
@@ -147,7 +148,7 @@ it('waits as long as a busy service asks for, unless that is too long', async ()
     ...([429, { error: { message: 'Five a minute.' } }] as const),
     { 'Retry-After': seconds },
   ];
-  answers = [busy('0'), [200, { choices: [{ message: { content: 'Hello' } }] }], busy('60')];
+  answers = [busy('0'), [200, { choices: [{ message: { content: 'Hello' } }] }], busy('600')];
   expect(await ask('chat', { prompt: 'Hello' })).toEqual([200, 'Hello']);
   expect(await ask('chat', { prompt: 'Hello' })).toMatchObject([502, { message: 'Five a minute.' }]);
   expect(asked).toHaveLength(3);
@@ -191,6 +192,7 @@ it('says what went wrong', async () => {
   ];
   for (const [answer, code] of cases) {
     answers = [answer];
+    settings.seconds = answer ? 300 : 1;
     const [status, failure] = await ask('chat', { prompt: 'Hello' });
     expect([status > 400, failure]).toMatchObject([true, { code }]);
     expect(JSON.stringify(failure)).not.toContain(KEY);
@@ -200,6 +202,7 @@ it('says what went wrong', async () => {
 it('ends answers that have no end', async () => {
   answers = [2 ** 25, 1];
   expect(await ask('chat', { prompt: 'Hello' })).toMatchObject([502, { code: 'too_large' }]);
+  settings.seconds = 1;
   expect(await ask('chat', { prompt: 'Hello' })).toMatchObject([504, { code: 'too_slow' }]);
   await vi.waitFor(() => expect(left).toHaveBeenCalledTimes(2));
 });

@@ -131,6 +131,13 @@ it('leaves others as many drawings to open as somebody has opened', async () => 
   const { constrainedMemory } = process;
   process.constrainedMemory = () => 480_000_000;
   vi.resetModules();
+  // Real processes would be ended while this waits for the next ones: for their memory, or since nobody uses them.
+  class Keeper {
+    readonly memory = 0;
+    async ask() {}
+    end() {}
+  }
+  vi.doMock('./room-process', () => ({ RoomProcess: Keeper, INTERRUPTED, TOO_MUCH }));
   const { OpenRooms } = await import('./open-rooms');
   process.constrainedMemory = constrainedMemory;
   const rooms = new OpenRooms(join(folder, 'many'), await People.open(join(folder, 'ann'), 'ann'));
