@@ -58,7 +58,6 @@ export function installSymbols(app: App): void {
       check: (doc, items) => {
         for (const { nodes } of items) symbolArtwork.value?.refuseInItself(doc, nodes);
       },
-      placed: (doc, ids) => symbolArtwork.value?.alignInstances(doc, ids),
     }),
     plug(deletionHooks, keepEditedSymbols),
     plug(

@@ -1,4 +1,3 @@
-import { transformRectBounds } from '../core/bounds/rects';
 import type { Document } from '../core/document/document';
 import type { DocumentView } from '../core/document/document-view';
 import { lastingFieldsOf, renamedTo } from '../core/document/in-place-of';
@@ -17,29 +16,8 @@ import { refuseInItself } from './model/symbol-dependencies';
 import { getSymbol } from './model/symbol-store';
 
 /**
- * Returns the transform of an instance. If the symbol is aligned to the pixel grid, its artwork starts at
- * whole points.
- */
-export function onPixelGrid(doc: DocumentView, definition: SymbolDefinition, transform: Matrix): Matrix {
-  const art = definition.symbolDef.pixelAlign ? symbolBounds(doc, definition) : null;
-  if (!art) return transform;
-  const { x, y } = transformRectBounds(art, transform);
-  return multiplyMatrix(translateMatrix(Math.round(x) - x, Math.round(y) - y), transform);
-}
-
-/** Aligns instances to the pixel grid after they were placed by other means. */
-export function alignInstances(doc: Document, ids: readonly string[]): void {
-  for (const id of ids) {
-    const node = doc.get(id);
-    const definition = isInstance(node) && getSymbol(doc, node.symbol);
-    if (definition)
-      doc.update(id, { transform: onPixelGrid(doc, definition, (node as SymbolInstance).transform) });
-  }
-}
-
-/**
- * Returns the transform that places a symbol's registration point at a position, aligned to the pixel grid if
- * the symbol requires it.
+ * Returns the transform that places a symbol's registration point at a position. The artwork of symbols that
+ * are aligned to the pixel grid starts at whole points there.
  */
 export function instanceTransformAt(
   doc: DocumentView,
@@ -47,8 +25,11 @@ export function instanceTransformAt(
   x: number,
   y: number,
 ): Matrix {
-  const { reg } = definition.symbolDef;
-  return onPixelGrid(doc, definition, translateMatrix(x - reg.x, y - reg.y));
+  const { reg, pixelAlign } = definition.symbolDef;
+  const [dx, dy] = [x - reg.x, y - reg.y];
+  const art = pixelAlign ? symbolBounds(doc, definition) : null;
+  if (!art) return translateMatrix(dx, dy);
+  return translateMatrix(Math.round(art.x + dx) - art.x, Math.round(art.y + dy) - art.y);
 }
 
 /** Inserts an instance with its registration point at a position. Must run inside a transaction. */
@@ -88,7 +69,8 @@ export function resetInstanceTransform(doc: DocumentView, instance: SymbolInstan
   const definition = getSymbol(doc, instance.symbol);
   if (!definition) return null;
   const { x, y } = instanceRegistrationPoint(doc, instance);
-  return { transform: instanceTransformAt(doc, definition, x, y), frameAngle: undefined };
+  const { reg } = definition.symbolDef;
+  return { transform: translateMatrix(x - reg.x, y - reg.y), frameAngle: undefined };
 }
 
 /**
@@ -106,11 +88,7 @@ export function replaceSymbolPatch(
   const old = getSymbol(doc, instance.symbol)?.symbolDef.reg ?? next;
   return {
     symbol: symbolId,
-    transform: onPixelGrid(
-      doc,
-      definition,
-      multiplyMatrix(instance.transform, translateMatrix(old.x - next.x, old.y - next.y)),
-    ),
+    transform: multiplyMatrix(instance.transform, translateMatrix(old.x - next.x, old.y - next.y)),
     overrides: undefined,
   };
 }

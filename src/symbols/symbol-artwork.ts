@@ -9,5 +9,4 @@ export { instanceBounds } from './model/shared-artwork';
 export { dependenciesOfInstance, refuseInItself } from './model/symbol-dependencies';
 export { commonPartValue } from './parts/instance-parts';
 export { pickPart, recolorParts } from './parts/part-recoloring';
-export { alignInstances } from './place-instance';
 export { paintSymbolOverlay } from './symbol-overlay';

@@ -30,7 +30,7 @@ import {
   symbolsNode,
   updateSymbolDefinition,
 } from './model/symbol-store';
-import { breakInstanceLink, onPixelGrid } from './place-instance';
+import { breakInstanceLink } from './place-instance';
 
 /** The following functions must run inside a transaction. */
 
@@ -67,7 +67,6 @@ export function newSymbolFromSelection(
     partThreads(doc, art);
     doc.moveAll(art, id);
     handUpWrap(doc, art, instance.id);
-    doc.update(instance.id, { transform: onPixelGrid(doc, getSymbol(doc, id)!, instance.transform) });
   } else doc.insertAll(doc.cloneSubtrees(art), id);
   freeFromPage(doc, getSymbol(doc, id)!.children);
   return { def: getSymbol(doc, id)!, instance };

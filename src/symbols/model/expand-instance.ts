@@ -8,7 +8,6 @@ import type { Node } from '../../core/document/node';
 import {
   isInstance,
   isSymbolDefinition,
-  type PartOverride,
   type SymbolDefinition,
   type SymbolInstance,
 } from '../../core/document/symbol-records';
@@ -20,7 +19,7 @@ import type { GeneratedArtwork } from '../../core/live/live-kinds';
 import { activePathEffects } from '../../core/live/path-effects';
 import { virtualDocument } from '../../core/live/virtual-document';
 import { mostInstanceNodes } from './instance-limit';
-import { applyInstanceOverrides, type InstanceLook, instanceLook, overrideOf } from './instance-look';
+import { applyInstanceOverrides, type InstanceLook, instanceLook } from './instance-look';
 import { applyNineSlice, nineSliceMap } from './nine-slice';
 import { symbolDependencies, symbolState } from './symbol-dependencies';
 import { getSymbol, masterArt } from './symbol-store';
@@ -120,14 +119,12 @@ export function expandInstanceForGood(doc: DocumentView, instance: SymbolInstanc
 /** Returns the symbol's artwork with the instance's paints and strokes. */
 function restyled(doc: DocumentView, definition: SymbolDefinition, look: InstanceLook): DocumentView {
   const changed = new Map<string, Node>();
-  const visit = (node: Node, inherited?: PartOverride): void => {
-    const shown = applyInstanceOverrides(node, look, inherited);
+  const visit = (node: Node): void => {
+    const shown = applyInstanceOverrides(node, look);
     if (shown !== node) changed.set(node.id, shown);
-    const own = node.type === 'group' ? overrideOf(look, node.id) : undefined;
-    const passed = own ? { ...inherited, ...own } : node.type === 'group' ? inherited : undefined;
     for (const id of node.children ?? []) {
       const child = doc.get(id);
-      if (child) visit(child, passed);
+      if (child) visit(child);
     }
   };
   for (const node of masterArt(doc, definition)) visit(node);

@@ -1,13 +1,11 @@
 import { mapAppearancePaints } from '../../core/document/appearance';
-import type { DocumentView } from '../../core/document/document-view';
 import type { Node, StyleFields } from '../../core/document/node';
 import { STYLE_KEYS } from '../../core/document/node-defaults';
-import {
-  isSymbolDefinition,
-  type PartOverride,
-  type SymbolDefinition,
-  type SymbolInstance,
-  type Tint,
+import type {
+  PartOverride,
+  SymbolDefinition,
+  SymbolInstance,
+  Tint,
 } from '../../core/document/symbol-records';
 import { tintPaint } from './tint';
 
@@ -40,38 +38,15 @@ export function overrideOf(
   return overrides && Object.hasOwn(overrides, id) ? overrides[id] : undefined;
 }
 
-/**
- * Returns a part with the changes of an instance, or the same record if there are none. `inherited` has the
- * changes to a group around the part. They also apply when a text was converted to a group of outlines.
- */
-export function applyInstanceOverrides(node: Node, look: InstanceLook, inherited?: PartOverride): Node {
+/** Returns a part with the changes of an instance, or the same record if there are none. */
+export function applyInstanceOverrides(node: Node, look: InstanceLook): Node {
   const { style, tint } = look;
-  const named = overrideOf(look, node.id);
-  const own = inherited || named ? { ...inherited, ...named } : undefined;
+  const own = overrideOf(look, node.id);
   if (node.type === 'image') return own?.opacity === undefined ? node : { ...node, opacity: own.opacity };
   if (node.type !== 'path' && node.type !== 'compound' && node.type !== 'text') return node;
   if (!own && !style && !tint) return node;
   const changed = { ...node, ...style, ...own };
   return tint ? tinted(changed, tint) : changed;
-}
-
-/**
- * Returns a part with the paints that an instance gives it, but without the tint. `own` has the changes to
- * this part only.
- */
-export function partAsShown(
-  doc: DocumentView,
-  instance: SymbolInstance,
-  part: Node,
-  own = overrideOf(instance, part.id),
-): Node {
-  let inherited: PartOverride = {};
-  let around = doc.get(part.parent ?? '');
-  while (around?.type === 'group' && !isSymbolDefinition(around)) {
-    inherited = { ...overrideOf(instance, around.id), ...inherited };
-    around = doc.get(around.parent ?? '');
-  }
-  return { ...part, ...instance.style, ...inherited, ...own } as Node;
 }
 
 /** Applies a tint to a node, its characters and the items of its appearance. */

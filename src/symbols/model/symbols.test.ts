@@ -20,7 +20,6 @@ import type { App } from '../../shell/app/app';
 import { threadCopies } from '../../type/stories/edit-threads';
 import { storyFrames } from '../../type/stories/story-frames';
 import { installStoryHook } from '../../type/stories/story-hook';
-import { setPartOverrides } from '../parts/instance-parts';
 import { breakInstanceLink } from '../place-instance';
 import { registerSymbolKinds } from '../symbol-kinds';
 import { nineSliceCoord } from './nine-slice';
@@ -156,25 +155,6 @@ describe('instances', () => {
     const { children } = doc.transact('Break', () => breakInstanceLink(doc, 'i-s'))!;
     expect(children!.map(id => storyFrames(doc, doc.get(id) as TextNode).length)).toEqual([2, 2]);
     stop();
-  });
-
-  it('keep the colour of a part that has become a group, such as the outlines of a text', () => {
-    const red = { type: 'solid', color: '#ff0000' } as const;
-    const doc = drawing(show('s', undefined, { overrides: { word: { fill: red } } }));
-    define(doc, 's', [createGroup(['part'], { id: 'word' })]);
-    doc.transact('Letter', () => doc.insert(square(), 'word'));
-    const shown = () => {
-      const { items, vdoc } = generateLive(doc, doc.get('i-s'));
-      return vdoc!.get(items[0].children![0])!.fill;
-    };
-    expect(shown()).toEqual(red);
-    const instance = () => doc.get('i-s') as SymbolInstance;
-    // The symbol's own colour is another one than that of the outlines around.
-    const { fill } = doc.get('part')!;
-    doc.transact('Fill', () => setPartOverrides(doc, instance(), ['part'], { fill }));
-    expect(shown()).toEqual(fill);
-    doc.transact('Fill', () => setPartOverrides(doc, instance(), ['part'], { fill: red }));
-    expect(instance().overrides).toEqual({ word: { fill: red } });
   });
 
   it('change single parts, all of them by a style, and their colours by a tint', () => {

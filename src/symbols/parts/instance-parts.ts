@@ -14,7 +14,7 @@ import { generateLive } from '../../core/live/generate-live';
 import type { StylePatch } from '../../editing/operations/paint-style-hooks';
 import { MIXED } from '../../engines/paint/paint';
 import { masterOf } from '../model/expand-instance';
-import { partAsShown } from '../model/instance-look';
+import { overrideOf } from '../model/instance-look';
 import { getSymbol } from '../model/symbol-store';
 
 export interface ActiveParts {
@@ -67,7 +67,7 @@ export function setPartOverrides(
   const overrides: Record<string, PartOverride> = { ...instance.overrides };
   for (const part of partLeaves(doc, partIds)) {
     const own: Record<string, unknown> = { ...overrides[part.id] };
-    const without = partAsShown(doc, instance, part, {});
+    const without = { ...part, ...instance.style } as Node;
     for (const key of keys) {
       if (part.type === 'image' && key !== 'opacity') continue;
       if (isEqual(without[key] ?? null, patch[key] ?? null)) delete own[key];
@@ -84,9 +84,9 @@ export function setPartOverrides(
 export function commonPartValue(editor: Editor, key: string): unknown {
   const active = activeSymbolParts(editor);
   if (!active || !(RECOLOR_KEYS as readonly string[]).includes(key)) return undefined;
-  const { doc } = editor;
-  const values = partLeaves(doc, active.parts).map(part => {
-    const shown = partAsShown(doc, active.inst, part) as unknown as Record<string, unknown>;
+  const { inst, parts } = active;
+  const values = partLeaves(editor.doc, parts).map(part => {
+    const shown: Record<string, unknown> = { ...part, ...inst.style, ...overrideOf(inst, part.id) };
     return shown[key] ?? null;
   });
   if (!values.length) return undefined;

@@ -145,21 +145,13 @@ export function screen({ items, amount, alt, method, random }: BrushStep): Patch
 
 export interface InstanceStyle {
   style: Partial<StyleFields>;
-  effects: readonly Effect[];
+  effects: Effect[];
 }
 
 /**
- * Marks effects that belong to an applied style. They are removed with the style, the instance's own effects
- * stay.
+ * Gives some of the instances a style and its effects in place of theirs, more likely those near the center,
+ * or removes them.
  */
-const OF_STYLE = 'ofStyle';
-
-export const isOfStyle = (effect: Effect): boolean => !!effect[OF_STYLE];
-
-export const effectsOfStyle = (effects: readonly Effect[] = []): Effect[] =>
-  effects.map(effect => ({ ...effect, [OF_STYLE]: true }));
-
-/** Applies a style to some of the instances, more likely to those near the center, or removes it. */
 export function restyle(
   { items, amount, alt, random }: BrushStep,
   { style, effects }: InstanceStyle,
@@ -167,9 +159,8 @@ export function restyle(
   const patches: Patches = new Map();
   for (const { node, w } of items) {
     if (random() >= Math.min(1, amount * w * 3) && w < 0.95) continue;
-    const own = (node.effects ?? []).filter(effect => !isOfStyle(effect));
-    if (!alt && node.style !== style) patches.set(node.id, { style, effects: [...own, ...effects] });
-    else if (alt && node.style) patches.set(node.id, { style: undefined, effects: own });
+    if (!alt && node.style !== style) patches.set(node.id, { style, effects });
+    else if (alt && node.style) patches.set(node.id, { style: undefined, effects: [] });
   }
   return patches;
 }

@@ -12,9 +12,9 @@ import type { Point } from '../../core/geometry/types';
 import { symbolBounds } from '../model/symbol-bounds';
 import { IN_ITSELF, showsEdited } from '../model/symbol-dependencies';
 import { getSymbol } from '../model/symbol-store';
-import { centeredAt, instanceTransformAt, onPixelGrid } from '../place-instance';
+import { centeredAt, instanceTransformAt } from '../place-instance';
 import { currentPanelSymbol } from '../symbol-selection';
-import { average, instanceAngle, instanceScale, isOfStyle, opacityOf } from './instance-brushes';
+import { average, instanceAngle, instanceScale, opacityOf } from './instance-brushes';
 import type { BrushedInstance, InstanceField } from './instance-field';
 import type { SpraySetting, SymbolismMethod } from './symbolism-options';
 import { type Modifiers, type SymbolismStroke, SymbolismTool } from './symbolism-tool';
@@ -163,7 +163,7 @@ export class SymbolSprayerTool extends SymbolismTool {
     let transform = instanceTransformAt(doc, symbol, corner.x, corner.y);
     if (Math.abs(scale - 1) > 1e-6 || Math.abs(angle) > 1e-6) {
       const turned = multiplyMatrix(rotateMatrix(angle, at.x, at.y), scaleMatrix(scale, scale, at.x, at.y));
-      transform = onPixelGrid(doc, symbol, multiplyMatrix(turned, transform));
+      transform = multiplyMatrix(turned, transform);
     }
     const like = (setting: SpraySetting, has: (node: SymbolInstance) => unknown) =>
       spray[setting] === 'average' ? items.find(({ node }) => has(node))?.node : undefined;
@@ -172,7 +172,7 @@ export class SymbolSprayerTool extends SymbolismTool {
     return makeInstance(symbol.id, transform, {
       ...(Math.abs(opacity - 1) > 1e-6 && { opacity }),
       ...(tint && { tint }),
-      ...(styled && { style: styled.style, effects: styled.effects?.filter(isOfStyle) ?? [] }),
+      ...(styled && { style: styled.style, effects: styled.effects ?? [] }),
     });
   }
 }

@@ -5,16 +5,7 @@ import { translateMatrix } from '../../core/geometry/matrix';
 import type { Point } from '../../core/geometry/types';
 import { pickedGraphicStyles } from '../../effects/styles/edit-graphic-styles';
 import { isGradientPaint } from '../../engines/paint/gradient';
-import {
-  effectsOfStyle,
-  type InstanceStyle,
-  resize,
-  restyle,
-  screen,
-  scrunch,
-  spin,
-  stain,
-} from './instance-brushes';
+import { type InstanceStyle, resize, restyle, screen, scrunch, spin, stain } from './instance-brushes';
 import { type SymbolismStroke, SymbolismTool } from './symbolism-tool';
 
 /**
@@ -126,5 +117,5 @@ function currentStyle(editor: Editor): InstanceStyle {
     blendMode: ___,
     ...style
   } = Object.fromEntries(STYLE_KEYS.flatMap(key => (key in source ? [[key, source[key]]] : [])));
-  return { style, effects: effectsOfStyle(picked?.style.effects) };
+  return { style, effects: picked?.style.effects ?? [] };
 }

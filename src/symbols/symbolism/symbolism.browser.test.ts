@@ -153,11 +153,11 @@ it('works on selected instances under the brush for as long as it is held, in on
   );
   editor.pickedGraphicStyles = new Set(['soft']);
   hold([110, 100], 9000);
-  expect(instance(0).effects).toMatchObject([own, styled]);
+  expect(instance(0).effects).toEqual([styled]);
   editor.pickedGraphicStyles = undefined;
   hold([110, 100], 9000);
   expect(instance(0).style).toMatchObject({ fill: { color: '#ff0000' }, strokeWidth: 1 });
-  expect(instance(0).effects).toEqual([own]);
+  expect(instance(0).effects).toEqual([]);
   expect(instance(2)).toBe(far);
   expect(
     steps()
