@@ -120,10 +120,6 @@ export interface LiveKind {
    */
   ownArtwork?: true;
   /**
-   * Whether a child is currently unused, so that users neither want to see it nor have hidden it themselves.
-   */
-  isSpare?(node: Node, child: Node): boolean;
-  /**
    * What is outlined instead of the children when the node is selected: its bounding box, or the artwork if
    * that isn't at the position of the children.
    */

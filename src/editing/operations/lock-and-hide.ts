@@ -2,7 +2,6 @@ import { geometricBounds, idsBounds } from '../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../core/bounds/rects';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import { liveGeneratorOf } from '../../core/live/live-kinds';
 import { objectsInReach } from './layer-objects';
 
 /** The properties that make an object unselectable. */
@@ -72,12 +71,7 @@ function flagSelection(editor: Editor, flag: Flag): void {
 function clearFlag(editor: Editor, flag: Flag): void {
   const { doc } = editor;
   const found: string[] = [];
-  const isSpare = (node: Node) => {
-    const parent = doc.parentOf(node.id);
-    return !!parent && !!liveGeneratorOf(parent)?.isSpare?.(parent, node);
-  };
-  const isFound = (node: Node) =>
-    node[flag] && editor.inIsolation(node.id) && node.id !== editor.isolation && !isSpare(node);
+  const isFound = (node: Node) => node[flag] && editor.inIsolation(node.id) && node.id !== editor.isolation;
   doc.walk(node => {
     if (node.type === 'layer') return !node[flag];
     if (isFound(node)) found.push(node.id);

@@ -62,7 +62,7 @@ test('every bar does what its legend key does, also as a design', () => {
   ]);
 });
 
-test('outlines shrink with a design, alike in short bars and long ones', () => {
+test('outlines of a design keep their widths in bars of any length', () => {
   const outline = { stroke: { type: 'solid', color: '#000000' }, strokeWidth: 4 } as const;
   const doc = drawing(rectPath('a', 100, 200, 40, 40, outline));
   const design = doc.transact('', () => defineGraphDesign(doc, ['a'], 'Icon'))!;
@@ -76,7 +76,7 @@ test('outlines shrink with a design, alike in short bars and long ones', () => {
       return [...extra.values()].flatMap(each => (each.type === 'path' ? each.strokeWidth : []));
     }),
   );
-  expect(widths).toEqual(Array(8).fill(1));
+  expect(widths).toEqual(Array(8).fill(4));
 });
 
 test('bars are stretched, repeated and cut designs, or plain where there would be too many', () => {

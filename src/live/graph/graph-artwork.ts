@@ -18,7 +18,7 @@ import { rectAnchors } from './graph-shapes';
 import { legendKeys } from './legend-keys';
 import { placeColumnDesign, placeGraphDesign, type SeriesFields } from './place-design';
 
-export { isSpareKey, keepLegendKeys, releaseGraph } from './legend-keys';
+export { keepLegendKeys, releaseGraph } from './legend-keys';
 export { designView } from './place-design';
 
 const SHADOW_OFFSET = 3;

@@ -53,7 +53,6 @@ export function installGraphs(app: App): void {
     test: isGraph,
     highlight: 'bounds',
     ownArtwork: true,
-    isSpare: (...member) => !!now(artwork)?.isSpareKey(...member),
     deps: doc => [doc.root.colorMode, doc.root.graphDesigns, pathEffectState()],
     generate: (doc, node) => now(artwork)?.generateGraph(doc, node) ?? { items: [] },
     transformParams: (node, matrix, options = {}) => {

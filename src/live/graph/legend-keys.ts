@@ -44,20 +44,8 @@ export function updateGraph(doc: Document, id: string, patch: Partial<GraphRecor
   syncGraphKeys(doc, id);
 }
 
-/** Returns the legend keys by series number, without spare ones. */
+/** Returns the legend keys by series number. In old files, the position among siblings is the number. */
 export function legendKeys(doc: DocumentView, graph: Node): Map<number, PathNode> {
-  return new Map([...allKeys(doc, graph)].filter(([series]) => series < seriesCount(graph)));
-}
-
-/** Whether a legend key has no series at present. It stays hidden and keeps its style for a later one. */
-export const isSpareKey = (graph: Node, { graphKey }: Node): boolean =>
-  typeof graphKey === 'number' && graphKey >= seriesCount(graph);
-
-const seriesCount = (graph: Node): number =>
-  isGraph(graph) ? graphLayout(graph.live).data.series.length : 0;
-
-/** Returns all legend keys by series number. In old files, the position among siblings is the number. */
-function allKeys(doc: DocumentView, graph: Node): Map<number, PathNode> {
   const keys = new Map<number, PathNode>();
   childRecords(doc, graph).forEach((child, place) => {
     if (child.type !== 'path' || child.graphKey === undefined) return;
@@ -68,14 +56,14 @@ function allKeys(doc: DocumentView, graph: Node): Map<number, PathNode> {
 }
 
 /**
- * Adds missing legend keys, updates their names and positions, and hides spare ones. Never changes the style
- * of an existing key.
+ * Adds missing legend keys, updates the names and positions of others, and removes those of series that are
+ * gone. Never changes the style of a key.
  */
 export function syncGraphKeys(doc: Document, id: string): void {
   const graph = doc.get(id);
   if (!isGraph(graph)) return;
   const { data, keys: rects } = graphLayout(graph.live);
-  const present = allKeys(doc, graph);
+  const present = legendKeys(doc, graph);
   data.series.forEach((series, i) => {
     const name = series.name || `Series ${i + 1}`;
     const anchors = transformAnchors(rectAnchors(rects[i]), graph.live.matrix ?? identityMatrix());
@@ -84,11 +72,10 @@ export function syncGraphKeys(doc: Document, id: string): void {
       const fill = { type: 'solid', color: GRAPH_PALETTE[i % GRAPH_PALETTE.length] } as const;
       const style = { fill, stroke: null, strokeWidth: 0 };
       doc.insert(createPath(anchors, true, style, { name, graphKey: i }), id, i);
-    } else if (key.hidden || key.name !== name || key.graphKey !== i || !isSamePlace(key.anchors, anchors))
-      doc.update(key.id, { name, anchors, graphKey: i, shape: undefined, hidden: false });
+    } else if (key.name !== name || key.graphKey !== i || !isSamePlace(key.anchors, anchors))
+      doc.update(key.id, { name, anchors, graphKey: i, shape: undefined });
   });
-  for (const [series, { id: key, hidden }] of present)
-    if (series >= data.series.length && !hidden) doc.update(key, { graphKey: series, hidden: true });
+  for (const [series, key] of present) if (series >= data.series.length) doc.remove(key.id);
 }
 
 function isSamePlace(a: readonly Anchor[], b: readonly Anchor[]): boolean {
@@ -108,7 +95,8 @@ export function keepLegendKeys(
     const key = doc.get(id);
     const graph = key?.graphKey === undefined ? undefined : doc.get(key.parent!);
     if (!isGraph(graph) || leaving.includes(graph.id)) continue;
-    if ([...legendKeys(doc, graph).values()].some(each => each.id === id)) keep(id);
+    const count = graphLayout(graph.live).data.series.length;
+    if ([...legendKeys(doc, graph)].some(([series, each]) => each.id === id && series < count)) keep(id);
   }
 }
 

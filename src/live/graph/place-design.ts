@@ -1,13 +1,11 @@
-import { ENLARGED } from '../../core/bounds/transform-options';
 import { transformIntoVirtual } from '../../core/bounds/virtual-copies';
 import { createGroup, createPath } from '../../core/document/create-node';
 import type { DocumentView } from '../../core/document/document-view';
 import { newVirtualId } from '../../core/document/ids';
 import type { Node, NodePatch } from '../../core/document/node';
 import { transformAnchors } from '../../core/geometry/curves';
-import { applyMatrix, multiplyMatrix, scaleMatrix } from '../../core/geometry/matrix';
+import { applyMatrix, multiplyMatrix } from '../../core/geometry/matrix';
 import type { Anchor, Matrix, Point, Rect } from '../../core/geometry/types';
-import { virtualDocument } from '../../core/live/virtual-document';
 import { type KeptArt, patternArtDocument } from '../../paint/patterns/pattern-art';
 import { artOfDesign, type GraphDesign } from './graph-designs';
 import type { GraphBar } from './graph-layout-types';
@@ -122,7 +120,10 @@ function clipped({ matrix, extra, own: { source } }: DesignPlace, drawn: Node[],
   return group;
 }
 
-/** Copies a design with a matrix to graph coordinates. If given, `bend` moves path points instead. */
+/**
+ * Copies a design with a matrix to graph coordinates. If given, `bend` moves path points instead. Outlines
+ * keep their widths.
+ */
 function copyDesign(
   { doc, matrix, extra, own }: DesignPlace,
   design: GraphDesign,
@@ -130,13 +131,10 @@ function copyDesign(
   bend?: (point: Point) => Point,
 ): Node[] {
   const original = designView(doc, design);
-  const whole = multiplyMatrix(matrix, into);
-  const size = Math.hypot(whole[0], whole[1]) || 1;
-  const sized = inSize(original, design.root, size);
-  if (!sized) return [];
+  const root = original.get(design.root);
+  if (!root) return [];
   const copies = new Map<string, Node>();
-  const rest = multiplyMatrix(whole, scaleMatrix(1 / size));
-  const top = transformIntoVirtual(sized.view, sized.root, rest, copies, {
+  const top = transformIntoVirtual(original, root, multiplyMatrix(matrix, into), copies, {
     base: 'gd',
     options: { scaleText: true },
   });
@@ -152,32 +150,6 @@ function copyDesign(
     extra.set(id, { ...copy, ...bent, ...(id === top.id ? own : source && { source }) } as Node);
   }
   return [extra.get(top.id)!];
-}
-
-interface SizedArt {
-  size: number;
-  view: DocumentView;
-  root: Node;
-}
-
-/** Caches the last size of each design: the bars of a series have the same width. */
-const sizes = new WeakMap<DocumentView, SizedArt>();
-
-/**
- * Returns the artwork of a design scaled to a size, including strokes, effects and corners. These depend only
- * on the width of the bar, so longer bars don't get thicker outlines.
- */
-function inSize(design: DocumentView, rootId: string, size: number): SizedArt | null {
-  const known = sizes.get(design);
-  if (known?.size === size) return known;
-  const original = design.get(rootId);
-  if (!original) return null;
-  const made = new Map<string, Node>();
-  const root = transformIntoVirtual(design, original, scaleMatrix(size), made, { options: ENLARGED });
-  made.set(root.id, root);
-  const sized = { size, root, view: virtualDocument(design, made) };
-  sizes.set(design, sized);
-  return sized;
 }
 
 function bentAnchors(anchors: readonly Anchor[], matrix: Matrix, bend: (point: Point) => Point): Anchor[] {
