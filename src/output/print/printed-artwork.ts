@@ -1,4 +1,3 @@
-import { inflateRect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import { shownLayers } from '../../core/editor/export-region';
 import type { Rect } from '../../core/geometry/types';
@@ -6,7 +5,6 @@ import { artworkDrawable } from '../../core/live/settled-artwork';
 import { paperMatters } from '../../core/render/paper-matters';
 import type { PrintSettings } from '../../io/print/print-settings';
 import { bakeForSvg, svgDocument } from '../../io/svg/writer/svg-document';
-import { SVG_MARGIN } from '../../io/svg/writer/svg-writer';
 import { outlineTexts } from '../../io/text-outlines';
 import { picturePieces } from '../../raster/picture-pieces';
 import { preloadImages } from '../../raster/preload-images';
@@ -82,7 +80,7 @@ export class PrintedArtwork {
   /** Returns the document with live objects expanded, since their texts can only be outlined afterwards. */
   private async readyShapes(rect: Rect): Promise<DocumentView> {
     const view = printLayersView(this.doc, this.settings.layers);
-    const areas = [inflateRect(rect, SVG_MARGIN)];
+    const areas = [rect];
     await preloadImages(view, { areas });
     await artworkDrawable(view, shownLayers(view), { areas });
     return bakeForSvg(view, { areas });

@@ -1,5 +1,4 @@
 import { timeSlices } from '../../../base/time-slices';
-import { inflateRect } from '../../../core/bounds/rects';
 import type { Editor } from '../../../core/editor/editor';
 import type { ExportRegion } from '../../../core/editor/export-region';
 import { exportRegion } from '../../../core/editor/export-region';
@@ -11,7 +10,6 @@ import { outlineTexts } from '../../text-outlines';
 import { postProcessSvg } from './post-process';
 import { bakeForSvg, svgDocumentInSlices } from './svg-document';
 import type { SvgExportOptions } from './svg-export-options';
-import { SVG_MARGIN } from './svg-writer';
 
 /** Exports a region of a document as SVG text; by default, the active artboard. */
 export async function exportSvg(
@@ -20,7 +18,7 @@ export async function exportSvg(
   options: ExportRegion & SvgExportOptions = {},
 ): Promise<string> {
   const { rect, ids } = exportRegion(editor, options);
-  const areas = [inflateRect(rect, SVG_MARGIN)];
+  const areas = [rect];
   const needed = { areas, signal: options.signal };
   await app.textFontsReady?.(editor.doc, needed);
   await artworkDrawable(editor.doc, ids, needed);

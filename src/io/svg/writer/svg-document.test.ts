@@ -114,17 +114,18 @@ describe('an SVG file', () => {
   });
 });
 
-describe('a part of the artwork', () => {
-  it('has no pictures that only touch it', () => {
-    const doc = drawing(
-      createImage('photo', 50, 50, [1, 0, 0, 1, 225, 50]),
-      rectPath('a', 200, 0, 9, 9),
-      createImage('photo', 50, 50, [1, 0, 0, 1, 175, 50]),
-    );
-    doc.assets.set('photo', { data: 'data:image/png;base64,AA' });
-    const svg = svgDocument(doc, { rect });
-    expect([svg.match(/<image/g), svg.match(/<path/g)]).toEqual([['<image'], ['<path']]);
-  });
+it('a part of the artwork has nothing of what only touches it', () => {
+  const line = { stroke: red, strokeWidth: 20 };
+  const doc = drawing(
+    createImage('photo', 50, 50, [1, 0, 0, 1, 225, 50]),
+    createImage('photo', 50, 50, [1, 0, 0, 1, 175, 50]),
+    rectPath('beside', 200, 0, 9, 9),
+    rectPath('framed beside', 211, 0, 9, 9, line),
+    rectPath('within', 209, 0, 9, 9, line),
+  );
+  doc.assets.set('photo', { data: 'data:image/png;base64,AA' });
+  const svg = svgDocument(doc, { rect });
+  expect([svg.match(/<image/g), svg.match(/<path/g)]).toEqual([['<image'], ['<path']]);
 });
 
 it('a picture keeps its title, be it the only one of its photo or one of several', () => {

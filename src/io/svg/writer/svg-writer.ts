@@ -61,8 +61,8 @@ export interface SvgWriterOptions {
  */
 const ID = '\u0000';
 
-/** Objects up to this distance from the exported area are written, too, in points. */
-export const SVG_MARGIN = 1;
+/** Objects that reach less far into the exported area only touch it, in points. */
+const TOUCH = 0.001;
 
 const WRITERS: { [T in Node['type']]?: (writer: SvgFileWriter, node: never, depth: number) => Markup } = {
   path: writePath,
@@ -123,7 +123,7 @@ export class SvgFileWriter implements SvgWriter {
     this.isFile = options.isFile ?? false;
     this.format = new NumberFormat(options.precision, this.minify);
     this.pathData = new PathDataWriter(options);
-    this.cullRect = options.cull === false ? null : inflateRect(options.rect, SVG_MARGIN);
+    this.cullRect = options.cull === false ? null : inflateRect(options.rect, -TOUCH);
     this.names = options.writeIds ?? true;
   }
 
@@ -277,20 +277,12 @@ export class SvgFileWriter implements SvgWriter {
     return attributes;
   }
 
+  /** Returns whether a node shows anything in the exported area. */
   isVisible(node: Node | null | undefined): node is Node {
     if (!node || node.hidden) return false;
     if (!this.cullRect) return true;
-    const bounds = sharedBounds(this.doc, node, 'painted');
-    // Images that only touch the edge are left out. They would be invisible and make a slice many times
-    // larger.
-    const isHeavy = node.type === 'image' || (node.type === 'group' && node.clip);
-    const reach = isHeavy ? inflateRect(this.cullRect, -SVG_MARGIN - 0.001) : this.cullRect;
-    return !!bounds && rectsIntersect(bounds, reach);
-  }
-
-  /** Returns whether any part of an area is exported. */
-  reaches(area: Rect | null): boolean {
-    return !this.cullRect || (!!area && rectsIntersect(area, this.cullRect));
+    const bounds = sharedBounds(this.doc, node, 'whole');
+    return !!bounds && rectsIntersect(bounds, this.cullRect);
   }
 
   node(node: Node | null | undefined, depth: number): Markup {

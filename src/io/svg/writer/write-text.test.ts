@@ -211,17 +211,6 @@ it('writes a text as it stands when it has no outlines', () => {
   expect(svgDocument(doc, { rect, textMode: 'outlines', outlines })).toContain('>Hi</text>');
 });
 
-it('leaves out outlines that only come near', () => {
-  const text = createText('Hi', 10, -30, { char: { ...CHAR_DEFAULTS, fontSize: 60 } });
-  const outlined = (y: number) => {
-    const subpaths = [{ anchors: ellipseAnchors(10, y, 20, 20), closed: true }];
-    const outlines = new Map([[text.id, [{ subpaths, fill: red, stroke: null, strokeWidth: 0 }]]]);
-    return svgDocument(drawing(text), { rect, textMode: 'outlines', outlines });
-  };
-  expect(outlined(-60)).not.toContain('<path');
-  expect(outlined(-10)).toContain('<path');
-});
-
 it('scales the stroke and the dashes of outlines with their text, once', () => {
   const text = createText('I', 0, 0, { transform: [3, 0, 0, 3, 0, 0], dash: [2, 1], stroke: red });
   const subpaths = [{ anchors: ellipseAnchors(0, 0, 20, 20), closed: true }];

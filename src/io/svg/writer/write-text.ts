@@ -1,8 +1,7 @@
 import { escapeMarkup } from '../../../base/escape-markup';
-import { sharedBounds } from '../../../core/bounds/node-bounds';
 import type { TextNode } from '../../../core/document/node';
 import type { ResolvedStyle } from '../../../core/document/text-types';
-import { subpathsBounds, transformAnchors } from '../../../core/geometry/curves';
+import { transformAnchors } from '../../../core/geometry/curves';
 import { invertMatrix, multiplyMatrix, translateMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
 import { outlineStyle, type TextOutlineGroup } from '../../../core/text/outlines-by-paint';
@@ -14,28 +13,15 @@ import { textNoteAttribute } from '../noted-texts';
 import { fontAttributes } from './font-attributes';
 import type { SvgFileWriter } from './svg-writer';
 import { composited } from './write-compositing';
-import { hasDrawnEffects } from './write-filters';
 import { fillAttributes, strokeAttributes } from './write-paints';
 
 /** Writes a text as characters with their fonts, or as outlines. */
 export function writeText(writer: SvgFileWriter, node: TextNode, depth: number): Markup {
   const { textMode, outlines } = writer.options;
   const groups = textMode === 'outlines' ? outlines?.get(node.id) : undefined;
-  if (!groups?.length) return new TextMarkup(writer, node).write(depth);
-  return isElsewhere(writer, node, groups) ? '' : writeOutlines(writer, node, groups, depth);
-}
-
-/**
- * Returns whether outlined text is outside of the exported area. Text is culled generously, since letters may
- * extend far beyond their lines. With outlines the exact extent is known, and invisible ones would make a
- * slice many times larger.
- */
-function isElsewhere(writer: SvgFileWriter, node: TextNode, groups: readonly TextOutlineGroup[]): boolean {
-  if (node.appearance || hasDrawnEffects(node) || groups.some(({ stroke }) => stroke)) return false;
-  return (
-    !writer.reaches(sharedBounds(writer.doc, node, 'visual')) &&
-    !groups.some(({ subpaths }) => writer.reaches(subpathsBounds(subpaths)))
-  );
+  return groups?.length
+    ? writeOutlines(writer, node, groups, depth)
+    : new TextMarkup(writer, node).write(depth);
 }
 
 /** Returns the shapes of a text's characters without paint, for clip paths. */
