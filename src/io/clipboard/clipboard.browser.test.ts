@@ -196,7 +196,7 @@ test('SVG and files from elsewhere are placed, once somebody can read them', asy
   expect(objects()).toEqual(['path', 'path']);
 });
 
-test('words of office programs win over the picture of them, and long texts get a frame on the page', async () => {
+test('words of office programs win over the picture of them, and long texts are cut', async () => {
   const picture = new Blob([new Uint8Array(9)], { type: 'image/png' });
   const html = (markup: string) => new Blob([markup], { type: 'text/html' });
   const placed = placing('PNG').mockImplementation(async (_, to) => drawLine(to));
@@ -206,7 +206,7 @@ test('words of office programs win over the picture of them, and long texts get 
     'image/png': picture,
   };
   await app.commands.run('edit.paste');
-  expect(editor.selectedNodes()).toMatchObject([{ type: 'text', kind: 'area', width: 240 }]);
+  expect(editor.selectedNodes()).toMatchObject([{ type: 'text', kind: 'point' }]);
   system = {
     'text/plain': text('https://a.b/c.png'),
     'text/html': html('<img src="c.png">'),
@@ -218,11 +218,4 @@ test('words of office programs win over the picture of them, and long texts get 
   system = { 'text/plain': text('words '.repeat(5000)) };
   await app.commands.run('edit.paste');
   expect(notify).toHaveBeenCalledWith('Only the first 20,000 characters were pasted.');
-  // The beginning stays on the page.
-  expect(editor.selectedNodes()).toMatchObject([{ kind: 'area', height: 160 }]);
-  notify.mockClear();
-  system = { 'text/plain': text('A list\n'.repeat(50)) };
-  await app.commands.run('edit.paste');
-  expect(editor.selectedNodes()).toMatchObject([{ kind: 'area', height: 160 }]);
-  expect(notify.mock.calls).toEqual([[expect.stringContaining('no room in its frame')]]);
 });

@@ -1,9 +1,8 @@
 import { localBounds } from '../../core/bounds/node-bounds';
-import type { Artboard, TextNode } from '../../core/document/node';
+import type { TextNode } from '../../core/document/node';
 import { clipboardStore, isNewestCopy } from '../../editing/operations/clipboard-hooks';
 import { type PasteOptions, pasteClipboard } from '../../editing/operations/paste-clipboard';
 import { cleanText } from '../../engines/type/layout/characters';
-import { layoutText } from '../../engines/type/layout/layout';
 import type { App } from '../../shell/app/app';
 import { placeableOf, placeFiles } from '../place/place-file';
 import { wordsOfCells } from './cell-words';
@@ -26,7 +25,7 @@ export interface SystemClipboard {
 /** Distance in points between files that are pasted together. */
 const STEP = 10;
 
-/** Longer text is pasted into a frame instead of as point type. */
+/** The rest of a longer text isn't pasted. */
 const MOST_CHARACTERS = 20_000;
 
 /**
@@ -63,7 +62,7 @@ async function pasteOwn(app: App): Promise<boolean> {
   return true;
 }
 
-/** Creates a text object, with a frame if the text is long. */
+/** Pastes words as point type. */
 export async function pasteWords(
   app: App,
   given: string,
@@ -74,36 +73,14 @@ export async function pasteWords(
   const text = await app.newText?.(words.slice(0, MOST_CHARACTERS));
   if (!text || !editor || app.editor !== editor) return false;
   const runs = withRaisedParts(text, raisedParts(text.text, html));
-  const node = withinArtboard(runs ? { ...text, runs } : text, editor.artboard());
+  const node = runs ? { ...text, runs } : text;
   const items = [{ root: node.id, nodes: [node] }];
   const copy = { items, bounds: localBounds(node), artboard: null, assets: {}, stamp: Date.now() };
   const center = options.center ?? editor.view.center;
   const isPasted = pasteClipboard(editor, 'center', copy, { ...options, center });
   if (isPasted && words.length > MOST_CHARACTERS)
     app.notify(`Only the first ${MOST_CHARACTERS.toLocaleString('en')} characters were pasted.`);
-  if (isPasted && layoutText(node).overflow)
-    app.notify('The end of the text has no room in its frame. Enlarge the frame to see the rest.');
   return isPasted;
-}
-
-/** The share of an artboard's width and height that pasted text may take. */
-const MOST_OF_PAGE = 0.8;
-
-/** Pasted text always shows at least this many lines, even on an icon-sized artboard. */
-const LEAST_LINES = 3;
-
-/**
- * Returns the text, or puts it into a frame if it is larger than most of the artboard. The rest is overset.
- */
-function withinArtboard(text: TextNode, artboard: Artboard | null): TextNode {
-  if (!artboard) return text;
-  const frame: TextNode = { ...text, kind: 'area', width: artboard.w * MOST_OF_PAGE, height: 1e6 };
-  const bottoms = layoutText(frame).lines.map(line => Math.ceil(line.y + line.desc - frame.y));
-  if (!bottoms.length) return text;
-  const height = Math.max(artboard.h * MOST_OF_PAGE, LEAST_LINES * bottoms[0]);
-  const { w, h } = localBounds(text);
-  if (w <= frame.width && h <= height) return text;
-  return { ...frame, height: Math.min(height, bottoms.at(-1)!) };
 }
 
 /** Returns whether HTML contains text. */
