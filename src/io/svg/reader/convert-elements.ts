@@ -176,7 +176,6 @@ function* convertGroup(source: SvgSource, element: Element, context: WalkContext
     ...context,
     stackAround: isAround ? stack : undefined,
     isInStack: isStack,
-    keepsStrokes: isStack && stack.hasAttribute('data-appearance-d'),
   };
   const ids = yield* convertChildren(source, element, stack ? inner : context);
   if (!ids.length) return { ids };

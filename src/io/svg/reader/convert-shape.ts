@@ -8,7 +8,6 @@ import { hasStrokeFirst, paintOrderOf, withStrokeBelow } from './paint-order';
 import { type PaintStyle, paintStyle, withOwnOpacity } from './paint-styles';
 import { type BasicShape, placeOutlines, shapeOutline } from './shape-outlines';
 import { Lengths, type Steps, type SvgSource, type WalkContext } from './svg-source';
-import { unevenStroke } from './uneven-strokes';
 
 /** Converts a basic shape to paths, with its markers. */
 export function* convertShape(source: SvgSource, element: Element, context: WalkContext): Steps<string[]> {
@@ -24,37 +23,26 @@ export function* convertShape(source: SvgSource, element: Element, context: Walk
   const original = () => (inUserSpace ??= shapeOutline(element, lengths)!.subpaths);
   const bounds = () => subpathsBounds(original());
   const isLine = shape?.kind === 'line';
-  const painted = withStatedLength(element, paintStyle(source, context, bounds, !isLine), original);
-  const area = yield* unevenStroke(source, context, painted, original);
-  const look = area ? { ...painted, stroke: null } : painted;
-
+  const look = withStatedLength(element, paintStyle(source, context, bounds, !isLine), original);
   const { stroke, strokeCap } = look;
   if (stroke && strokeCap !== 'butt') for (const subpath of mapped) keepDot(subpath, strokeCap);
 
   const markers = markersOf(source, context);
-  const ids: string[] = [];
-  if (!area || look.fill) {
-    const live = shape && liveShape(shape, ctm);
-    if (look.fill && !look.stroke) mapped.forEach(closeOutline);
-    // The fill rule of a single unfilled line has no effect.
-    const rule = look.fill || mapped.length > 1 ? fillRuleOf(style) : 'nonzero';
-    // SVG starts round shapes at a different point, which only matters for dashes.
-    const own = live && !look.dash.length ? liveShapeOutline(live) : null;
-    const outlines = own ? [{ anchors: own, closed: !isLine }] : mapped;
-    for (const part of markers.length ? partsAroundMarkers(look, style) : [look]) {
-      const id = art.path(outlines, rule, withOwnOpacity(part, context), live);
-      if (hasStrokeFirst(style)) art.add(withStrokeBelow(art.nodes.get(id)!));
-      ids.push(id);
-    }
-  }
-  if (area) {
-    const id = art.path(area, 'nonzero', withOwnOpacity({ fill: painted.stroke, stroke: null }, context));
-    if (hasStrokeFirst(style)) ids.unshift(id);
-    else ids.push(id);
-  }
+  const live = shape && liveShape(shape, ctm);
+  if (look.fill && !look.stroke) mapped.forEach(closeOutline);
+  // The fill rule of a single unfilled line has no effect.
+  const rule = look.fill || mapped.length > 1 ? fillRuleOf(style) : 'nonzero';
+  // SVG starts round shapes at a different point, which only matters for dashes.
+  const own = live && !look.dash.length ? liveShapeOutline(live) : null;
+  const outlines = own ? [{ anchors: own, closed: !isLine }] : mapped;
+  const ids = (markers.length ? partsAroundMarkers(look, style) : [look]).map(part => {
+    const id = art.path(outlines, rule, withOwnOpacity(part, context), live);
+    if (hasStrokeFirst(style)) art.add(withStrokeBelow(art.nodes.get(id)!));
+    return id;
+  });
   if (markers.length) {
-    const inner = { ...context, shown: () => painted };
-    const isPainted = { fill: !!painted.fill, stroke: !!painted.stroke, markers: false };
+    const inner = { ...context, shown: () => look };
+    const isPainted = { fill: !!look.fill, stroke: !!look.stroke, markers: false };
     const order = paintOrderOf(style);
     const below = order.slice(0, order.indexOf('markers')).filter(layer => isPainted[layer]);
     ids.splice(below.length, 0, ...(yield* convertMarkers(source, markers, original(), inner)));

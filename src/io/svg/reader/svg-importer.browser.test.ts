@@ -10,7 +10,6 @@ import { makeAnchor } from '../../../core/geometry/curves';
 import { applyMatrix } from '../../../core/geometry/matrix';
 import { liveShapeOutline } from '../../../core/geometry/shapes';
 import type { LiveShape, Matrix } from '../../../core/geometry/types';
-import { loadGeometryEngine } from '../../../engines/geometry/run-geometry';
 import { layoutText } from '../../../engines/type/layout/layout';
 import type { ImportTree } from '../../import-types';
 import { svgDocument } from '../writer/svg-document';
@@ -247,25 +246,8 @@ describe('styles', () => {
       strokeWidth: 1,
       dash: [],
     });
-  });
-
-  test('strokes that are stretched visibly become the areas that they cover', async () => {
-    await loadGeometryEngine();
-    const shown = (attributes: string) =>
-      shape(read(`<path d="M0 0H20" stroke="red" stroke-width="4" ${attributes}/>`));
-    expect(shown('transform="scale(2)" fill="none"')).toEqual(['path']);
-    expect(shown('transform="scale(2 1.9)" fill="none"')).toEqual(['path']);
-    expect(shown('transform="scale(4 1)" fill="none"')).toEqual(['path']);
-    const tree = read('<path d="M0 9H20" fill="none" stroke="red" stroke-width="4" transform="scale(4 1)"/>');
-    expect(first(tree)).toMatchObject({ fill: solid('#ff0000'), stroke: null });
-    const heights = (first(tree) as PathNode).anchors.map(({ y }) => Math.round(y));
-    expect([Math.min(...heights), Math.max(...heights)]).toEqual([7, 11]);
-    const both = read('<path d="M0 0H9V9" stroke="red" stroke-width="4" transform="skewX(45)"/>');
-    expect(shape(both)).toEqual([['group', 'path', 'path']]);
-    // So do the added ones of outlined letters.
-    const letters = read(`<g data-appearance="stack"><g data-appearance-item="stroke">
-      <path d="M0 9H20" fill="none" stroke="red" stroke-width="4" transform="scale(4 1)"/></g><path d="M0 0H9V9z"/></g>`);
-    expect([...letters.nodes.values()].filter(({ stroke }) => stroke)).toEqual([]);
+    const stretched = read('<path d="M0 9H20" stroke="red" stroke-width="4" transform="scale(4 1)"/>');
+    expect(first(stretched)).toMatchObject({ strokeWidth: 8 });
   });
 
   test('an object with one paint is as opaque as that, one with two has opaque and other paints', () => {

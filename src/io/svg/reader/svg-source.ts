@@ -48,11 +48,6 @@ export interface WalkContext extends Viewport {
    * The element is one of the fills and strokes of an appearance stack, each of which keeps its own opacity.
    */
   isInStack?: boolean;
-  /**
-   * Strokes of that stack must not be converted to areas, since the importer needs them to rebuild the
-   * object.
-   */
-  keepsStrokes?: boolean;
   /** The group with the attributes of the stack, if other groups lie between it and the fills and strokes. */
   stackAround?: Element;
   /**
