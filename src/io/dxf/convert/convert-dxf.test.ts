@@ -55,11 +55,13 @@ test('outlines of each kind', () => {
   }
 });
 
-test('widths of polylines: one is a stroke, and a line that tapers is an outline', () => {
-  const arrow = '0 LWPOLYLINE\n10 0\n20 0\n40 0\n41 0\n10 8\n20 0\n40 2\n41 0\n10 10\n20 0';
-  const [shaft, head] = ofType<PathNode>(converted({ ENTITIES: arrow }), 'path');
-  expect([shaft.strokeWidth, places(shaft)]).toEqual([0.5, '0,0 8,0']);
-  expect([head.stroke, places(head)]).toEqual([null, '8,-1 10,0 10,0 8,1']);
+test('a polyline has one width: that of its beginning', () => {
+  const arrow = '0 LWPOLYLINE\n10 0\n20 0\n40 2\n41 0\n10 2\n20 0\n40 0\n41 0\n10 10\n20 0';
+  const old = '0 POLYLINE\n40 2\n0 VERTEX\n10 0\n0 VERTEX\n10 10\n40 1\n0 SEQEND';
+  const widths = ofType<PathNode>(converted({ ENTITIES: `${arrow}\n${old}` }), 'path').map(
+    ({ strokeWidth }) => strokeWidth,
+  );
+  expect(widths).toEqual([2, 2]);
   const track = converted({ ENTITIES: '0 LWPOLYLINE\n43 0.25\n10 0\n20 0\n10 8\n20 0' }, { unitPt: 10 });
   expect(ofType<PathNode>(track, 'path')).toMatchObject([
     { strokeWidth: 2.5, strokeCap: 'butt', miterLimit: 4 },

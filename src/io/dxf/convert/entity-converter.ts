@@ -7,16 +7,16 @@ import type { Matrix, Subpath } from '../../../core/geometry/types';
 import { HAIRLINE } from '../../import-tree/hairline';
 import { type BuilderLayer, ImportTreeBuilder } from '../../import-tree/import-tree-builder';
 import { aciColor, trueColor } from '../colors';
-import { DxfPathBuilder, ellipticalArcCubics } from '../curves/path-builder';
+import { bulgePolyline, DxfPathBuilder, ellipticalArcCubics } from '../curves/path-builder';
 import { type DxfDrawing, type DxfLayer, headerNumber } from '../read/parse-dxf';
 import { type DxfRecord, dxfName, dxfNumber } from '../read/records';
 import { HatchConverter } from './hatches';
 import { MESH, POLYFACE, polyfaceEdges } from './meshes';
 import { anchorsOf } from './path-nodes';
+import { polylineOf } from './polylines';
 import { DXF_SHAPES, isStoredOnly } from './shapes';
 import { mtextNodeOf, textNodeOf } from './text-nodes';
 import { type DxfTraits, traitsOf } from './traits';
-import { lwpolylineVertices, polylineParts, polylineVertices, type WideVertex } from './wide-polylines';
 import { planeMatrix } from './world-matrix';
 
 /** Values that an object takes from the block or group around it. */
@@ -149,12 +149,10 @@ export class DxfEntityConverter {
     if (shape) {
       const { path, filled, planar } = shape;
       this.emitPaths([path], entity, planar ? this.onPlane(entity, matrix) : matrix, context, { filled });
-    } else if (type === 'LWPOLYLINE') this.polyline(lwpolylineVertices(entity), entity, matrix, context);
-    else if (type === 'POLYLINE') {
-      if (dxfNumber(entity, 70) & (MESH | POLYFACE))
-        this.emitPaths(polyfaceEdges(entity), entity, matrix, context);
-      else this.polyline(polylineVertices(entity), entity, matrix, context);
-    } else if (type === 'POINT') this.point(entity, matrix, context);
+    } else if (type === 'POLYLINE' && dxfNumber(entity, 70) & (MESH | POLYFACE))
+      this.emitPaths(polyfaceEdges(entity), entity, matrix, context);
+    else if (type === 'LWPOLYLINE' || type === 'POLYLINE') this.polyline(entity, matrix, context);
+    else if (type === 'POINT') this.point(entity, matrix, context);
     else if (type === 'HATCH') this.hatches.hatch(entity, this.onPlane(entity, matrix), context);
     else if (type === 'TEXT' || type === 'ATTRIB')
       this.addText(textNodeOf(entity, this.onPlane(entity, matrix), look()), entity, context);
@@ -200,30 +198,17 @@ export class DxfEntityConverter {
     if (ids.length) this.add(createGroup(ids, extra), entity, context);
   }
 
-  /**
-   * Converts a polyline, which may have widths in drawing units, as for conductor tracks, frames and arrows.
-   */
-  private polyline(
-    vertices: readonly WideVertex[],
-    entity: DxfRecord,
-    outer: Matrix,
-    context: DxfContext,
-  ): void {
+  /** Converts a polyline, which may have a width in drawing units, as conductor tracks and frames have. */
+  private polyline(entity: DxfRecord, outer: Matrix, context: DxfContext): void {
+    const { vertices, width } = polylineOf(entity);
     const flags = dxfNumber(entity, 70);
     const isInSpace = entity.type === 'POLYLINE' && (flags & 8) !== 0;
     const matrix = isInSpace ? outer : this.onPlane(entity, outer);
-    const parts = polylineParts(vertices, (flags & 1) !== 0);
-    const ids: string[] = [];
-    const within =
-      parts.length > 1 ? { ...context, group: ids, layer: this.layerNameOf(entity, context) } : context;
-    for (const { path, width, tapers } of parts) {
-      const usual = this.strokeStyle(entity, matrix, context);
-      // Lines with their own width have butt caps and miter joins.
-      const own = { ...SHARP, strokeWidth: width * matrixScaleFactor(matrix) };
-      const style = width > 0 ? { ...usual, ...own } : usual;
-      this.emitPaths([path], entity, matrix, within, { filled: tapers, style });
-    }
-    this.addGroup(ids, entity, context);
+    const usual = this.strokeStyle(entity, matrix, context);
+    // Lines with their own width have butt caps and miter joins.
+    const own = { ...SHARP, strokeWidth: width * matrixScaleFactor(matrix) };
+    const style = width > 0 ? { ...usual, ...own } : usual;
+    this.emitPaths([bulgePolyline(vertices, (flags & 1) !== 0)], entity, matrix, context, { style });
   }
 
   private point(entity: DxfRecord, matrix: Matrix, context: DxfContext): void {

@@ -177,15 +177,13 @@ function withFollowers(records: readonly DxfRecord[]): DxfRecord[] {
 }
 
 function readVertex(record: DxfRecord, flags: number): NonNullable<DxfRecord['vertices']>[number] {
-  const width = (code: number) => (hasDxfCode(record, code) ? dxfNumber(record, code) : undefined);
   return {
     x: dxfNumber(record, 10),
     y: dxfNumber(record, 20),
     bulge: dxfNumber(record, 42),
     flags,
     faces: flags & 128 ? [71, 72, 73, 74].map(code => dxfNumber(record, code)) : [],
-    startWidth: width(40),
-    endWidth: width(41),
+    width: hasDxfCode(record, 40) ? dxfNumber(record, 40) : undefined,
   };
 }
 

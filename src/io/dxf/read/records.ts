@@ -65,12 +65,8 @@ export interface DxfVertex {
   flags: number;
   /** The vertex numbers of a face. */
   faces: number[];
-  /**
-   * The line widths at the start and end of the segment after this vertex; absent means those of the
-   * polyline.
-   */
-  startWidth?: number;
-  endWidth?: number;
+  /** The line width at this vertex; absent means that of the polyline. */
+  width?: number;
 }
 
 export interface DxfRange {
