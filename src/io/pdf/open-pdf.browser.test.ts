@@ -78,17 +78,8 @@ test('a page is placed as it is cut, which the preview shows on turned pages, to
   expect(editor.doc.get(id)).toBeUndefined();
 });
 
-test('a single page asks only if its fonts are missing; other files are refused', async () => {
+test('a single page opens without a question; other files are refused', async () => {
   expect((await openPdf(app, pdfFile('0 0 9 9 re f'), 'Logo.pdf'))?.name).toBe('Logo');
-  const program = { 11: pdfStream('', 'damaged'), 10: '<< /FontName /Own /FontFile2 11 0 R >>' };
-  const font = '/Font << /F << /Type /Font /Subtype /TrueType /BaseFont /Own /FontDescriptor 10 0 R >> >>';
-  const file = pdfFile('', { resources: font, objects: program });
-  const letter = openPdf(app, file, 'Letter.pdf');
-  await vi.waitFor(() => expect(dialogText()).toContain('Letter.pdf'));
-  await pressInDialog('Cancel');
-  expect(await letter).toBeNull();
-  app.prefs.set('interop.pdfOpen', { textMode: 'outlines' });
-  expect((await openPdf(app, file, 'Letter.pdf'))?.name).toBe('Letter');
   await expect(openPdf(app, new Uint8Array(99), 'Old.ai')).rejects.toThrow('"Old.ai" is not a PDF file.');
 });
 

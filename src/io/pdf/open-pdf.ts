@@ -13,7 +13,6 @@ import { openPdfDialog } from './dialogs/open-pdf-dialog';
 import { openPDFInfo } from './dialogs/pdf-info';
 import { placePdfDialog } from './dialogs/place-pdf-dialog';
 import { importPdfPage, importPdfPages } from './read/import-pages';
-import { hasMissingFonts } from './read/missing-fonts';
 
 function refuseOthers(bytes: Uint8Array, subject: string): void {
   if (isPdfBytes(bytes)) return;
@@ -34,12 +33,10 @@ export async function openPdf(
   if (!info) return null;
   const { textMode } = app.prefs.get('interop.pdfOpen');
   const name = stemOf(fileName) || 'Untitled';
-  // Text in missing fonts can become outlines or use substitute fonts, so the user has to choose.
-  const hasToAsk =
-    info.pages.length > 1 || (textMode === 'auto' && hasMissingFonts(info.pages[0], familyNames()));
-  const choices = hasToAsk
-    ? await openPdfDialog(app, info, { name: fileName, families: familyNames() })
-    : { pages: [0], textMode };
+  const choices =
+    info.pages.length > 1
+      ? await openPdfDialog(app, info, { name: fileName, families: familyNames() })
+      : { pages: [0], textMode };
   if (!choices) return null;
   return runWithProgress(app, 'Opening PDF', (onProgress, signal) =>
     importPdfPages(info.doc, { ...choices, families: familyNames(), name, onProgress, signal }),
