@@ -209,7 +209,7 @@ test('Replace All corrects the table, too, and files are made as these were last
   document.querySelector<HTMLElement>('[role=menuitemradio][aria-checked=true]')!.click();
   await vi.waitFor(() => expect(text()).toBe('Anna Muler'));
   Object.assign(lastFind, { query: 'Muler', replace: 'Müller' });
-  expect(replaceAll(app).count).toBe(2);
+  expect(replaceAll(app)).toBe(2);
   doc.transact('Edit', () => doc.update('name', { text: 'Anne Müller' } as Partial<TextNode>));
   doc.transact('Bleed', () => doc.updateRoot({ bleed: { top: 9, right: 9, bottom: 9, left: 9 } }));
   app.prefs.set('io.opts.png', { ppi: 144 });

@@ -117,7 +117,12 @@ async function expandDialog(app: App): Promise<boolean> {
   if (answer.object) {
     await expandLiveObjectsIn(app, editor, step);
     expandShape(editor, step);
-    if (hasSelectedText(editor)) await app.commands.run('type.createOutlines', step);
+    if (hasSelectedText(editor)) {
+      const selected = editor.topSelection();
+      await app.commands.run('type.createOutlines', step);
+      // The strokes and gradients of all objects are expanded next.
+      editor.select(selected);
+    }
   }
   if (answer.stroke && strokes) await outlineStroke(app, step);
   if (answer.fill && gradients) await expandGradients(app, answer.gradientTo, steps, step);

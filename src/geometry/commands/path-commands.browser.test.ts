@@ -136,14 +136,15 @@ test('what a brush has drawn stays selected as a whole', async () => {
   expect(new Set(editor.topSelection())).toEqual(new Set([bristles.id, bar.id]));
 });
 
-test('a logo stays selected while the lettering beside it becomes outlines', async () => {
+test('a logo stays selected while the lines beside it are outlined, and lettering alone once it is', async () => {
   const lettering = [createGroup([], { id: 'lettering' }), createText('ab', 0, 90, { id: 'text' })] as const;
   const { editor, run, look } = await open(rect('logo'), line('line'), [...lettering]);
   const all = ['logo', 'line', 'lettering'];
-  for (const command of ['path.outlineStroke', 'type.createOutlines']) {
-    await run(command, ...all);
-    expect(editor.topSelection()).toEqual(all);
-  }
+  await run('path.outlineStroke', ...all);
+  expect(editor.topSelection()).toEqual(all);
+  await run('type.createOutlines', ...all);
+  expect(editor.topSelection()).toEqual(['text']);
+  editor.select(all);
   await app.commands.run('pathfinder.unite');
   expect(look()).toHaveLength(1);
 });

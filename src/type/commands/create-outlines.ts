@@ -132,7 +132,7 @@ function asOutlined(
 }
 
 /**
- * Replaces the selected texts with outlines and keeps the selection. Changes nothing if one of them can't be
+ * Replaces the selected texts with outlines and selects these. Changes nothing if one of them can't be
  * outlined. With `coalesce`, the change joins the last undo step with this key.
  */
 export async function createOutlines(
@@ -182,7 +182,7 @@ export async function createOutlines(
       doc.remove(id);
       doc.insert(node, place.parentId, place.index - 1, descendants);
     }
-    chosen.become(chosen.top);
+    chosen.become([...outlined.keys()].filter(id => doc.has(id)));
   };
   doc.transact(label, replaceTexts, { coalesce });
 }

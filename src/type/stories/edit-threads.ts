@@ -56,22 +56,14 @@ export function releaseFrames(doc: Document, ids: readonly string[]): void {
   for (const frames of threadsOf(doc, ids)) {
     const [head] = frames;
     const story = storyFields(head);
-    const starts = frameStarts(frames);
     const remaining = frames.filter(({ id }) => !ids.includes(id));
     for (const [k, { id }] of frames.entries()) {
       if (!ids.includes(id)) continue;
       const keepsStory = k === 0 && !remaining.length;
-      doc.update(id, { ...UNLINKED, ...(!keepsStory && emptyLikeStory(head, starts[k])) });
+      doc.update(id, { ...UNLINKED, ...(!keepsStory && emptyStoryFields()) });
     }
     if (remaining.length) relink(doc, idsOf(remaining), story);
   }
-}
-
-/** Returns the fields of an empty frame with the style that the story has at an offset. */
-function emptyLikeStory(head: TextNode, offset: number): StoryFields {
-  const first = { ...head, ...sliceStory(head, offset, offset + 1) };
-  const para = paraAttrsAt(first, 0);
-  return { ...storyFields(first), ...replaceText(first, 0, first.text.length), para };
 }
 
 /** Makes every frame of these threads a separate text with its visible part of the story. */

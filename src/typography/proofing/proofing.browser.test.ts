@@ -139,7 +139,7 @@ test('missing fonts are named and replaced, and the new one is remembered', asyn
   const { app } = hand;
   await expect
     .poll(() => app.toastHost.textContent)
-    .toContain('Fonts not loaded yet: Lost Mono. They may be installed on this computer.');
+    .toContain('Missing fonts: Lost Mono. Use Type > Resolve Missing Fonts to replace them.');
   const newType = ensureTypeDefaults(app).char;
   newType.fontFamily = 'Lost Mono';
   void app.commands.run('type.resolveFonts');

@@ -236,5 +236,6 @@ it('a transform changes a frame where it can, else the letters', () => {
     width: 10,
     height: 20,
   });
+  expect(transformTextFrame({ ...frame, transform: [2, 0, 0, 2, 0, 0] }, [2, 0, 0, 1, 0, 0])).toBeNull();
   expect(transformTextFrame(text('a'), [1, 0, 0, 1, 5, 5])).toBeNull();
 });

@@ -12,9 +12,9 @@ import { hasAreaShape } from './area-shape';
 export function transformTextFrame(node: TextNode, matrix: Readonly<Matrix>): Partial<TextNodeFields> | null {
   const own = node.transform ?? IDENTITY_MATRIX;
   const [a, b, c, d] = own;
-  const upright = a === 1 && b === 0 && c === 0 && d === 1;
-  // Only area text can do so if it is already transformed. Its letters keep their size then.
-  if (!upright && node.kind !== 'area') return null;
+  const isUpright = a === 1 && b === 0 && c === 0 && d === 1;
+  const isRotated = Math.abs(a - d) < 1e-9 && Math.abs(b + c) < 1e-9 && Math.abs(a * a + b * b - 1) < 1e-9;
+  if (!isUpright && !(isRotated && node.kind === 'area')) return null;
 
   const inner = multiplyMatrix(invertMatrix(own), multiplyMatrix(matrix, own));
   if (node.kind === 'path' && node.pathAnchors?.length) {

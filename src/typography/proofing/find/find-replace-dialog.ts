@@ -46,10 +46,8 @@ export async function openFindReplace(app: App): Promise<void> {
     status.textContent = { found: matchElsewhere(app), none: 'No matches found.', empty: nothing }[result];
   };
   const replaceEvery = (): void => {
-    const { count, overfull } = replaceAll(app);
-    const replaced = count ? `Replaced ${counted(count, 'match', 'matches')}.` : 'No matches found.';
-    const cut = `${counted(overfull, 'text')} no longer ${overfull === 1 ? 'fits its frame' : 'fit their frames'}.`;
-    status.textContent = overfull ? `${replaced} ${cut}` : replaced;
+    const count = replaceAll(app);
+    status.textContent = count ? `Replaced ${counted(count, 'match', 'matches')}.` : 'No matches found.';
   };
   const button = (label: string, act: () => unknown) =>
     buildElement(

@@ -2,7 +2,6 @@ import type { DocumentView } from '../../../core/document/document-view';
 import type { TextNode } from '../../../core/document/node';
 import { selectionRects } from '../../../engines/type/layout/caret';
 import { cleanText } from '../../../engines/type/layout/characters';
-import { layoutText } from '../../../engines/type/layout/layout';
 import type { App } from '../../../shell/app/app';
 import { activeTypeSession } from '../../../type/attributes/type-targets';
 import { endEditing } from '../../../type/editing/end-editing';
@@ -155,24 +154,19 @@ export function replaceCurrent(app: App): boolean {
   return true;
 }
 
-/**
- * Replaces all matches in one undo step. Returns their number and the number of texts that no longer fit
- * their frames.
- */
-export function replaceAll(app: App): { count: number; overfull: number } {
+/** Replaces all matches in one undo step. Returns their number. */
+export function replaceAll(app: App): number {
   const doc = app.editor?.doc;
-  if (!doc || !lastFind.query) return { count: 0, overfull: 0 };
+  if (!doc || !lastFind.query) return 0;
   endEditing(app, { select: false });
   const insert = replacement();
   const meant = new Set(searchableTexts(doc).map(({ id }) => id));
   const locked = new Set(documentTexts(doc).flatMap(({ id, isLocked }) => (isLocked ? id : [])));
   let count = 0;
-  const before: DocumentText[] = [];
   doc.transact('Replace All', () => {
     rewriteTexts(doc, text => {
       const matches = meant.has(text.id) ? matchesIn(text) : [];
       count += matches.length;
-      if (matches.length) before.push(text);
       return replaceRanges(
         text.node,
         matches.flatMap(match => replaceWord(text.node, match, insert)),
@@ -186,14 +180,7 @@ export function replaceAll(app: App): { count: number; overfull: number } {
     });
   });
   lastFind.current = null;
-  // Checks the new text first: most texts still fit, so the old layout isn't needed.
-  const overfull = before.filter(({ id, node }) => !fits(findText(doc, id)?.node) && fits(node)).length;
-  return { count, overfull };
-}
-
-function fits(node: TextNode | undefined): boolean {
-  const layout = node && layoutText(node);
-  return !(layout?.story?.overflow ?? layout?.overflow);
+  return count;
 }
 
 const replacement = (): string => cleanText(expandCaretCodes(lastFind.replace));
