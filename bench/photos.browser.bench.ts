@@ -56,7 +56,7 @@ it('photos', async () => {
     return set(...preview);
   };
   const options = { mode: 'alpha', tolerance: 30, enclosed: true, smooth: true } as const;
-  await removeBackground(editor, ['photo'], options);
+  await removeBackground(editor, 'photo', options);
   const name = 'the background of twelve million pixels is gone on the canvas, against 2 s';
   rows.push({ name, ms: shown, baseline: onThisMachine(2000), bound: 1 });
   doc.undo();

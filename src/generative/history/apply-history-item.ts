@@ -3,7 +3,8 @@ import { recolorWithPalette } from '../recolor/recolor-with-palette';
 import { insertGeneratedText } from '../text/insert-generated-text';
 import { selectedClosedShape } from '../vectors/closed-shapes';
 import { applyGeneratedPattern } from '../vectors/generated-pattern';
-import { fillShapeWithArt, placedAnew } from '../vectors/place-art';
+import { generationTarget } from '../vectors/generation-target';
+import { fillShapeWithArt, placeGeneratedArt } from '../vectors/place-art';
 import type { GenerationEntry } from './generation-history';
 
 /** Uses an earlier result again. Returns a message for the user, or null. */
@@ -37,6 +38,6 @@ export async function applyHistoryItem(
     return 'Shape filled';
   }
   const contentType = kind === 'shapeFill' ? 'scene' : String(settings?.contentType ?? 'subject');
-  placedAnew(editor, result, contentType, { prompt });
+  placeGeneratedArt(editor, result, generationTarget(editor, contentType), { prompt });
   return 'Placed';
 }

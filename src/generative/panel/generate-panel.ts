@@ -21,10 +21,8 @@ import { COLOR_PALETTE_OPTIONS, STYLE_OPTIONS } from '../vectors/picture-prompt'
 import {
   fillShapeWithArt,
   type GenerationPlacement,
-  placedAnew,
+  placeGeneratedArt,
   placementAlive,
-  placeOfArt,
-  presentPlacement,
   swapGeneratedArt,
 } from '../vectors/place-art';
 import { readSelectionStyle } from '../vectors/selection-style';
@@ -241,7 +239,6 @@ export class GeneratePanel extends Panel {
 
   override update(): void {
     const { editor, mode } = this;
-    this.followUndo();
     const isAvailable = this.notice.refresh();
     const { text, ok } = targetHint(editor, mode);
     this.hint.textContent = text;
@@ -317,7 +314,6 @@ export class GeneratePanel extends Panel {
     const { editor, app } = this;
     if (!variation || !editor) return;
     const { result } = variation;
-    this.followUndo();
     try {
       if (this.variationMode === 'pattern') {
         const { name, applied } = applyGeneratedPattern(editor, result, { prompt: this.variationPrompt });
@@ -390,8 +386,12 @@ export class GeneratePanel extends Panel {
     try {
       if (app.editor === editor && app.editors.includes(editor)) {
         const options = { prompt, select: !keepsSelection(app) };
-        if (mode === 'vectors') this.placement = placedAnew(editor, result, contentType, { ...options, ids });
-        else if (editor.doc.has(ids[0])) this.placement = fillShapeWithArt(editor, ids[0], result, options);
+        if (mode === 'vectors') {
+          const target = generationTarget(editor, contentType, ids);
+          this.placement = placeGeneratedArt(editor, result, target, options);
+        }
+        if (mode === 'shapeFill' && editor.doc.has(ids[0]))
+          this.placement = fillShapeWithArt(editor, ids[0], result, options);
         if (this.placement) this.active = 0;
       }
       this.tell(choice + also);
@@ -414,7 +414,7 @@ export class GeneratePanel extends Panel {
       this.placement = fillShapeWithArt(editor, shape.id, result, { prompt });
     } else {
       const contentType = this.variationMode === 'scene' ? 'scene' : 'subject';
-      this.placement = placedAnew(editor, result, contentType, { prompt });
+      this.placement = placeGeneratedArt(editor, result, generationTarget(editor, contentType), { prompt });
     }
     return true;
   }
@@ -447,14 +447,6 @@ export class GeneratePanel extends Panel {
     this.app.notify(text, { polite: true });
   }
 
-  /** Undo and Redo can change which variation is in the document. */
-  private followUndo(): void {
-    const present = presentPlacement(this.placement);
-    if (!present || present === this.placement) return;
-    this.placement = present;
-    this.active = this.variations.findIndex(({ result }) => result === present.result);
-  }
-
   private renderTiles(): void {
     const { variations, variationMode, active, editor } = this;
     const isPattern = variationMode === 'pattern';
@@ -481,5 +473,5 @@ export class GeneratePanel extends Panel {
 function placeFor({ editor, mode, contentType, ids }: Request): Proportion {
   if (mode === 'pattern') return { w: 1, h: 1 };
   if (mode === 'shapeFill') return idsBounds(editor.doc, ids) ?? { w: 0, h: 0 };
-  return placeOfArt(editor.doc, ids) ?? generationTarget(editor, contentType).rect;
+  return generationTarget(editor, contentType).rect;
 }

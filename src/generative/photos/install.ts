@@ -1,4 +1,5 @@
 import { loadOnce } from '../../base/load-once';
+import { selectedImages } from '../../live/trace/trace-object';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
 import { lazyPanel } from '../../shell/panels/lazy-panel';
@@ -6,7 +7,6 @@ import { addIcons } from '../../shell/ui/icons';
 import { expandFrameTarget, singleUnlockedImage } from './expand/expand-targets';
 import type { MatchFontPanel } from './match-font/match-font-panel';
 import { PHOTO_ICONS } from './photo-icons';
-import { selectedPhotos } from './selected-photos';
 
 const expanding = loadOnce(() => import('./expand/expand-commands'));
 const background = loadOnce(() => import('./remove-background'));
@@ -37,7 +37,7 @@ const COMMANDS: Command[] = [
   {
     id: 'object.removeBackground',
     label: 'Remove Background...',
-    enabled: ({ editor }) => selectedPhotos(editor).length > 0,
+    enabled: ({ editor }) => selectedImages(editor).length > 0,
     run: async app => (await background()).removeBackgrounds(app),
   },
   {

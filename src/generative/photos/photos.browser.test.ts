@@ -1,12 +1,10 @@
-import { afterEach, expect, test, vi } from 'vitest';
-import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { afterEach, expect, test } from 'vitest';
+import { drawing } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog } from '../../../test/fixtures/open-app';
 import { blobToDataUrl } from '../../base/image-bytes';
-import { createGroup, createImage } from '../../core/document/create-node';
+import { createImage } from '../../core/document/create-node';
 import type { ImageNode } from '../../core/document/node';
-import { picturePreviews } from '../../core/render/picture-previews';
-import { gatherInto } from '../../editing/operations/selected-objects';
 import { loadImagePixels } from '../../raster/image-pixels';
 import { expandImage } from './expand/expand-image';
 import { installPhotoTools } from './install';
@@ -38,7 +36,7 @@ test.each([
 ])('the background of a %s becomes transparent in a %s, and comes back by undo', async (type, packed) => {
   const editor = await start(type);
   const { doc } = editor;
-  expect((await removeBackground(editor, ['image'], OPTIONS)).left).toEqual(['image']);
+  expect(await removeBackground(editor, 'image', OPTIONS)).toBe('image');
   const image = doc.get('image') as ImageNode;
   expect(doc.assets.get(image.asset)).toMatchObject({ mime: packed, name: 'Disc' });
   const { data } = await loadImagePixels(doc, image.asset);
@@ -51,8 +49,8 @@ test.each([
 test('an outline that can be edited clips the photo, whose pixels stay as they are', async () => {
   const editor = await start('image/png');
   const { doc } = editor;
-  const { left } = await removeBackground(editor, ['image'], { ...OPTIONS, mode: 'clip' });
-  const group = doc.get(left[0])!;
+  const id = await removeBackground(editor, 'image', { ...OPTIONS, mode: 'clip' });
+  const group = doc.get(id!)!;
   const [image, subject] = group.children!.map(child => doc.get(child)!);
   expect(group).toMatchObject({ clip: true, name: 'Background Removed' });
   expect([image.id, (image as ImageNode).asset, subject.type]).toEqual(['image', 'photo', 'compound']);
@@ -66,7 +64,7 @@ function plainPicture(): Promise<Blob> {
   return canvas.convertToBlob();
 }
 
-test.each(['alpha', 'clip'])('the backgrounds of several photos go in one step (%s)', async mode => {
+test.each(['alpha', 'clip'])('each photo loses its background in a step of its own (%s)', async mode => {
   const editor = await start('image/png');
   const { doc } = editor;
   doc.transact('Copy', () => doc.insert({ ...doc.get('image')!, id: 'copy' }, doc.get('image')!.parent!));
@@ -74,32 +72,23 @@ test.each(['alpha', 'clip'])('the backgrounds of several photos go in one step (
   doc.transact('Place', () =>
     doc.insert(createImage('plain', 20, 20, undefined, { id: 'plain' }), doc.get('image')!.parent!, 0),
   );
-  // One of the images is in a selected group.
-  const group = doc.transact('Group', () => gatherInto(editor, createGroup([]), ['copy']));
-  editor.select(['plain', 'image', group]);
   hand.app.prefs.set('removeBackground', { ...OPTIONS, mode: mode as 'alpha' });
-  const draw = () => doc.transact('Draw', () => doc.insert(rectPath('new', 0, 0, 9, 9), 'layer'));
-  // Draws something while the last preview is shown but its image isn't ready.
-  const { set } = picturePreviews;
-  const previews = vi.spyOn(picturePreviews, 'set').mockImplementation((...preview) => {
-    set.apply(picturePreviews, preview);
-    if (previews.mock.calls.length === 2) draw();
-    return picturePreviews;
-  });
-  const removing = hand.app.commands.run('object.removeBackground');
-  await pressInDialog('Remove');
-  if (mode === 'clip') draw();
-  await removing;
-  previews.mockRestore();
-  expect(hand.app.toastHost.textContent).toContain('1 of 3 images stay as they are. No ');
-  expect(hand.steps()).toEqual(['Copy', 'Place', 'Group', 'Draw', 'Remove Background']);
-  expect([...editor.selection]).toEqual(['plain', 'image', group]);
+  const remove = async (...ids: string[]) => {
+    editor.select(ids);
+    const removing = hand.app.commands.run('object.removeBackground');
+    await pressInDialog('Remove');
+    await removing;
+  };
+  await remove('image', 'copy');
+  expect(hand.steps()).toEqual(['Copy', 'Place', 'Remove Background', 'Remove Background']);
   const now = ['image', 'copy'].map(id => doc.get(id) as ImageNode);
+  const results = mode === 'alpha' ? ['image', 'copy'] : now.map(({ parent }) => parent);
+  expect([...editor.selection]).toEqual(results);
   for (const { asset, parent } of now)
     if (mode === 'alpha') expect(asset).not.toBe('photo');
     else expect(doc.get(parent!)).toMatchObject({ clip: true });
-  doc.undo();
-  expect(['image', 'copy'].map(id => doc.get(id))).toMatchObject([{ asset: 'photo' }, { asset: 'photo' }]);
+  await remove('plain');
+  expect(hand.app.toastHost.textContent).toContain('No foreground was found.');
 });
 
 test('an expanded photo keeps its pixels where they were on the page, also when it was moved meanwhile', async () => {

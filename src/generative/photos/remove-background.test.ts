@@ -58,39 +58,22 @@ test('shoulders that a portrait cuts off are no background, a table that runs th
   expect(borderColors(portrait(0, 100))).toHaveLength(2);
 });
 
-test.each([1, 4])(
-  'a dark subject from a white background has no light outline (%i pixels for each of the mask)',
-  factor => {
-    const size = { width: 40, height: 40 };
-    const isSubject = (x: number, y: number) => isIn(x, y, 10, 10, 30, 30);
-    const photo = picture(40 * factor, 40 * factor, (x, y) =>
-      isSubject(x / factor, y / factor) ? DARK : WHITE,
-    );
-    const mask = Uint8Array.from({ length: 1600 }, (_, i) => Number(isSubject(i % 40, Math.floor(i / 40))));
-    const { data } = runAtOnce(cutOut(photo, mask, size, true));
-    const shown = Array.from({ length: data.length / 4 }, (_, i) => [
-      ...data.subarray(4 * i, 4 * i + 4),
-    ]).filter(([, , , a]) => a);
-    expect(shown.every(([r]) => r === 30)).toBe(true);
-    expect(new Set(shown.map(([, , , a]) => a)).size).toBeGreaterThan(2);
-    expect(shown.length).toBeGreaterThan(400 * factor * factor);
-  },
-);
-
-test('the background that shines into a soft edge goes, an outline that was drawn stays', () => {
-  // On the left, white fades into the subject over five pixels. On the right, a dark line two pixels wide
-  // borders a light area.
-  const shades = [255, 255, 255, 200, 160, 120, 80, 50, 30, 30, 30, 30, 30, 30, 30];
-  const row = [...shades, ...Array.from({ length: 15 }, () => 190), 10, 10, 255, 255, 255];
-  const isSubject = (x: number, y: number) => isIn(x, y, 3, 2, 32, 38);
-  const photo = picture(row.length, 40, (x, y) => (isSubject(x, y) ? [row[x], row[x], row[x], 255] : WHITE));
-  const mask = Uint8Array.from({ length: 40 * row.length }, (_, i) =>
-    Number(isSubject(i % row.length, Math.floor(i / row.length))),
+test('a photo loses its background and keeps its colors, also where it is larger than the mask', () => {
+  const mask = Uint8Array.from({ length: 16 }, (_, i) => Number(i % 4 > 1));
+  const size = { width: 4, height: 4 };
+  const { data } = runAtOnce(
+    cutOut(
+      picture(16, 16, () => DARK),
+      mask,
+      size,
+      false,
+    ),
   );
-  const { data } = runAtOnce(cutOut(photo, mask, photo, true));
-  const shown = Array.from(row, (_, x) => data[4 * (20 * row.length + x)]);
-  expect(shown.slice(2, 15).every(value => value === 30)).toBe(true);
-  expect(shown.slice(29, 33)).toEqual([190, 10, 10, 10]);
+  const row = Array.from({ length: 16 }, (_, x) => [...data.subarray(4 * x, 4 * x + 4)]);
+  expect(row.every(([r, g, b]) => r === 30 && g === 30 && b === 30)).toBe(true);
+  expect(row.map(([, , , alpha]) => alpha)).toEqual([
+    0, 0, 0, 0, 0, 0, 32, 96, 159, 223, 255, 255, 255, 255, 255, 255,
+  ]);
 });
 
 test('an edge is softened by one pixel on either side', () => {

@@ -7,14 +7,14 @@ import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import { picturePreviews } from '../../core/render/picture-previews';
 import { transactionsEnded } from '../../engines/geometry/results';
+import { selectedImages } from '../../live/trace/trace-object';
 import { loadImagePixels, naturalImageSize } from '../../raster/image-pixels';
 import type { App } from '../../shell/app/app';
 import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
 import { type BackgroundOptions, backgroundMask } from './background-mask';
 import { clipToSubject } from './clip-to-subject';
 import { cutOut } from './cut-out';
-import { packPixels } from './replace-pixels';
-import { selectedPhotos } from './selected-photos';
+import { replacePixels } from './replace-pixels';
 
 export interface RemoveBackgroundOptions extends BackgroundOptions {
   /** Makes pixels transparent, or clips the image with an outline. */
@@ -32,10 +32,10 @@ declarePreferences({ removeBackground: { mode: 'alpha', tolerance: 30, enclosed:
 /** The longest side of the picture in which the background is searched. */
 const MAX_SIDE = 1024;
 
-/** Removes the backgrounds of the selected photos and selects the results. Reports photos without one. */
+/** Removes the backgrounds of the selected photos, each as one undo step, and selects the results. */
 export async function removeBackgrounds(app: App): Promise<string[]> {
   const { editor } = app;
-  const images = selectedPhotos(editor);
+  const images = selectedImages(editor);
   if (!editor || !images.length) throw new UserError('Select a placed image.');
   const saved = app.prefs.get('removeBackground');
   const options = await app.dialogs.form<RemoveBackgroundOptions>({
@@ -63,75 +63,38 @@ export async function removeBackgrounds(app: App): Promise<string[]> {
   });
   if (!options) return [];
   const { selectionChanges } = editor;
-  const ids = images.map(({ id }) => id);
-  const result = await runWithProgress(
+  const left: string[] = [];
+  const isDone = await runWithProgress(
     app,
     'Removing background',
-    (onProgress, signal) => removeBackground(editor, ids, options, { onProgress, signal }),
+    async (onProgress, signal) => {
+      for (const [i, { id }] of images.entries()) {
+        const onShare = (share: number) => onProgress((i + share) / images.length);
+        const result = await removeBackground(editor, id, options, { signal, onProgress: onShare });
+        if (result) left.push(result);
+      }
+      return true;
+    },
     { delay: 0 },
   );
-  if (!result) return [];
-  const { left, failures } = result;
-  const [failure] = failures;
-  if (failures.length === images.length) throw failure;
-  if (failure)
-    app.notify(`${failures.length} of ${images.length} images stay as they are. ${failure.message}`, {
-      error: true,
-    });
-  // Keeps the selection if the user has changed it in the meantime, or if groups were selected.
-  const areSelected = ids.every(id => editor.selection.has(id));
-  if (left.length && areSelected && editor.selectionChanges === selectionChanges) editor.select(left);
+  if (!isDone) return [];
+  if (left.length && editor.selectionChanges === selectionChanges) editor.select(left);
   return left;
 }
 
 /**
- * Removes the backgrounds of images. All of them change together in one undo step, after the last one is
- * ready. If the user cancels, those that are ready still change.
- * Returns the ids of the images or their clipping groups, and the errors of the others.
+ * Removes the background of an image as one undo step. Returns the id of the image or of its clipping group,
+ * or null if the image has changed in the meantime.
  */
 export async function removeBackground(
-  editor: Editor,
-  ids: readonly string[],
-  options: RemoveBackgroundOptions,
-  { onProgress, signal }: WorkControls = {},
-): Promise<{ left: string[]; failures: UserError[] }> {
-  const { doc } = editor;
-  const cutOuts: CutOut[] = [];
-  const failures: UserError[] = [];
-  let left: string[] = [];
-  try {
-    for (const [i, id] of ids.entries()) {
-      const onShare = (share: number) => onProgress?.((i + share) / ids.length);
-      try {
-        cutOuts.push(await cutOutSubject(editor, id, options, { signal, onProgress: onShare }));
-      } catch (error) {
-        if (!(error instanceof UserError)) throw error;
-        failures.push(error);
-      }
-    }
-  } finally {
-    await transactionsEnded(doc);
-    left = doc.transact('Remove Background', () => cutOuts.flatMap(({ show }) => show() ?? []));
-    for (const { endPreview } of cutOuts) endPreview?.();
-  }
-  return { left, failures };
-}
-
-/** A photo with a detected subject. The canvas may already show a preview. */
-interface CutOut {
-  /** Applies the result. Returns the id of the image or its clipping group, or null if it has changed. */
-  show(): string | null;
-  endPreview?(): void;
-}
-
-async function cutOutSubject(
   editor: Editor,
   id: string,
   { mode, smooth, ...options }: RemoveBackgroundOptions,
   { onProgress, signal }: WorkControls = {},
-): Promise<CutOut> {
+): Promise<string | null> {
   const { doc } = editor;
-  const image = doc.get(id) as ImageNode | undefined;
+  const label = 'Remove Background';
+  const image = doc.get(id);
   if (image?.type !== 'image') throw new UserError('Select a placed image.');
   const natural = await naturalImageSize(doc, image.asset);
   const scale = Math.min(1, MAX_SIDE / Math.max(natural.width, natural.height));
@@ -154,7 +117,9 @@ async function cutOutSubject(
   await pageShown(signal);
   if (mode === 'clip') {
     const traced = (share: number) => onProgress?.(0.4 + 0.5 * share);
-    return { show: await clipToSubject(editor, image, mask, size, { signal, onProgress: traced }) };
+    const clip = await clipToSubject(editor, image, mask, size, { signal, onProgress: traced });
+    await transactionsEnded(doc);
+    return doc.transact(label, clip);
   }
   const endPreview = await showInstead(editor, image, await runInSlices(cutOut(small, mask, size, smooth)));
   try {
@@ -164,11 +129,9 @@ async function cutOutSubject(
     const photo = await loadImagePixels(doc, image.asset);
     const subject = await runInSlices(cutOut(photo, mask, size, smooth));
     onProgress?.(0.6);
-    const show = await packPixels(doc, image, subject, { signal });
-    return { show: () => (show() ? id : null), endPreview };
-  } catch (error) {
+    return (await replacePixels(doc, image, subject, { label, signal })) ? id : null;
+  } finally {
     endPreview();
-    throw error;
   }
 }
 
@@ -182,9 +145,8 @@ async function pageShown(signal?: AbortSignal): Promise<void> {
 async function showInstead(
   editor: Editor,
   { id, asset }: ImageNode,
-  pixels: RasterImage,
+  { width, height, data }: RasterImage,
 ): Promise<() => void> {
-  const { width, height, data } = pixels;
   const preview = { asset, image: await createImageBitmap(new ImageData(data, width, height)) };
   picturePreviews.set(id, preview);
   editor.invalidate();

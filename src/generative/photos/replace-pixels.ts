@@ -6,7 +6,9 @@ import { transactionsEnded } from '../../engines/geometry/results';
 import { addPicture } from '../../pictures/add-picture';
 import { pixelsToDataUrl } from '../../raster/image-pixels';
 
-export interface NewPicture {
+interface NewPicture {
+  /** The label of the undo step. */
+  label: string;
   signal?: AbortSignal;
   /** Returns the image's new size and position, based on its current record. */
   patch?(image: ImageNode): NodePatch;
@@ -15,36 +17,20 @@ export interface NewPicture {
 /** Replaces a placed image's pixels as one undo step. Returns false if the image has changed meanwhile. */
 export async function replacePixels(
   doc: Document,
-  image: ImageNode,
-  pixels: RasterImage,
-  { label, ...options }: NewPicture & { label: string },
-): Promise<boolean> {
-  const show = await packPixels(doc, image, pixels, options);
-  await transactionsEnded(doc);
-  return doc.transact(label, show);
-}
-
-/**
- * Encodes new pixels for a placed image. Returns a function that applies them inside a transaction. That
- * function returns false if the image is gone or has changed.
- */
-export async function packPixels(
-  doc: Document,
   { id, asset }: ImageNode,
   pixels: RasterImage,
-  { signal, patch }: NewPicture,
-): Promise<() => boolean> {
+  { label, signal, patch }: NewPicture,
+): Promise<boolean> {
   const old = doc.assets.get(asset);
   const packed: Asset = { ...(await packPicture(pixels, old)), name: old?.name ?? '' };
   signal?.throwIfAborted();
   keepBitmap(packed, await createImageBitmap(new ImageData(pixels.data, pixels.width, pixels.height)));
   const added = await addPicture(doc, packed);
-  return () => {
-    const image = doc.get(id);
-    if (!added || image?.type !== 'image' || image.asset !== asset) return false;
-    doc.update(id, { asset: added, ...patch?.(image) } as NodePatch);
-    return true;
-  };
+  await transactionsEnded(doc);
+  const image = doc.get(id);
+  if (!added || image?.type !== 'image' || image.asset !== asset) return false;
+  doc.transact(label, () => doc.update(id, { asset: added, ...patch?.(image) } as NodePatch));
+  return true;
 }
 
 const LOSSY = /^data:image\/(jpeg|webp)/;

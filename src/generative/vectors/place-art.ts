@@ -10,42 +10,27 @@ import { lookOf } from '../../engines/geometry/results';
 import type { TraceResult } from '../../engines/tracing/trace-result';
 import { promptTitle } from '../service/prompt-text';
 import { isClosedShape } from './closed-shapes';
-import { type GenerationTarget, generationTarget } from './generation-target';
+import type { GenerationTarget } from './generation-target';
 import { fitMatrix, tracedArtNodes } from './traced-art';
 
 /** Placed art that can be replaced with another variation. */
 export type GenerationPlacement = PlacedArt | FilledShape;
 
-interface Placed {
-  doc: Document;
-  prompt: string;
-  result: TraceResult;
-  /** Identifies the place. All variations that are swapped in there share it. */
-  place: symbol;
-}
-
-export interface PlacedArt extends Placed {
+export interface PlacedArt {
   kind: 'art';
+  doc: Document;
   id: string;
   target: GenerationTarget;
   /** The bounding box right after placing. */
   placedBounds: Rect | null;
 }
 
-export interface FilledShape extends Placed {
+export interface FilledShape {
   kind: 'clip';
+  doc: Document;
   clipId: string;
   artId: string;
   shapeId: string;
-}
-
-/** Everything placed in each document, since Undo and Redo can restore any of it. */
-const placements = new WeakMap<Document, GenerationPlacement[]>();
-
-function kept<P extends GenerationPlacement>(placement: P): P {
-  const { doc } = placement;
-  placements.set(doc, [...(placements.get(doc) ?? []), placement]);
-  return placement;
 }
 
 interface PlacingOptions {
@@ -59,7 +44,7 @@ interface PlacingOptions {
 const VECTORS = 'Generate Vectors';
 
 /** Inserts new art at its target, as one undo step. */
-function placeGeneratedArt(
+export function placeGeneratedArt(
   editor: Editor,
   result: TraceResult,
   target: GenerationTarget,
@@ -69,36 +54,8 @@ function placeGeneratedArt(
   return doc.transact(label, () => {
     const id = insertArt(doc, result, target, { name: artName(prompt) });
     if (select) editor.select([id]);
-    const placedBounds = geometricBounds(doc, doc.get(id));
-    return kept({ kind: 'art', doc, id, target, placedBounds, prompt, result, place: Symbol('place') });
+    return { kind: 'art', doc, id, target, placedBounds: geometricBounds(doc, doc.get(id)) };
   });
-}
-
-/** Places new art for the given objects, or else for the selection. */
-export function placedAnew(
-  editor: Editor,
-  result: TraceResult,
-  contentType: string,
-  { ids = editor.topSelection(), ...options }: PlacingOptions & { ids?: readonly string[] } = {},
-): PlacedArt {
-  const place = () => {
-    const target = generationTarget(editor, contentType, ids);
-    const rect = placeOfArt(editor.doc, ids) ?? target.rect;
-    return placeGeneratedArt(editor, result, { ...target, rect }, options);
-  };
-  return editor.doc.transact(options.label ?? VECTORS, place);
-}
-
-/**
- * Returns the rectangle into which a generated object was fitted, adjusted to its current position and size.
- * Returns null for other objects. Fitting to the art's own bounding box would shrink it each time the
- * proportions change.
- */
-export function placeOfArt(doc: Document, ids: readonly string[]): Rect | null {
-  const [id, ...others] = ids;
-  const placement = placements.get(doc)?.find(each => each.kind === 'art' && each.id === id);
-  if (placement?.kind !== 'art' || others.length || !doc.has(id)) return null;
-  return followed(placement.target.rect, placement.placedBounds, geometricBounds(doc, doc.get(id)));
 }
 
 /** Whether the art is still in the document, so that it can be replaced. */
@@ -107,14 +64,6 @@ export function placementAlive(placement: GenerationPlacement | null): placement
   const { doc } = placement;
   if (placement.kind === 'art') return doc.has(placement.id);
   return doc.has(placement.clipId) && doc.get(placement.artId)?.parent === placement.clipId;
-}
-
-/** Returns the variation that is in the document now. Undo and Redo can change it. */
-export function presentPlacement(placement: GenerationPlacement | null): GenerationPlacement | null {
-  if (!placement) return null;
-  const { doc, place } = placement;
-  const present = placements.get(doc)?.filter(each => each.place === place && placementAlive(each));
-  return !present?.length || present.includes(placement) ? placement : present[0];
 }
 
 /** Replaces a variation with another one. The new one gets its current position, size and appearance. */
@@ -136,8 +85,7 @@ export function swapGeneratedArt(
     doc.remove(id);
     const next = insertArt(doc, result, target, lookOf(old) as Partial<GroupNode>);
     editor.select([next]);
-    const nextBounds = geometricBounds(doc, doc.get(next));
-    return kept({ ...placement, id: next, target, placedBounds: nextBounds, result });
+    return { ...placement, id: next, target, placedBounds: geometricBounds(doc, doc.get(next)) };
   });
 }
 
@@ -172,8 +120,7 @@ export function fillShapeWithArt(
     doc.move(clippingId, clip.id);
     doc.update(clippingId, { fill: null, stroke: null, ...(shape.appearance && { appearance: undefined }) });
     if (select) editor.select([clip.id]);
-    const ids = { clipId: clip.id, artId, shapeId: clippingId };
-    return kept({ kind: 'clip', doc, ...ids, prompt, result, place: Symbol('place') });
+    return { kind: 'clip', doc, clipId: clip.id, artId, shapeId: clippingId };
   });
 }
 
@@ -192,7 +139,7 @@ function swapShapeFill(editor: Editor, placement: FilledShape, result: TraceResu
   doc.remove(artId);
   const next = coverShape(doc, clipId, rect, result, lookOf(old) as Partial<GroupNode>, index);
   editor.select([clipId]);
-  return kept({ ...placement, artId: next, result });
+  return { ...placement, artId: next };
 }
 
 function coverShape(

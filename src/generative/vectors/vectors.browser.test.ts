@@ -8,7 +8,7 @@ import type { TraceResult } from '../../engines/tracing/trace-result';
 import { installGenerative } from '../install';
 import type { GeneratePanel } from '../panel/generate-panel';
 import { generationTarget } from './generation-target';
-import { fillShapeWithArt, placedAnew, swapGeneratedArt } from './place-art';
+import { fillShapeWithArt, placeGeneratedArt, swapGeneratedArt } from './place-art';
 
 const RESULT: TraceResult = {
   ...{ w: 100, h: 50, stats: { paths: 1, anchors: 4, colors: 1 } },
@@ -64,7 +64,7 @@ describe('new art', () => {
     const { editor } = hand;
     const { doc } = editor;
     editor.select(['a']);
-    const placed = placedAnew(editor, RESULT, 'subject', { prompt: 'a box' });
+    const placed = placeGeneratedArt(editor, RESULT, generationTarget(editor), { prompt: 'a box' });
     doc.transact('Edit', () => {
       doc.update(placed.id, { opacity: 0.5, name: 'Mine' });
       const [path] = doc.get(placed.id)!.children!;
@@ -106,11 +106,6 @@ describe('the panel', () => {
     panel.choose(1);
     expect([names('layer').length, panel.active]).toEqual([4, 1]);
     doc.undo();
-    panel.update();
-    expect(panel.active).toBe(0);
-    panel.choose(1);
-    expect(names('layer')).toHaveLength(4);
-    doc.undo();
     doc.undo();
     expect(names('layer')).toEqual(['a', 'clip', 'blend']);
     expect(hand.app.generativeHistory!.entries[0]).toMatchObject({ kind: 'vectors', prompt: 'a red square' });
@@ -127,33 +122,6 @@ describe('the panel', () => {
     drag.cancel();
     await vi.waitFor(() => expect(panel.active).toBe(0));
     expect(names('layer')).toEqual(['a', 'Generated: A red square', 'clip', 'blend']);
-  });
-
-  it('keeps the size of art that is generated again', async () => {
-    const { editor } = hand;
-    const box = (width: number, height: number) =>
-      drawnPicture(200, 200, context => {
-        context.fillStyle = '#121214';
-        context.fillRect(100 - width / 2, 100 - height / 2, width, height);
-        context.fillStyle = 'white';
-        context.fillRect(90, 90, 20, 20);
-      });
-    const panel = await panelWith([await box(120, 60), await box(60, 120), await box(120, 60)]);
-    panel.use({ settings: { count: 1 } });
-    const sizes: number[][] = [];
-    for (let i = 0; i < 3; i++) {
-      panel.placement = i ? panel.placement : null;
-      await panel.generate();
-      await vi.waitFor(() => expect(panel.active).toBe(0));
-      const { w, h } = editor.nodeBounds([...editor.selection][0])!;
-      sizes.push([Math.round(w), Math.round(h)]);
-    }
-    const [side] = sizes[0];
-    expect(sizes).toEqual([
-      [side, side / 2],
-      [side / 2, side],
-      [side, side / 2],
-    ]);
   });
 
   it('has scenes cover their artboard', async () => {
