@@ -18,7 +18,7 @@ import { addToDocument } from '../apply-brush';
 import { brushState, setCurrentBrush } from '../brush-state';
 import { documentBrushes, findBrush } from '../document-brushes';
 import { brushChoices, NO_BRUSH_LABEL } from '../panel/brush-choices';
-import { redrawnPath, spliceAnchors, splicedStroke } from './redraw-stretch';
+import { redrawnPath, spliceAnchors } from './redraw-stretch';
 import { StrokeUnderWay } from './stroke-under-way';
 
 interface PaintbrushOptions {
@@ -145,7 +145,7 @@ export class BrushPaintbrushTool extends PaintbrushTool {
     continued: PathEnd | null,
   ): void {
     const { editSelected, within } = this.options;
-    const redrawing = editSelected && redrawnPath(editor, points, within * editor.view.unit);
+    const redrawing = !continued && editSelected && redrawnPath(editor, points, within * editor.view.unit);
     if (!redrawing) {
       super.finish(editor, points, event, continued);
       if (!continued) this.keepBrush();
@@ -153,11 +153,7 @@ export class BrushPaintbrushTool extends PaintbrushTool {
     }
     const { path, from, to } = redrawing;
     const line = this.fit(editor, [from, ...points.slice(1, -1), to ?? points[points.length - 1]]);
-    const measured = {
-      velocity: strokeVelocity(points, editor.view.zoom),
-      ...(this.byPen && { brushPressure: penPressure(points) }),
-    };
-    reshapePath(editor.doc, path, spliceAnchors(redrawing, line), splicedStroke(redrawing, line, measured));
+    reshapePath(editor.doc, path, spliceAnchors(redrawing, line), { brushPressure: undefined });
     editor.select([path.id]);
   }
 

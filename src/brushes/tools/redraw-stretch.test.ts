@@ -5,7 +5,7 @@ import type { PathNode } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { makeAnchor } from '../../core/geometry/curves';
-import { redrawnPath, spliceAnchors, splicedStroke } from './redraw-stretch';
+import { redrawnPath, spliceAnchors } from './redraw-stretch';
 
 const line = createPath(
   [makeAnchor(0, 0), makeAnchor(100, 0), makeAnchor(200, 0)],
@@ -91,80 +91,22 @@ describe('a line drawn along a selected path', () => {
       ],
     ],
     [
-      'or of the rest of the path, if it runs along it at first',
-      [
-        [50, 0],
-        [90, 5],
-        [120, 90],
-      ],
-      [
-        [0, 0],
-        [50, 0],
-        [90, 5],
-        [120, 90],
-      ],
-    ],
-    [
-      'but is the leg of a letter where it merely begins at its stem',
+      'or of the rest of the path',
       [
         [50, 0],
         [60, 90],
       ],
-      null,
-    ],
-    [
-      'its arch, which goes back along the stem first',
       [
-        [150, 0],
-        [110, 5],
-        [90, 60],
-        [150, 90],
-      ],
-      null,
-    ],
-    [
-      'and its bowl, which comes back to the stem',
-      [
+        [0, 0],
         [50, 0],
-        [55, 40],
-        [100, 70],
-        [145, 40],
-        [150, 0],
+        [60, 90],
       ],
-      null,
     ],
     [
-      'and small writing above it, which would have to touch it',
+      'but leads it on from its end',
       [
-        [50, 8],
-        [60, 30],
-        [70, 8],
-      ],
-      null,
-    ],
-    [
-      'leads it on from its end',
-      [
-        [200, 0],
+        [205, 0],
         [250, 90],
-      ],
-      null,
-    ],
-    [
-      'is the next of a hatching where it never comes to the path',
-      [
-        [20, 5],
-        [100, 4],
-        [180, 6],
-      ],
-      null,
-    ],
-    [
-      'or begins beside one of its ends',
-      [
-        [4, 2],
-        [100, -1],
-        [198, 2],
       ],
       null,
     ],
@@ -186,28 +128,5 @@ describe('a line drawn along a selected path', () => {
     const from = { index: 0, t: 0.5, x: 50, y: 45, d: 0 };
     const [start, joint] = spliceAnchors({ path, from, to: null }, [makeAnchor(50, 45), makeAnchor(80, 90)]);
     expect([start.ox, start.oy, joint.ix, joint.iy]).toEqual([15, 30, 32.5, 45]);
-  });
-
-  it('has its own pressure there, and the rest of the path keeps the one it was drawn with', () => {
-    const brushPressure = [
-      [0, 0.2],
-      [1, 0.6],
-    ] as const;
-    const path = { ...line, brushPressure } as PathNode;
-    const place = (t: number) => ({ index: 0, t, x: 0, y: 0, d: 0 });
-    const redrawing = { path, from: { ...place(0), index: 1 }, to: { ...place(1), index: 1 } };
-    const drawn = [makeAnchor(100, 0), makeAnchor(200, 0)];
-    const patch = splicedStroke(redrawing, drawn, {
-      brushPressure: [
-        [0, 1],
-        [1, 0.9],
-      ],
-    });
-    expect(patch.brushPressure).toEqual([
-      [0, 0.2],
-      [0.5, 0.4],
-      [0.5, 1],
-      [1, 0.9],
-    ]);
   });
 });

@@ -24,6 +24,8 @@ export type NodeStates = Map<string, Node | undefined>;
 export interface SelectionSnapshot {
   ids: readonly string[];
   anchors: [pathId: string, indexes: number[]][];
+  /** See `Editor`. */
+  justMade?: boolean;
   style?: StyleFields;
 }
 

@@ -63,6 +63,8 @@ export class Editor extends Emitter<EditorEvents> {
   selection = new VersionedSet<string>();
   /** Rises with every change of the selection, including single anchors. */
   selectionChanges = 0;
+  /** True if objects are selected only because a step has just made them, and nobody chose them. */
+  justMade = false;
   /** The indexes of the selected anchors, for each path that isn't selected as a whole. */
   anchors = new Map<string, Set<number>>();
   /** Replaced on every change, never modified. */
@@ -148,6 +150,8 @@ export class Editor extends Emitter<EditorEvents> {
   /** Selects whole objects. Ignores ids that the document doesn't have. */
   select(ids: Iterable<string>, { add = false, toggle = false }: SelectOptions = {}): void {
     const wanted = [...ids];
+    const before = this.doc.tx?.before;
+    this.justMade = !!before && wanted.some(id => before.has(id) && !before.get(id));
     if (!add && !toggle) this.dropSelection();
     for (const id of wanted) {
       if (!this.doc.has(id)) continue;
@@ -173,6 +177,7 @@ export class Editor extends Emitter<EditorEvents> {
     { add = false, toggle = false }: SelectOptions = {},
   ): void {
     const wanted = [...indexes];
+    this.justMade = false;
     if (!add && !toggle) this.dropSelection();
     const selected = this.anchors.get(pathId) ?? new Set<number>();
     this.anchors.set(pathId, selected);

@@ -9,6 +9,7 @@ interface Selecting {
   readonly doc: Document;
   selection: VersionedSet<string>;
   anchors: Map<string, Set<number>>;
+  justMade: boolean;
   style: StyleFields;
   setStyle(patch: Partial<StyleFields>): void;
 }
@@ -20,13 +21,14 @@ export function selectionInSteps(editor: Selecting, changed: () => void): Select
   let listed = { selection: editor.selection, version: -1, ids: [] as readonly string[] };
   return {
     get() {
-      const { selection, anchors, style } = editor;
+      const { selection, anchors, justMade, style } = editor;
       // Steps that don't change a large selection share its list.
       if (listed.selection !== selection || listed.version !== selection.version)
         listed = { selection, version: selection.version, ids: [...selection] };
       return {
         ids: listed.ids,
         anchors: Array.from(anchors, ([id, indexes]) => [id, [...indexes]]),
+        justMade,
         style,
       };
     },
@@ -38,7 +40,8 @@ export function selectionInSteps(editor: Selecting, changed: () => void): Select
   };
 }
 
-function restoreSelection(editor: Selecting, { ids, anchors }: SelectionSnapshot): void {
+function restoreSelection(editor: Selecting, { ids, anchors, justMade }: SelectionSnapshot): void {
+  editor.justMade = !!justMade;
   const drawn = ids.filter(id => isDrawn(editor.doc, id));
   // Keep an unchanged selection, since features store with it which parts of the objects are selected.
   if (!isEqual(drawn, [...editor.selection])) editor.selection = new VersionedSet(drawn);

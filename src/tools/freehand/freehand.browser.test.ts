@@ -91,50 +91,28 @@ describe('pencil and paintbrush', () => {
     expect(hand.app.toastHost.textContent).toContain('The target layer is locked or hidden.');
   });
 
-  test('strokes that a finger draws side by side stay apart', () => {
-    const { length } = hand.editor.doc.children('layer');
-    for (const x of [50, 62, 74]) draw('paintbrush', places([x, 250], [x, 290]), { pointerType: 'touch' });
-    expect(hand.editor.doc.children('layer')).toHaveLength(length + 3);
-  });
+  test.each(['pencil', 'paintbrush'])('%s: a path is led on once somebody has selected it', tool => {
+    const count = () => hand.editor.doc.children('layer').length;
+    const before = count();
+    // A "k" in three strokes that touch each other.
+    draw(tool, places([50, 250], [50, 290]));
+    draw(tool, places([51, 288], [70, 250]));
+    draw(tool, places([69, 252], [60, 270], [72, 290]), { pointerType: 'touch' });
+    expect(count()).toBe(before + 3);
+    // What is selected again by undo was still only drawn.
+    hand.editor.doc.undo();
+    draw(tool, places([69, 252], [90, 250]));
+    expect(count()).toBe(before + 3);
 
-  test.each(['pencil', 'paintbrush'])('a hatching drawn to and fro keeps all its lines: %s', tool => {
-    const { length } = hand.editor.doc.children('layer');
-    for (const k of [0, 1, 2, 3, 4, 5]) {
-      const [x, down] = [500 + 6 * k, k % 2 === 0];
-      draw(tool, places([x, down ? 210 : 370], [x + 3, 290], [x - 2, down ? 373 : 207]));
-    }
-    expect(hand.editor.doc.children('layer')).toHaveLength(length + 6);
-  });
-
-  test('the Pencil leads a heart or a leaf on with the half that comes back on its other side', () => {
-    const halves = (width: number) =>
-      [-width, width].map(side => {
-        const bow = (at: number) => [600 + side * Math.sin(Math.PI * at), 200 + 160 * at] as const;
-        return drawnByHand(side < 0 ? bow : at => bow(1 - at), { samples: 40 });
-      });
-    for (const width of [80, 20]) {
-      hand.editor.clearSelection();
-      const { length } = hand.editor.doc.children('layer');
-      for (const half of halves(width)) draw('pencil', half);
-      expect(hand.editor.doc.children('layer')).toHaveLength(length + 1);
-    }
-  });
-
-  test('lines that cross a hatching are lines of their own; one that goes on as it went leads the last on', () => {
-    const { length } = hand.editor.doc.children('layer');
-    const count = () => hand.editor.doc.children('layer').length - length;
-    draw('paintbrush', drawnByHand(along([560, 200], [500, 260]), { samples: 20 }));
-    draw('paintbrush', drawnByHand(along([503, 263], [560, 325]), { samples: 20 }));
-    expect(count()).toBe(2);
-    draw('paintbrush', drawnByHand(along([561, 327], [620, 370]), { samples: 20 }));
-    expect(count()).toBe(2);
-  });
-
-  test('the dot of an i is no part of its stem', () => {
-    const { length } = hand.editor.doc.children('layer');
-    draw('pencil', places([50, 250], [50, 290]));
-    draw('pencil', places([50, 243], [51, 244]));
-    expect(hand.editor.doc.children('layer')).toHaveLength(length + 2);
+    hand.app.setTool('selection');
+    hand.click([80, 251]);
+    for (const [x, y] of [
+      [90, 250],
+      [120, 270],
+    ] as const)
+      draw(tool, places([x + 2, y + 2], [x + 30, y + 20]));
+    expect([count(), selected()]).toEqual([before + 3, [drawn().id]]);
+    expect(hand.editor.nodeBounds(drawn().id)).toMatchObject({ w: expect.closeTo(81, 0) });
   });
 
   test('every short stroke counts, however quickly one follows another', () => {

@@ -2,11 +2,8 @@ import { createPath } from '../../core/document/create-node';
 import type { StyleFields } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { PointerSample } from '../../core/editor/tool-event';
-import { arcLengthSampler } from '../../core/geometry/arc-length';
-import type { Anchor, Point } from '../../core/geometry/types';
 import { newArtStyle } from '../../editing/gestures/new-art-style';
-import type { PathEnd } from '../drawing/path-ends';
-import { drawnLine, fromEnd, isSameWay, PencilTool } from './pencil-tool';
+import { PencilTool } from './pencil-tool';
 
 const LEAST_WIDTH = 0.25;
 
@@ -26,11 +23,6 @@ export class PaintbrushTool extends PencilTool {
     editor.setStyle({ strokeWidth });
     this.app.notify(`Brush size ${strokeWidth} pt`, { polite: true });
     return true;
-  }
-
-  /** A line that leaves the end of a path at an angle is a new stroke, for example when crosshatching. */
-  protected override leadsOn(points: readonly Point[], pathEnd: PathEnd): boolean {
-    return super.leadsOn(points, pathEnd) && !turnsSharply(points, fromEnd(pathEnd));
   }
 
   /**
@@ -56,11 +48,4 @@ export class PaintbrushTool extends PencilTool {
     const stroke = style.stroke ?? style.fill ?? { type: 'solid', color: '#000000' };
     return { ...style, fill: null, stroke, strokeCap: 'round', strokeJoin: 'round' };
   }
-}
-
-/** Returns true if a line that starts at the first anchor of a path turns by more than 60 degrees there. */
-function turnsSharply(points: readonly Point[], anchors: readonly Anchor[]): boolean {
-  const [line, path] = [drawnLine(points), arcLengthSampler(anchors, false)];
-  const stretch = Math.min(line.length, path.length) / 5;
-  return !isSameWay(path.at(stretch), path.at(0), line.at(0), line.at(stretch));
 }

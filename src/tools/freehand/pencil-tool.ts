@@ -1,11 +1,10 @@
 import { createPath } from '../../core/document/create-node';
 import type { Transaction } from '../../core/document/history';
-import type { StyleFields } from '../../core/document/node';
+import type { PathNode, StyleFields } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
 import { type PointerSample, passedSamples, type ToolEvent } from '../../core/editor/tool-event';
-import { type ArcLengthSampler, arcLengthSampler } from '../../core/geometry/arc-length';
-import { makeAnchor, reverseAnchors, subpathLength } from '../../core/geometry/curves';
+import { reverseAnchors, subpathLength } from '../../core/geometry/curves';
 import { fitStroke } from '../../core/geometry/fit-stroke';
 import type { Anchor, Point } from '../../core/geometry/types';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
@@ -22,13 +21,14 @@ import { fidelityField, fidelityTolerance } from './fidelity';
 
 /**
  * Maximum distance from the start of a stroke to the end of a path that it continues, and to its own end to
- * close it, in screen pixels. The first applies to fingers, too, since hatching strokes would otherwise be
- * joined.
+ * close it, in screen pixels.
  */
 const CONTINUE_REACH = 8;
 const CLOSE_REACH = 4;
 
-/** Draws freehand paths, or continues a selected one. */
+/**
+ * Draws freehand paths. A line that begins at the end of a selected path continues it, see `pathsToDrawOn`.
+ */
 export class PencilTool extends Tool {
   /** The pointer positions since the press, in document coordinates. */
   points: PointerSample[] | null = null;
@@ -84,7 +84,7 @@ export class PencilTool extends Tool {
     }
     this.tx = this.beginChange(() => editor.doc.begin(this.title));
     if (!this.tx) return;
-    const found = selectedPathEnd(editor, event);
+    const found = pathEndAt(editor, event);
     this.continueFrom = found && { id: found.path.id, end: found.end };
     this.points = [];
     this.lines.clear();
@@ -108,7 +108,7 @@ export class PencilTool extends Tool {
       }
       const path = continueFrom && editor.doc.get(continueFrom.id);
       const found = path?.type === 'path' ? { path, end: continueFrom!.end } : null;
-      this.finish(editor, points, event, found && this.leadsOn(points, found) ? found : null);
+      this.finish(editor, points, event, found);
       tx.commit();
     } finally {
       this.cancel();
@@ -160,13 +160,6 @@ export class PencilTool extends Tool {
   /** Handles a click. Returns true if it has drawn something. */
   protected tap(_editor: Editor, _at: PointerSample): boolean {
     return false;
-  }
-
-  /** Returns true if a line that starts near the end of a path continues it. */
-  protected leadsOn(points: readonly Point[], pathEnd: PathEnd): boolean {
-    const path = fromEnd(pathEnd);
-    const { x, y } = path[0];
-    return Math.hypot(x - points[0].x, y - points[0].y) <= touchOf(points) && !runsBeside(points, path);
   }
 
   /** Creates a path from the drawn points, or continues an existing one. */
@@ -244,59 +237,22 @@ export class PencilTool extends Tool {
 }
 
 /**
- * Returns how close a freehand line must come to a path to refer to it: a tenth of its length. The dot of an
- * "i", for example, is farther away from the stem.
+ * Returns the open paths that a drawn line may continue or redraw: those that somebody has selected. A path
+ * that is selected only because it was just drawn is left alone, so that the strokes of handwriting stay
+ * separate.
  */
-export function touchOf(points: readonly Point[]): number {
-  const steps = points
-    .slice(1)
-    .map(({ x, y }, index) => Math.hypot(x - points[index].x, y - points[index].y));
-  return steps.reduce((sum, step) => sum + step, 0) / 10;
+export function pathsToDrawOn(editor: Editor): PathNode[] {
+  if (editor.justMade) return [];
+  return selectedEditablePaths(editor).filter(({ closed, anchors }) => !closed && anchors.length > 1);
 }
 
-/** Returns a sampler for positions along a polyline. */
-export function drawnLine(points: readonly Point[]): ArcLengthSampler {
-  return arcLengthSampler(
-    points.map(({ x, y }) => makeAnchor(x, y)),
-    false,
-  );
-}
-
-/** Returns true if the directions from a to b and from c to d differ by less than 60 degrees. */
-export function isSameWay(a: Point, b: Point, c: Point, d: Point): boolean {
-  const [abx, aby, cdx, cdy] = [b.x - a.x, b.y - a.y, d.x - c.x, d.y - c.y];
-  return abx * cdx + aby * cdy > Math.hypot(abx, aby) * Math.hypot(cdx, cdy) * 0.5;
-}
-
-/** Returns the anchors of a path, starting at the given end. */
-export function fromEnd({ path: { anchors }, end }: PathEnd): Anchor[] {
-  return end === 'start' ? anchors : reverseAnchors(anchors);
-}
-
-/**
- * Returns true if a line runs parallel to a path from its start. It is then another hatching stroke and not a
- * continuation.
- */
-function runsBeside(points: readonly Point[], anchors: readonly Anchor[]): boolean {
-  const path = arcLengthSampler(anchors, false);
-  const line = drawnLine(points);
-  const length = Math.min(path.length, line.length);
-  const [a, c] = [path.at(0), line.at(0)];
-  return [length / 2, (length * 3) / 4, length].every(way => {
-    const [b, d] = [path.at(way), line.at(way)];
-    return Math.hypot(b.x - a.x - d.x + c.x, b.y - a.y - d.y + c.y) < way / 3;
-  });
-}
-
-/** Returns the end of a selected open path near the pointer, or null. */
-function selectedPathEnd(editor: Editor, event: ToolEvent): PathEnd | null {
+/** Returns the end near the pointer of a path to continue, or null. */
+function pathEndAt(editor: Editor, event: ToolEvent): PathEnd | null {
   const reach = hitTolerance(editor, CONTINUE_REACH);
   const isNear = ({ x, y }: Point) => Math.hypot(x - event.x, y - event.y) <= reach;
-  for (const path of selectedEditablePaths(editor)) {
-    const { anchors, closed } = path;
-    if (closed || anchors.length < 2) continue;
-    if (isNear(anchors[anchors.length - 1])) return { path, end: 'end' };
-    if (isNear(anchors[0])) return { path, end: 'start' };
+  for (const path of pathsToDrawOn(editor)) {
+    if (isNear(path.anchors[path.anchors.length - 1])) return { path, end: 'end' };
+    if (isNear(path.anchors[0])) return { path, end: 'start' };
   }
   return null;
 }

@@ -230,6 +230,7 @@ export class SelectionTool extends GestureTool {
   private pressObject(editor: Editor, event: ToolEvent, id: string): void {
     const whole = editor.selection.has(id) && !editor.anchors.size;
     if (!whole) editor.select([id], { add: event.shift });
+    editor.justMade = false;
     const deselect = () => editor.select([id], { toggle: true });
     this.startMove(event, whole && event.shift ? deselect : undefined);
   }
