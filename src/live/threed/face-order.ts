@@ -1,4 +1,6 @@
+import { joinPieces } from './join-pieces';
 import type { FacePart } from './mesh';
+import type { Projection } from './projection';
 import { dotVec3, lerpVec3, normalizeVec3, type Vec3 } from './space';
 
 /** A face in 3D space, after rotation. */
@@ -11,22 +13,29 @@ export interface SpaceFace {
   /** Index of the solid that the face belongs to. */
   entry: number;
   part: FacePart;
-  /** Whether the face was cut by the plane of another one. */
-  isSplit?: boolean;
+  /** The face that this one was cut from. */
+  whole?: SpaceFace;
 }
 
 /** Above this number of pieces, the remaining faces are sorted by distance only. */
 const MOST_PIECES = 20_000;
 
 /**
- * Sorts faces from back to front, so that each can be painted over the previous ones. Faces that intersect or
- * overlap in a cycle are cut. `eye` is null for a viewer at infinite distance.
+ * Sorts faces from back to front, so that each can be painted over the previous ones. Faces are cut by the
+ * planes of others to find the order, and joined again where nothing lies between the pieces.
  */
-export function orderByCutting(
+export function orderFaces(
   faces: readonly SpaceFace[],
-  eye: Vec3 | null,
+  projection: Projection,
   tolerance: number,
 ): SpaceFace[] {
+  const isCap = ({ part }: SpaceFace) => part === 'cap';
+  const capsFirst = [...faces.filter(isCap), ...faces.filter(face => !isCap(face))];
+  return joinPieces(orderByCutting(capsFirst, projection.eye, tolerance), projection);
+}
+
+/** Sorts faces from back to front and cuts them. `eye` is null for a viewer at infinite distance. */
+function orderByCutting(faces: readonly SpaceFace[], eye: Vec3 | null, tolerance: number): SpaceFace[] {
   const ordered: SpaceFace[] = [];
   // A stack with the farthest list on top. `isOrdered` marks lists that are already sorted.
   const waiting: { faces: readonly SpaceFace[]; isOrdered: boolean }[] = [{ faces, isOrdered: false }];
@@ -144,7 +153,7 @@ function cut(face: SpaceFace, { normal, distance }: Plane, side: 1 | -1, toleran
   const { points, normals } = cutRing(face.points, face.normals);
   if (points.length < 3) return [];
   const holes = face.holes.map(hole => cutRing(hole, null).points).filter(hole => hole.length > 2);
-  return [{ ...face, points, normals, holes, isSplit: true }];
+  return [{ ...face, points, normals, holes, whole: face.whole ?? face }];
 }
 
 /** Sorts faces from back to front by the distance of their centers. */

@@ -1,7 +1,7 @@
 import type { Paint, SolidPaint } from '../../core/document/paint-types';
 import { isGradientPaint } from '../../engines/paint/gradient';
 import { gradientPaintAt } from '../../engines/paint/mix-inks';
-import { centroidOf, orderByCutting, type SpaceFace } from './face-order';
+import { centroidOf, orderFaces, type SpaceFace } from './face-order';
 import { bandPieces, fitFaceGradient, solidPaint } from './face-paints';
 import {
   type Color3,
@@ -61,12 +61,7 @@ export function renderThreeD(model: ThreeDModel, effect: ThreeDEffect): Rendered
   const projection = threeDProjection(effect.perspective, model.radius, model.origin);
   const light = effectLight(effect);
   const { faces, lit, places } = visibleFaces(model, effect, projection, light.direction);
-  const isCap = ({ part }: SpaceFace) => part === 'cap';
-  const ordered = orderByCutting(
-    [...faces.filter(isCap), ...faces.filter(face => !isCap(face))],
-    projection.eye,
-    model.radius * 1e-5,
-  );
+  const ordered = orderFaces(faces, projection, model.radius * 1e-5);
   const painter = new FacePainter(model, effect, projection);
   return {
     faces: ordered.flatMap(face => painter.paint(face)),
@@ -170,7 +165,7 @@ class FacePainter {
     if (effect.material === 'wire')
       return [{ rings, fill: null, stroke: own, strokeWidth: WIRE_WIDTH, opacity: 1, source: item.source }];
     const isOpaque = opacity >= OPAQUE;
-    const hasSeam = isOpaque && !(face.isSplit && (face.holes.length || face.part === 'cap'));
+    const hasSeam = isOpaque && !(face.whole && (face.holes.length || face.part === 'cap'));
     return this.fills(face, rings).map(({ rings, paint }) => ({
       ...{ rings, fill: paint, stroke: hasSeam ? paint : null, own },
       ...{

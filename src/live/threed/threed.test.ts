@@ -15,9 +15,10 @@ import { registerLiveKind } from '../../core/live/live-kinds';
 import { checkRecord } from '../../files/format/check-records';
 import { bakeForSvg, svgDocument } from '../../io/svg/writer/svg-document';
 import { EdgeBands } from './edge-bands';
-import { orderByCutting, type SpaceFace } from './face-order';
+import { orderFaces, type SpaceFace } from './face-order';
 import type { Mesh } from './mesh';
 import { isSimpleShape } from './moving-rings';
+import { threeDProjection } from './projection';
 import { renderThreeD } from './render-threed';
 import { isInRings, type Point2, type Ring, ringArea, withoutStraightPoints } from './rings';
 import { threeDSourceItems } from './source-items';
@@ -211,7 +212,39 @@ test('more faces than a call takes arguments are ordered, too', () => {
     normal: [0, 0, 1],
     entry: 0,
   } as unknown as SpaceFace;
-  expect(orderByCutting(Array(150_000).fill(face), null, 0.01)).toHaveLength(150_000);
+  const seen = threeDProjection(0, 1, [0, 0]);
+  expect(orderFaces(Array(150_000).fill(face), seen, 0.01)).toHaveLength(150_000);
+});
+
+test('faces are drawn whole, but where each of them lies partly behind another one', () => {
+  for (const outlines of Object.values(shapes)) {
+    const effect = effectOf('extrude', { bevel: 'round' });
+    const subpaths = outlines.map(anchors => ({ anchors, closed: true }));
+    const item = {
+      paint: solid('#ff0000'),
+      color: '#ff0000',
+      subpaths,
+      isArea: true,
+      opacity: 1,
+      source: 'a',
+    };
+    const model = buildThreeDModel([item], effect)!;
+    expect(renderThreeD(model, effect).faces.length).toBeLessThan(model.entries[0].mesh.faces.length);
+  }
+  // Three bars, each of which rises over the next one.
+  const bars = [0, 120, 240].map((angle, entry): SpaceFace => {
+    const turn = eulerMatrix(0, 0, angle);
+    const corners: Vec3[] = [
+      [-50, 10, -9],
+      [50, 10, 9],
+      [50, 20, 9],
+      [-50, 20, -9],
+    ];
+    const points = corners.map(corner => mat3MulVec3(turn, corner));
+    return { points, normals: null, holes: [], normal: polygonNormal(points), entry, part: 'side' };
+  });
+  const order = orderFaces(bars, threeDProjection(0, 50, [0, 0]), 0.01).map(({ entry }) => entry);
+  expect(order.length).toBeGreaterThan(3);
 });
 
 test('points are found inside of outlines and near them as if all edges were looked at', () => {
