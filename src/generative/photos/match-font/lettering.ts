@@ -8,15 +8,12 @@ import { fontList } from '../../../engines/type/fonts/catalog';
 import { renderRegion } from '../../../raster/render-region';
 import { askChat, type GenerativeProvider } from '../../service/access';
 import { parseJsonAnswer } from '../../service/answers';
-import { findLetters } from './find-letters';
 import { type FontAnswer, matchFontPrompt, normalizeFontAnswer } from './font-answer';
 import { type FontMatch, rankFontMatches } from './rank-fonts';
 
 export interface IdentifiedLettering {
   answer: FontAnswer;
   matches: FontMatch[];
-  /** The bounding box of the letters in the region, or all of it if they can't be found. */
-  letters: Rect;
 }
 
 /** Returns the selected pictures and outlines, which may contain lettering. */
@@ -67,22 +64,5 @@ export async function identifyLettering(
     throw new UserError(
       'No readable lettering was found there. Draw the region closer around the text and try again.',
     );
-  return {
-    answer,
-    matches: rankFontMatches(answer, fonts),
-    letters: lettersIn(picture!, answer, rect, scale),
-  };
-}
-
-function lettersIn(
-  picture: Awaited<ReturnType<typeof renderRegion>>,
-  answer: FontAnswer,
-  rect: Rect,
-  scale: number,
-): Rect {
-  const { width, height } = picture;
-  const found = findLetters(picture.getContext('2d')!.getImageData(0, 0, width, height), answer);
-  if (!found) return rect;
-  const { x, y, w, h } = found;
-  return { x: rect.x + x / scale, y: rect.y + y / scale, w: w / scale, h: h / scale };
+  return { answer, matches: rankFontMatches(answer, fonts) };
 }

@@ -1,5 +1,5 @@
 import { idsBounds } from '../../../core/bounds/node-bounds';
-import { commonRect, inflateRect } from '../../../core/bounds/rects';
+import { commonRect } from '../../../core/bounds/rects';
 import type { Document } from '../../../core/document/document';
 import type { Editor } from '../../../core/editor/editor';
 import type { Rect } from '../../../core/geometry/types';
@@ -152,18 +152,13 @@ export class MatchFontPanel extends Panel {
     const rect = frame && (this.region ? commonRect(this.region, frame) : frame);
     if (this.busy || !rect?.w || !rect.h || !this.canAsk()) return;
     const { doc } = this.editor!;
-    const sources = letteringSources(this.editor);
-    const ids = sources.map(({ id }) => id);
-    // In a whole photo, only the letters should be covered.
-    const isWholePhoto = !this.region && sources.every(({ type }) => type === 'image');
+    const ids = letteringSources(this.editor).map(({ id }) => id);
     this.busy = true;
     try {
       await this.request.run(async (provider, signal) => {
         const found = await identifyLettering(provider, doc, ids, rect, signal);
         if (!this.app.editors.some(editor => editor.doc === doc)) return '';
-        const { letters } = found;
-        const place = isWholePhoto ? inflateRect(letters, 0.1 * letters.h) : rect;
-        this.result = { ...found, doc, ids, rect: place };
+        this.result = { ...found, doc, ids, rect };
         this.chosen = 0;
         this.text.value = found.answer.text;
         for (const { family, weight, style } of found.matches) loadFontFace(family, weight, style);
@@ -256,7 +251,7 @@ export class MatchFontPanel extends Panel {
     const { editor, result } = this;
     const font = result?.matches[this.chosen];
     if (!editor || !font || result.doc !== editor.doc) return;
-    const { doc, ids, rect, letters, answer } = result;
+    const { doc, ids, rect, answer } = result;
     try {
       // The font must be loaded before the text is measured.
       await loadFontFace(font.family, font.weight, font.style);
@@ -269,7 +264,6 @@ export class MatchFontPanel extends Panel {
       const wanted = {
         sources,
         rect,
-        letters,
         font,
         answer,
         text: this.text.value,

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import type { FontFamily } from '../../../engines/type/fonts/catalog';
-import { findLetters } from './find-letters';
 import { matchFontPrompt, normalizeFontAnswer } from './font-answer';
 import { rankFontMatches } from './rank-fonts';
 import { classifyTypeface, fontKey, normalizeCategory, normalizeTraits } from './typefaces';
@@ -59,17 +58,4 @@ test('fonts are ranked by what was identified, then by the closest, then by thei
   expect(ranked.map(({ family }) => family)).toEqual(['Helvetica Neue', 'Lora', 'Inter', 'constructor']);
   expect(ranked.map(({ score }) => Math.round(100 * score))).toEqual([100, 85, 84, 83]);
   expect(ranked[2].reason).toBe('Similar to Helvetica Neue Bold');
-});
-
-test('letters are found by their colour, if that tells them from the rest', () => {
-  const data = new Uint8ClampedArray(4 * 20 * 10).fill(250);
-  for (const [x, y] of [
-    [5, 3],
-    [14, 6],
-  ])
-    data.set([120, 30, 40, 255], 4 * (20 * y + x));
-  const find = (color: string | null, background: string | null) =>
-    findLetters({ width: 20, height: 10, data }, { color, background });
-  expect(find('#7a1f2b', '#ffffff')).toEqual({ x: 5, y: 3, w: 10, h: 4 });
-  expect([find('#00ff00', '#ffffff'), find(null, '#ffffff')]).toEqual([null, null]);
 });

@@ -23,10 +23,8 @@ type ChosenFont = Pick<FontMatch, 'family' | 'weight' | 'style'>;
 
 export interface MatchedText {
   sources: readonly Node[];
-  /** The region that contains the lettering. */
+  /** The region of the lettering, into which the text is fitted. */
   rect: Rect;
-  /** The bounding box of its letters, into which the text is fitted. */
-  letters: Rect;
   text: string;
   font: ChosenFont;
   answer: Pick<FontAnswer, 'color' | 'background'>;
@@ -43,16 +41,15 @@ const styleOf = ({ family, weight, style }: ChosenFont) => ({
 /** Replaces lettering with text, inside a transaction. Deletes outlined letters. Returns the text's id. */
 export function replaceWithMatchedText(editor: Editor, wanted: MatchedText): string {
   const { doc } = editor;
-  const { sources, rect, letters, font, answer, cover } = wanted;
+  const { sources, rect, font, answer, cover } = wanted;
   const text = wanted.text.trim();
   if (!text) throw new UserError('Enter the text to set.');
   const color = answer.color ?? solidColorOf(doc, sources) ?? '#000000';
-  const above = outsideLive(doc, doc.sortByPaintOrder(sources.map(({ id }) => id)).at(-1)!);
+  let topmost = doc.sortByPaintOrder(sources.map(({ id }) => id)).at(-1)!;
   const put = (node: Node): string => {
     const place = placeAbove(doc, topmost)!;
     return doc.insert(node, place.parentId, place.index).id;
   };
-  let topmost = above;
   if (cover && sources.some(({ type }) => type === 'image')) {
     const fill = { type: 'solid' as const, color: answer.background ?? '#ffffff' };
     const style = { fill, stroke: null, strokeWidth: 0 };
@@ -60,19 +57,17 @@ export function replaceWithMatchedText(editor: Editor, wanted: MatchedText): str
     topmost = put(createPath(box, true, style, { name: 'Cover' }));
   }
   const lines = text.split('\n').length;
-  const start = Math.max(1, (letters.h / lines) * 0.8);
+  const start = Math.max(1, (rect.h / lines) * 0.8);
   const char = { ...CHAR_DEFAULTS, ...styleOf(font), fontSize: start };
   const fill = { type: 'solid' as const, color };
-  const id = put(createText(text, letters.x, letters.y + start, { name: 'Matched Text', char, fill }));
-  // Fits the visible letters, not the text's frame, into the old bounding box.
+  const id = put(createText(text, rect.x, rect.y + start, { name: 'Matched Text', char, fill }));
+  // Fits the visible letters, not the text's frame, into the region.
   const lettersOf = () => inkBounds(doc, [doc.get(id)!], 4) ?? geometricBounds(doc, doc.get(id));
-  const { w = 0, h = 0 } = lettersOf() ?? {};
-  // The new font may be slightly wider. If it is much wider, the region contains more than the letters.
-  const growth = Math.min(letters.h / h, (1.3 * letters.w) / w);
-  const fontSize = w > 0 && h > 0 ? clamp(start * growth, 1, 2000) : start;
-  doc.update(id, { char: { ...char, fontSize }, y: letters.y + 0.8 * fontSize });
+  const height = lettersOf()?.h;
+  const fontSize = height ? clamp((start * rect.h) / height, 1, 2000) : start;
+  doc.update(id, { char: { ...char, fontSize } });
   const bounds = lettersOf();
-  if (bounds) transformNodes(doc, [id], translateMatrix(letters.x - bounds.x, letters.y - bounds.y));
+  if (bounds) transformNodes(doc, [id], translateMatrix(rect.x - bounds.x, rect.y - bounds.y));
   const region = inflateRect(rect, 0.5);
   const outlines = sources.filter(node => {
     const box = node.type === 'image' ? null : geometricBounds(doc, node);
@@ -88,14 +83,6 @@ export function replaceWithMatchedText(editor: Editor, wanted: MatchedText): str
 /** Sets the font of whole texts. */
 export function applyMatchedFont(doc: Document, texts: readonly TextNode[], font: ChosenFont): void {
   for (const text of texts) doc.update(text.id, applyStyleToText(text, styleOf(font)));
-}
-
-/**
- * Returns the outermost live group that contains the object, or else the object itself. Text inserted into a
- * live group would become part of its artwork.
- */
-function outsideLive(doc: Document, id: string): string {
-  return doc.ancestors(id).findLast(node => !!node.live && !!node.children)?.id ?? id;
 }
 
 function solidColorOf(doc: DocumentView, sources: readonly Node[]): string | null {
