@@ -1,4 +1,5 @@
 import bidiFactory, { type Bidi } from 'bidi-js';
+import { SOFT_HYPHEN } from './characters';
 import type { CharMetrics, TextLine } from './layout-types';
 
 /** Bidirectional text. Odd levels run from right to left, and higher levels are nested more deeply. */
@@ -15,7 +16,7 @@ export function bidiLevels(text: string, joined: Uint8Array | null): Uint8Array 
   bidi ??= bidiFactory();
   const direction = runsFromRight(text) ? 'rtl' : 'ltr';
   const { levels } = bidi.getEmbeddingLevels(text.replace(OF_TWO_UNITS, inOneUnit), direction);
-  if (joined) for (let i = 1; i < text.length; i++) if (joined[i]) levels[i] = levels[i - 1];
+  for (let i = 1; i < text.length; i++) if (joined?.[i] || text[i] === SOFT_HYPHEN) levels[i] = levels[i - 1];
   return levels;
 }
 
@@ -40,22 +41,24 @@ function inOneUnit(c: string): string {
 
 /**
  * Returns the visual order of a line whose `xs` are in text order. The content has the same width in both.
- * White space at its end follows the paragraph's direction.
+ * White space at its end follows the paragraph's direction, and a hyphen that of the last letter.
  */
 export function lineOrder(
   { levels, text }: CharMetrics,
   { start, contentEnd, end, xs }: Pick<TextLine, 'start' | 'contentEnd' | 'end' | 'xs'>,
+  hyphenWide = 0,
 ): Pick<TextLine, 'lefts' | 'rtl'> | null {
   if (!levels) return null;
   const rtl = runsFromRight(text);
-  const content = levels.subarray(start, contentEnd);
+  const content = [...levels.subarray(start, contentEnd)];
   if (!rtl && !content.some(Boolean)) return null;
   const width = (i: number) => xs[i + 1] - xs[i];
   const lefts = xs.slice(0, end - start);
-  let pen = xs[0];
+  const hyphen = hyphenWide ? content.push(content.at(-1)!) - 1 : -1;
+  let pen = rtl ? xs[0] - hyphenWide : xs[0];
   for (const i of seenOrder(content)) {
-    lefts[i] = pen;
-    pen += width(i);
+    if (i !== hyphen) lefts[i] = pen;
+    pen += i === hyphen ? hyphenWide : width(i);
   }
   if (rtl) {
     pen = xs[0];
@@ -111,7 +114,7 @@ export function partsFromRight(text: string): { text: string; rtl: boolean }[] {
 }
 
 /** Returns the visual order of levels. Reverses each run, from the highest level down. */
-function seenOrder(levels: Uint8Array): number[] {
+function seenOrder(levels: readonly number[] | Uint8Array): number[] {
   const order = Array.from(levels, (_, i) => i);
   for (let level = Math.max(0, ...levels); level > 0; level--) {
     for (let i = 0, from = 0; i < levels.length; from = ++i) {

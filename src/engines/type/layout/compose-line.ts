@@ -168,7 +168,7 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
     for (let i = from; i < contentEnd; i++) joined += ligature[i];
     if (joined) shares = distribute(extra + joined);
   }
-  // In a right-to-left line, the hyphen is on the left.
+  // A right-to-left line ends at the left.
   let moved = position + (rtl ? hyphenWide : 0);
   for (let i = start; i <= end; i++) {
     xs[i - start] += moved;
@@ -182,7 +182,7 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
     }
   }
 
-  const order = lineOrder(chars, { start, contentEnd, end, xs });
+  const order = lineOrder(chars, { start, contentEnd, end, xs }, hyphenWide);
   const extras: LineExtra[] = [];
   if (marker) {
     const { str, style, size, w, gap } = marker;
@@ -191,15 +191,17 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
       extra !== 0 || (rtl ? align === 'right' : ['left', 'justify', 'justify-all'].includes(align));
     const beside = rtl ? xs[contentEnd - start] + gap : xs[0] - w - gap;
     const atMargin = rtl ? x1 - rightInset + indent - begin - w : x0 + begin;
-    extras.push({ str, u: isFlush ? atMargin : beside, style, size, w });
+    extras.push({ str, u: isFlush ? atMargin : beside, style, size, w, after: 0 });
   }
   for (const tab of reached) {
     const [[from, to]] = coveredStretches({ start, xs, ...order }, tab.i, tab.i + 1);
     addLeader(extras, chars, tab, from, to, plan);
   }
   if (hyphen) {
-    const u = rtl ? xs[0] - hyphenWide : xs[contentEnd - start];
-    extras.push({ str: '-', u, style: chars.sty[end - 1], size: chars.size[end - 1], w: hyphenWide });
+    const [[from, to]] = coveredStretches({ start, xs, ...order }, contentEnd - 1, contentEnd);
+    const u = order && chars.levels![contentEnd - 1] % 2 ? from - hyphenWide : to;
+    const [style, size] = [chars.sty[end - 1], chars.size[end - 1]];
+    extras.push({ str: '-', u, style, size, w: hyphenWide, after: end - start });
   }
   return {
     start,
@@ -342,6 +344,9 @@ function addLeader(
   const end = plan.point ? to : Math.min(to, plan.x1);
   const count = Math.min(MOST_LEADERS, Math.floor((end + 0.01 - grid) / step) - first);
   for (let k = 0; k < count; k++) {
-    extras.push({ str: leader, u: grid + (first + k) * step, style, size: style.fontSize, w: step });
+    extras.push({
+      ...{ str: leader, u: grid + (first + k) * step, style, size: style.fontSize, w: step },
+      after: tab.i + 1 - plan.start,
+    });
   }
 }

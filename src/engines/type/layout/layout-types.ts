@@ -110,6 +110,8 @@ export interface LineExtra {
   style: ResolvedStyle;
   size: number;
   w: number;
+  /** The number of units of the line that are read before it. */
+  after: number;
 }
 
 /** A laid-out line. Positions are along the writing direction; `y` is the baseline. */

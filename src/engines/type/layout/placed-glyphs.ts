@@ -102,7 +102,7 @@ export function extraGlyphs(layout: TextLayout): PlacedGlyph[] {
 /** Returns the extras of a line, each with the offset of the character after it. */
 function lineExtras(layout: TextLayout, line: TextLine): PlacedGlyph[] {
   if (layout.kind === 'path') return [];
-  return (line.extras ?? []).map(({ str, u, style, size, w }) => {
+  return (line.extras ?? []).map(({ str, u, style, size, w, after }) => {
     const h = horizontal(style);
     const s = vertical(style);
     const m: Matrix = layout.vertical
@@ -115,10 +115,18 @@ function lineExtras(layout: TextLayout, line: TextLine): PlacedGlyph[] {
           layout.toLocal(u + VERTICAL_BASELINE * style.fontSize * s, line.y).y,
         ]
       : [h, 0, 0, s, u, line.y - baselineShiftOf(style, layout.chars.tm)];
-    // In a right-to-left line, the marker comes after all others.
-    const next = line.rtl ? (u > line.xs[0] ? 0 : -1) : line.xs.findIndex(x => x >= u - 1e-6);
-    const i = next < 0 ? line.end : line.start + next;
-    return { i, ch: str, style, size, adv: 0, w: w / h, m, glyph: null, extra: true, rtl: line.rtl };
+    return {
+      i: line.start + after,
+      ch: str,
+      style,
+      size,
+      adv: 0,
+      w: w / h,
+      m,
+      glyph: null,
+      extra: true,
+      rtl: line.rtl,
+    };
   });
 }
 

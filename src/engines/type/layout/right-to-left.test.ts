@@ -64,7 +64,7 @@ describe('lines with letters from right to left', () => {
     ]);
   });
 
-  it('markers, first lines and what hangs stand at the right, hyphens at the left', () => {
+  it('markers, first lines and what hangs stand at the right, hyphens behind the last letter', () => {
     const set60 = (text: string, para: Partial<ParaAttrs>) =>
       set(text, {
         kind: 'area',
@@ -78,6 +78,9 @@ describe('lines with letters from right to left', () => {
     expect(places(set60('שלום עולם', list))).toEqual([[40, 51.7], [40]]);
     expect(places(set60('שלום עולם עולם', { indentFirst: 9 }))).toEqual([[51], [60]]);
     expect(places(set60('שלוםשלום\u00adעולם', {}))).toEqual([[60, 10.5], [60]]);
+    // Words of the other direction end at their own side: “Ibu- שלום” and “ab -שלום”.
+    expect(places(set60('שלום Ibu\u00adprofen', {}))).toEqual([[60, 29.8], [60]]);
+    expect(places(set60('ab שלום\u00adעולםעולם', { align: 'left' }))[0][1]).toBe(13.7);
   });
 
   it('are drawn in pieces of one direction; a joined word that changes its colour keeps its letters joined', () => {
