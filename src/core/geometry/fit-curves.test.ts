@@ -69,12 +69,3 @@ it('simplifying keeps the ends and stays within the tolerance', () => {
   expect(kept).toHaveLength(2);
   expect(kept[1]).toBe(straight[3]);
 });
-
-it('has anchors where it was told to, and others where it needs them', () => {
-  const wave = Array.from({ length: 101 }, (_, x) => ({ x, y: 20 * Math.sin(x / 8) }));
-  // Points that coincide still count in the indexes.
-  const places = fitCurves([wave[0], ...wave], 0.05, {}, [8, 51, 94]).map(({ x }) => x);
-  expect(places).toEqual(expect.arrayContaining([0, 7, 50, 93, 100]));
-  expect(places.length).toBeGreaterThan(5);
-  expect(places.length).toBeLessThan(20);
-});

@@ -1,4 +1,3 @@
-import { countUpTo } from '../../base/numbers';
 import { distance } from './cubic';
 import { makeAnchor } from './curves';
 import {
@@ -20,21 +19,16 @@ import type { Anchor, Point, Segment } from './types';
  *
  * - `tolerance`: maximum squared distance; 4 allows the path to deviate by 2 units.
  * - `ends`: unit vectors in which the path leaves its ends, if not those of the polyline.
- * - `anchorsAt`: indexes, in ascending order, of points that must become anchors. Passing known ones speeds
- *   up the search.
  */
 export function fitCurves(
   points: readonly Point[],
   tolerance = 4,
   ends: { start?: Point; end?: Point } = {},
-  anchorsAt: readonly number[] = [],
 ): Anchor[] {
   const apart: Point[] = [];
-  const cuts: number[] = [];
-  for (const [i, point] of points.entries()) {
+  for (const point of points) {
     const last = apart.at(-1);
     if (!last || distance(last.x, last.y, point.x, point.y) > 1e-6) apart.push(point);
-    if (i === anchorsAt[cuts.length]) cuts.push(apart.length - 1);
   }
   if (apart.length < 2) return apart.map(({ x, y }) => makeAnchor(x, y));
   const samples = samplesOf(apart);
@@ -42,13 +36,7 @@ export function fitCurves(
   const start = ends.start ?? directionBetween(samples, 0, 1);
   const end = ends.end ?? directionBetween(samples, last, last - 1);
   const directionAt = (i: number) => directionBetween(samples, i - 1, i + 1);
-  const neededCut = (first: number, last: number) => {
-    const [from, to] = [countUpTo(cuts, first), countUpTo(cuts, last - 1)];
-    return from < to ? cuts[(from + to) >> 1] : null;
-  };
-  return joinCubics(
-    fitCubics(samples, { first: 0, last, start, end }, tolerance, { directionAt, neededCut }),
-  );
+  return joinCubics(fitCubics(samples, { first: 0, last, start, end }, tolerance, { directionAt }));
 }
 
 /**

@@ -11,8 +11,6 @@ export interface BesidePath {
    * folded.
    */
   place(s: number, distance: number): Point;
-  /** Whether parallel lines deviate from the path here because of a corner. */
-  isNearCorner(s: number): boolean;
   /** Returns the total turn of the path up to `s` in radians, regardless of its direction. */
   turned(s: number): number;
   /** Limits a distance to the center of a tight bend, beyond which parallel lines would run backward. */
@@ -64,7 +62,6 @@ export function besidePath(
   return {
     length,
     place,
-    isNearCorner: s => wide.length > 0 && approach(onRound(s)) !== null,
     turned: turnMeter(spine),
     withoutFold: (s, distance) => withinBend(curvatureAt(path, places, onRound(s)), distance),
     breaks,

@@ -1,16 +1,13 @@
 import { clamp } from '../../base/numbers';
 import type { Paint } from '../../core/document/paint-types';
 import { fitCurves } from '../../core/geometry/fit-curves';
-import type { Anchor } from '../../core/geometry/types';
-import { type BesidePath, besidePath } from './beside-path';
 import type { BristleBrush, BristleShape, StyledItem } from './brush';
 import { brushRandom, sampleProfile } from './brush-values';
 import type { GenerateStroke } from './generate-stroke';
-import { removeOffsetLoops, type SidePoint } from './offset-loops';
 import type { ValueAt } from './smooth-values';
-import { arcLengthSpine, type Spine, type SpinePoint, type SpineSampler } from './spine';
+import { arcLengthSpine, type SpinePoint, type SpineSampler } from './spine';
 import { strokeSpines, strokeWeight } from './stroke-attributes';
-import { widthProfileAt, widthProfileMaxFactor } from './width-profile';
+import { widthProfileAt } from './width-profile';
 
 interface ShapeParams {
   flat: boolean;
@@ -75,122 +72,75 @@ export const bristleBrushStroke: GenerateStroke<BristleBrush> = (subpaths, attri
   const random = brushRandom(options.seed ?? 1);
   const pressureAt = options.pressure?.length ? sampleProfile(options.pressure) : null;
   const widthsAt = widthProfileAt(widthProfile);
-  const widest = head.half * widthProfileMaxFactor(widthProfile) * (pressureAt ? 1.6 : 1);
-
   return strokeSpines(subpaths).flatMap(({ spine }) => {
     const { length } = spine;
     const spreadAt = (s: number) => {
       const { l, r } = widthsAt(s / length);
       return head.half * (pressureAt ? 0.4 + 1.2 * pressureAt(s / length) : 1) * ((l + r) / 2);
     };
-    const follower = bristlePath(spine, widest, spreadAt, head);
-    const items: StyledItem[] = [];
-    for (let i = 0; i < head.count; i++)
-      items.push(...bristle(i, head, follower, random, stroke, pressureAt));
-    return items;
+    const sampler = arcLengthSpine(spine);
+    const cuts = spine.closed ? [] : overlapCuts(sampler, 2 * head.half, 4 * head.half);
+    const path = { sampler, spreadAt, cuts };
+    return Array.from({ length: head.count }, (_, i) =>
+      bristle(i, head, path, random, stroke, pressureAt),
+    ).flat();
   });
 };
 
-/** A point of the path with half the width of the brush there. */
-interface BrushPlace extends SpinePoint {
-  spread: number;
-  /** Whether bristles simply run parallel to the path here. */
-  free: boolean;
-}
-
 /** A path with the data shared by all bristles. */
 interface BristlePath {
-  length: number;
-  closed: boolean;
-  beside: BesidePath;
-  at(s: number): BrushPlace;
-  /** Evenly spaced points from start to end. */
-  places: readonly BrushPlace[];
-  /** Positions of the anchors of a curve along the path. Most bristles use the same ones. */
-  anchorsAt: readonly number[];
+  sampler: SpineSampler;
+  /** Returns half the width of the brush at a position along the path. */
+  spreadAt: ValueAt;
   /** Positions where bristles are split, so that overlapping paint becomes darker. */
   cuts: readonly number[];
-}
-
-function bristlePath(
-  spine: Spine,
-  reach: number,
-  spreadAt: (s: number) => number,
-  { half }: BrushHead,
-): BristlePath {
-  const { length, closed } = spine;
-  const path = arcLengthSpine(spine);
-  const beside = besidePath(spine, reach);
-  const at = (s: number): BrushPlace => {
-    const place = path.at(s);
-    return { ...place, s, spread: spreadAt(s), free: !beside.isNearCorner(s) };
-  };
-  const count = Math.max(2, Math.ceil(length / clamp(length / 120, 1, 4)));
-  const places = Array.from({ length: count + 1 }, (_, i) => at((length * i) / count));
-  const cuts = closed ? [] : overlapCuts(path, 2 * half, 4 * half);
-  return { length, closed, beside, at, places, anchorsAt: anchorsAlong(places), cuts };
 }
 
 /** The maximum squared deviation of a bristle from its points. */
 const TOLERANCE = 0.05;
 
-function anchorsAlong(places: readonly BrushPlace[]): number[] {
-  let i = 0;
-  return fitCurves(places, TOLERANCE).map(({ x, y }) => {
-    while (places[i].x !== x || places[i].y !== y) i++;
-    return places[i].s;
-  });
-}
-
-function fitBristle(points: readonly BristlePoint[], { anchorsAt }: BristlePath): Anchor[] {
-  const indices: number[] = [];
-  let i = 0;
-  for (const s of anchorsAt) {
-    while (i < points.length && points[i].s < s) i++;
-    if (i > 0 && i < points.length - 1 && i !== indices.at(-1)) indices.push(i);
-  }
-  return fitCurves(points, TOLERANCE, {}, indices);
-}
-
-/**
- * Flat brushes have a fixed angle, with the edge rising to the right. `THICKNESS` is relative to the width.
- */
-const EDGE = { x: Math.SQRT1_2, y: -Math.SQRT1_2 };
+/** The thickness of flat brushes, relative to their width. */
 const THICKNESS = 0.3;
+
+/** Returns how wide a flat brush paints along a unit vector: its edge rises to the right at 45 degrees. */
+function flatSpread(x: number, y: number): number {
+  return Math.hypot(x - y, THICKNESS * (x + y)) * Math.SQRT1_2;
+}
 
 function bristle(
   index: number,
   head: BrushHead,
-  path: BristlePath,
+  { sampler, spreadAt, cuts }: BristlePath,
   random: () => number,
   stroke: Paint,
   pressureAt: ValueAt | null,
 ): StyledItem[] {
-  const { count, flat } = head;
-  const { length, closed, places, cuts } = path;
+  const { count, flat, half } = head;
+  const { length, closed } = sampler;
   const place = -1 + (2 * (index + 0.5)) / count + ((random() - 0.5) * 1.6) / count;
-  const across = Math.sin((place * Math.PI) / 2);
+  const across = flat ? place : Math.sin((place * Math.PI) / 2);
   const [start, end] = closed ? [0, length] : bristleEnds(place, head, length, random);
   if (end - start < 0.5) return [];
-  const stray = bristleWobble(random, head.half);
-  const straying = head.looseness * head.half * 0.35;
-  const step = length / (places.length - 1);
-  const between = places.slice(Math.floor(start / step + 1.01), Math.ceil(end / step - 0.01));
-  const followed = [path.at(start), ...between, path.at(end)];
-  const points = flat
-    ? flatBristle(followed, place, index % 2 ? 1 : -1, s => straying * stray(s))
-    : roundBristle(followed, path, (s, spread) => across * spread + straying * stray(s), head.half);
+  const wobble = bristleWobble(random);
+  const looseness = head.looseness * half * 0.35;
+  const steps = Math.max(2, Math.ceil((end - start) / clamp(length / 120, 1, 4)));
+  const points = Array.from({ length: steps + 1 }, (_, i) => {
+    const s = start + ((end - start) * i) / steps;
+    const { x, y, tx, ty } = sampler.at(s);
+    const away = across * spreadAt(s) * (flat ? flatSpread(ty, -tx) : 1) + looseness * wobble(s);
+    return { x: x + ty * away, y: y - tx * away, s };
+  });
   const opacity = head.opacity * (0.45 + random() * 0.45);
   const strokeWidth = head.width * (0.7 + random() * 0.6);
   const stops = cuts.map(cut => points.findIndex(({ s }) => s >= cut));
   const items: StyledItem[] = [];
   let from = 0;
-  for (const to of [...stops, points.length - 1]) {
+  for (const to of [...stops, steps]) {
     if (to <= from) continue;
     const middle = (points[from].s + points[to].s) / 2;
     const pressed = pressureAt ? 0.55 + 0.9 * pressureAt(middle / length) : 1;
     items.push({
-      subpaths: [{ anchors: fitBristle(points.slice(from, to + 1), path), closed: false }],
+      subpaths: [{ anchors: fitCurves(points.slice(from, to + 1), TOLERANCE), closed: false }],
       fill: null,
       ...translucent(stroke, Math.min(1, opacity * pressed)),
       strokeWidth,
@@ -200,40 +150,6 @@ function bristle(
     from = to;
   }
   return items;
-}
-
-type BristlePoint = Pick<SpinePoint, 'x' | 'y' | 's'>;
-
-/** A flat brush is held at a constant angle, so all bristles move in parallel. */
-function flatBristle(
-  followed: readonly BrushPlace[],
-  along: number,
-  side: 1 | -1,
-  stray: ValueAt,
-): BristlePoint[] {
-  const across = side * THICKNESS * Math.sqrt(Math.max(0, 1 - along * along));
-  return followed.map(({ x, y, s, tx, ty, spread }) => ({
-    x: x + spread * (along * EDGE.x - across * EDGE.y) + ty * stray(s),
-    y: y + spread * (along * EDGE.y + across * EDGE.x) - tx * stray(s),
-    s,
-  }));
-}
-
-/** A round brush has no angle, so its bristles keep their distance from the path. */
-function roundBristle(
-  followed: readonly BrushPlace[],
-  { beside }: BristlePath,
-  distanceAt: (s: number, spread: number) => number,
-  half: number,
-): BristlePoint[] {
-  const edge = followed.map((at): SidePoint => {
-    const { s, tx, ty, spread, free } = at;
-    const distance = distanceAt(s, spread);
-    const { x, y } = free ? { x: at.x + ty * distance, y: at.y - tx * distance } : beside.place(s, distance);
-    return { x, y, s, px: at.x, py: at.y, tx, ty, reach: Math.abs(distance), corner: false };
-  });
-  // Removes loops in tight bends, where bristles on the inner side would run backward.
-  return removeOffsetLoops(edge, 8 * half).edge;
 }
 
 /** Returns the positions at which a bristle starts and stops painting. */
@@ -249,10 +165,10 @@ function bristleEnds(
   return [start, end];
 }
 
-/** Returns the sum of three waves, from -1 to 1. Their length scales with the size of the brush. */
-function bristleWobble(random: () => number, half: number): ValueAt {
+/** Returns the sum of three waves, from -1 to 1. */
+function bristleWobble(random: () => number): ValueAt {
   const waves = [1, 2, 3].map(k => ({
-    frequency: ((0.1 + random() * 0.25) * k) / half,
+    frequency: (0.02 + random() * 0.05) * k,
     phase: random() * 2 * Math.PI,
     height: 1 / k,
   }));
