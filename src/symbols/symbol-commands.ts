@@ -19,12 +19,14 @@ import { editingSymbolId } from './editing/symbol-editing-mode';
 import type { RegistrationCode } from './model/symbol-bounds';
 import { getSymbol, symbolDefinitions, symbolEditingStack, unusedSymbols } from './model/symbol-store';
 import {
+  type SymbolArgument,
   selectedInstances,
   selectSymbolInstances,
   setPanelSymbols,
   symbolArtSelection,
+  targetSymbol,
+  targetSymbols,
 } from './symbol-selection';
-import { type SymbolArgument, toldSymbol, toldSymbols } from './told-symbols';
 
 declare module '../core/document/preferences' {
   interface PreferenceValues {
@@ -46,7 +48,7 @@ type Actions = Awaited<ReturnType<typeof symbolActions>>;
 const act = <A>(run: (actions: Actions, editor: Editor, app: App, argument?: A) => unknown) =>
   onEditor(async (editor, app, argument) => run(await symbolActions(), editor, app, argument as A));
 
-const hasTold = ({ editor }: App, argument: unknown) => toldSymbols(editor, argument).length > 0;
+const hasTarget = ({ editor }: App, argument: unknown) => targetSymbols(editor, argument).length > 0;
 const hasInstances = ({ editor }: App) => selectedInstances(editor).length > 0;
 const hasArt = ({ editor }: App) => symbolArtSelection(editor).length > 0;
 const isEditing = ({ editor }: App) => !!editingSymbolId(editor);
@@ -64,16 +66,16 @@ const COMMANDS: Command[] = [
   {
     id: 'symbol.place',
     label: 'Place Symbol Instance',
-    enabled: hasTold,
+    enabled: hasTarget,
     run: act<SymbolArgument & { point?: Point }>((actions, editor, _, argument) =>
-      actions.placeSymbol(editor, toldSymbol(editor, argument), argument?.point),
+      actions.placeSymbol(editor, targetSymbol(editor, argument), argument?.point),
     ),
   },
   {
     id: 'symbol.replace',
     label: 'Replace Symbol',
-    enabled: (app, argument) => hasTold(app, argument) && hasInstances(app),
-    run: act((actions, editor, _, argument) => actions.replaceSymbol(editor, toldSymbol(editor, argument))),
+    enabled: (app, argument) => hasTarget(app, argument) && hasInstances(app),
+    run: act((actions, editor, _, argument) => actions.replaceSymbol(editor, targetSymbol(editor, argument))),
   },
   {
     id: 'symbol.breakLink',
@@ -90,7 +92,7 @@ const COMMANDS: Command[] = [
       const { id } = (argument ?? {}) as SymbolArgument;
       if (!editor) return false;
       if (id) return editor.doc.has(id);
-      if (!editor.hasSelection()) return hasTold(app, argument);
+      if (!editor.hasSelection()) return hasTarget(app, argument);
       return selectedInstances(editor, { sets: false }).length === 1;
     },
     run: act<SymbolArgument>((actions, _, app, argument) => actions.editSymbol(app, argument?.id)),
@@ -110,9 +112,9 @@ const COMMANDS: Command[] = [
   {
     id: 'symbol.duplicate',
     label: 'Duplicate Symbol',
-    enabled: hasTold,
+    enabled: hasTarget,
     run: act((actions, editor, _, argument) =>
-      actions.duplicateSymbols(editor, toldSymbols(editor, argument)),
+      actions.duplicateSymbols(editor, targetSymbols(editor, argument)),
     ),
   },
   {
@@ -120,27 +122,27 @@ const COMMANDS: Command[] = [
     label: 'Delete Symbol',
     enabled: (app, argument) => {
       const { editor } = app;
-      const told = toldSymbols(editor, argument);
-      return hasTold(app, argument) && !symbolEditingStack(editor!.doc).some(({ id }) => told.includes(id));
+      const told = targetSymbols(editor, argument);
+      return hasTarget(app, argument) && !symbolEditingStack(editor!.doc).some(({ id }) => told.includes(id));
     },
     run: act((actions, editor, app, argument) =>
-      actions.askToDeleteSymbols(app, editor, toldSymbols(editor, argument)),
+      actions.askToDeleteSymbols(app, editor, targetSymbols(editor, argument)),
     ),
   },
   {
     id: 'symbol.options',
     label: 'Symbol Options...',
-    enabled: hasTold,
+    enabled: hasTarget,
     run: act((actions, editor, app, argument) =>
-      actions.symbolOptions(app, editor, toldSymbol(editor, argument)),
+      actions.symbolOptions(app, editor, targetSymbol(editor, argument)),
     ),
   },
   {
     id: 'symbol.redefine',
     label: 'Redefine Symbol',
-    enabled: (app, argument) => hasTold(app, argument) && hasArt(app) && !isEditing(app),
+    enabled: (app, argument) => hasTarget(app, argument) && hasArt(app) && !isEditing(app),
     run: act((actions, editor, _, argument) =>
-      actions.redefineBySelection(editor, toldSymbol(editor, argument)),
+      actions.redefineBySelection(editor, targetSymbol(editor, argument)),
     ),
   },
   {
@@ -157,8 +159,8 @@ const COMMANDS: Command[] = [
   {
     id: 'symbol.selectInstances',
     label: 'Select All Instances',
-    enabled: hasTold,
-    run: (app, argument) => selectSymbolInstances(app, toldSymbols(app.editor, argument)),
+    enabled: hasTarget,
+    run: (app, argument) => selectSymbolInstances(app, targetSymbols(app.editor, argument)),
   },
   {
     id: 'symbol.sortByName',

@@ -47,6 +47,27 @@ export function currentPanelSymbol(editor: Editor | null): string | null {
   return selectedPanelSymbols(editor)[0] ?? null;
 }
 
+/** The argument that tells a command which symbols to use, instead of those selected in the panel. */
+export interface SymbolArgument {
+  id?: string;
+  ids?: readonly string[];
+}
+
+/** Returns the existing symbols that a command applies to. */
+export function targetSymbols(editor: Editor | null, argument: unknown): string[] {
+  if (!editor) return [];
+  const { id, ids } = (argument ?? {}) as SymbolArgument;
+  if (id || ids) return (ids ?? [id!]).filter(each => getSymbol(editor.doc, each));
+  return selectedPanelSymbols(editor);
+}
+
+/** Returns the symbol for a command that takes a single one. */
+export function targetSymbol(editor: Editor | null, argument: unknown): string | null {
+  const targets = targetSymbols(editor, argument);
+  const current = currentPanelSymbol(editor);
+  return current && targets.includes(current) ? current : (targets[0] ?? null);
+}
+
 export function setPanelSymbols(
   editor: Editor,
   ids: readonly string[],

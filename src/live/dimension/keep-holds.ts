@@ -5,7 +5,7 @@ import type { NodeStates } from '../../core/document/history';
 import type { Node, NodePatch } from '../../core/document/node';
 import { isSymbolDefinition } from '../../core/document/symbol-records';
 import { keepsAngles } from '../../core/geometry/matrix';
-import type { Anchor, Matrix } from '../../core/geometry/types';
+import type { Anchor, Matrix, Point } from '../../core/geometry/types';
 import {
   type DimensionNode,
   type DimensionRef,
@@ -82,8 +82,8 @@ function turnOfMeasured(doc: Document, dimension: DimensionNode, before: NodeSta
 }
 
 /**
- * Updates a reference after a step. Returns null if its target is gone, or if the object and the dimension
- * are no longer in the same symbol.
+ * Returns a reference to the same place after a step. Null if the place is gone, or if the object and the
+ * dimension are no longer in the same symbol.
  */
 function refNow(
   doc: Document,
@@ -94,17 +94,13 @@ function refNow(
   const now = doc.get(ref.id);
   if (!now || symbolAround(doc, now) !== symbolAround(doc, dimension)) return null;
   const old = before.get(ref.id);
+  if (!old) return ref;
   if ('box' in ref) {
     const point = ((before.get(dimension.id) as DimensionNode) ?? dimension)[part];
-    return old && point ? turnedBox(doc, ref, old, now, point) : ref;
+    return point ? turnedBox(doc, ref, old, now, point) : ref;
   }
-  if (!old) return ref;
   if (now.type !== 'path' || old.type !== 'path') return null;
-  const [held, own] = [now.anchors[ref.anchor], dimension[part]];
-  // The anchor is still at the dimension's point. Checked first, because a rotation can move anchors to each
-  // other's old positions, which looks as if their order had changed.
-  if (held && own && distance(held, own) < 1e-6) return ref;
-  const anchor = anchorNow(old.anchors, now.anchors, ref.anchor);
+  const anchor = anchorNow(old.anchors, now.anchors, ref.anchor, dimension[part]);
   if (anchor < 0) return null;
   return anchor === ref.anchor ? ref : { id: ref.id, anchor };
 }
@@ -115,9 +111,20 @@ function symbolAround(doc: Document, node: Node): string | null {
   return null;
 }
 
-/** Returns the new index of an anchor after its path has changed, or -1 if there is none at its position. */
-function anchorNow(old: readonly Anchor[], now: readonly Anchor[], index: number): number {
-  if (old === now || (old.length === now.length && !isReordered(old, now))) return index;
+/**
+ * Returns the new index of an anchor after its path has changed, or -1 if it is gone. The index changes only
+ * if the path has other anchors or another order; the anchor is then found by its position.
+ */
+function anchorNow(
+  old: readonly Anchor[],
+  now: readonly Anchor[],
+  index: number,
+  measured: Point | undefined,
+): number {
+  // A dimension that was turned with its path is still at the anchor. Turned anchors can lie at each other's
+  // old positions, which looks like another order.
+  const isHeld = !!measured && !!now[index] && distance(now[index], measured) < 1e-6;
+  if (isHeld || (old.length === now.length && !isReordered(old, now))) return index;
   const place = old[index];
   return place ? now.findIndex(anchor => placeKey(anchor) === placeKey(place)) : -1;
 }

@@ -19,12 +19,9 @@ export interface PlaneAttachment extends LiveObject {
    */
   ox: number;
   oy: number;
-  /** Replaces the document's grid. Set on copies for other documents, and together with `page`. */
+  /** The group's own grid, if it isn't drawn on the document's. Groups have one while they are pasted. */
   grid?: PerspectiveGrid;
-  /**
-   * Set for art in symbols, patterns and masks, which keeps its own grid: the matrix from the page of that
-   * grid to the artwork.
-   */
+  /** In symbols, patterns and masks: the matrix from the page of the group's own grid to the artwork. */
   page?: Matrix;
 }
 

@@ -1,4 +1,5 @@
 /** Everything that is displayed during pattern editing, loaded as one chunk. */
+
+export { drawPatternCopies, withoutEditedPattern } from './draw-edited-pattern';
 export { refreshEditingBar } from './editing-bar';
-export { drawPatternCopies, withoutEditedPattern } from './pattern-copies';
 export { paintTileEdgeOverlay } from './tile-overlay';
