@@ -107,6 +107,8 @@ export function showValues(
   const show = (piece: Document, node: Node, { id, type }: Variable) => {
     const means = { ...pictures, id: dataSet, decimal, kept: kept?.[id] };
     SHOW[type](piece, piece.get(node.id)!, values[id], means);
+    // Mark even objects that already show the value: what others do to them belongs to this data set.
+    if (type !== 'visibility' && piece.get(node.id)!.dataSet !== dataSet) piece.update(node.id, { dataSet });
   };
   const bindings = allBindings(doc);
   for (const each of variables)

@@ -1,7 +1,6 @@
 import { plug } from '../../base/plug';
 import { definitionKinds } from '../../core/document/definitions';
 import { lastingFields } from '../../core/document/in-place-of';
-import { filledChanges, refilledTexts, refillings } from '../../core/document/refilled-texts';
 import { stepEndings } from '../../core/document/step-endings';
 import { keptPaints } from '../../engines/paint/node-paints';
 import { namedPictures } from '../../output/package/named-pictures';
@@ -12,10 +11,8 @@ import { rememberFilled, showFormerBlanks } from './corrections';
 import { DATA_SET_PICTURES } from './data-set-pictures';
 import { DATA_SET_WORDS } from './data-set-words';
 import { DESIGN_PAINTS } from './design-paints';
-import { changeInOtherDataSet } from './filled-changes';
 import { followStories } from './follow-stories';
 import { followTextEdits } from './follow-text-edits';
-
 import { VARIABLE_KIND } from './variable-kind';
 
 /** Installs variables, data sets and their panel. */
@@ -24,9 +21,6 @@ export function installVariables(app: App): void {
     plug(definitionKinds, VARIABLE_KIND),
     plug(lastingFields, 'bindings'),
     plug(keptPaints, DESIGN_PAINTS),
-    plug(refilledTexts, ({ bindings }) => !!bindings?.text),
-    plug(refillings, (old, now) => old.dataSet !== now.dataSet),
-    plug(filledChanges, changeInOtherDataSet),
     plug(namedPictures, DATA_SET_PICTURES),
     plug(keptWords, DATA_SET_WORDS),
     plug(stepEndings, followStories),

@@ -194,7 +194,8 @@ describe('data sets', () => {
 
     // A data set without a picture doesn't show another one's.
     show(doc, 1);
-    expect([doc.get('star')!.hidden, doc.get('photo')]).toEqual([false, { ...photo, hidden: true }]);
+    const { dataSet } = doc.root;
+    expect([doc.get('star')!.hidden, doc.get('photo')]).toEqual([false, { ...photo, dataSet, hidden: true }]);
     show(doc, 0);
     expect(doc.get('photo')).toMatchObject({ asset: 'new', hidden: false });
     const tables = doc.root.dataSets;

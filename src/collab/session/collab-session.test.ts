@@ -1,11 +1,9 @@
 import { expect, it, vi } from 'vitest';
 import { SharedRoom } from '../../../test/fixtures/shared-room';
-import { plug } from '../../base/plug';
 import { createPath } from '../../core/document/create-node';
 import { Document } from '../../core/document/document';
 import { noteWritten } from '../../core/document/letter-places';
 import type { Node, NodePatch } from '../../core/document/node';
-import { refilledTexts, refillings } from '../../core/document/refilled-texts';
 import { CollabError } from '../../engines/sharing/collab-error';
 import {
   applyCommentOps,
@@ -83,14 +81,10 @@ it('sends what was drawn while the room was made, with the pictures in it', asyn
 });
 
 it('shows the words of one data set where two go to different ones at once, also those that are the same in two', async () => {
-  const unplug = [
-    plug(refilledTexts, ({ id }) => id === 't'),
-    plug(refillings, (old, now) => old.dataSet !== now.dataSet),
-  ];
   const { doc, copy, anna, ben } = await sharedDrawing();
   const show = (drawing: Document, dataSet: string, text: string) =>
     drawing.transact('Apply Data Set', () => {
-      drawing.update('t', { text });
+      drawing.update('t', { text, dataSet });
       drawing.updateRoot({ dataSet });
     });
   const words: Record<string, string> = { first: 'one', second: 'one', third: 'Zug' };
@@ -103,19 +97,14 @@ it('shows the words of one data set where two go to different ones at once, also
   await Promise.all([anna.sync(), ben.sync()]);
   for (const each of [doc, copy]) expect(textIn(each)).toBe(words[each.root.dataSet!]);
   expect(textIn(doc)).toBe(textIn(copy));
-  for (const unplugIt of unplug) unplugIt();
 });
 
 it('keeps what somebody types with its data set, also when others leave that while it is on its way', async () => {
-  const unplug = [
-    plug(refilledTexts, ({ id }) => id === 't'),
-    plug(refillings, (old, now) => old.dataSet !== now.dataSet),
-  ];
   const { doc, copy, anna, ben } = await sharedDrawing();
   const dataSets = ['one', 'two'].map(words => ({ id: words, name: words, values: { v: words } }));
   const show = (words: string) =>
     doc.transact('Apply Data Set', () => {
-      doc.update('t', { text: words, bindings: { text: 'v' } });
+      doc.update('t', { text: words, bindings: { text: 'v' }, dataSet: words });
       doc.updateRoot({ dataSets, dataSet: words });
     });
   show('two');
@@ -140,7 +129,6 @@ it('keeps what somebody types with its data set, also when others leave that whi
     expect(textIn(each)).toBe('one');
     expect(each.root.dataSets?.map(({ values }) => values.v)).toEqual(['one', 'two x y']);
   }
-  for (const unplugIt of unplug) unplugIt();
 });
 
 it('keeps every word of two who type in one text, and each undoes only their own', async () => {
@@ -181,7 +169,8 @@ it('undoes one’s own look of a text without spaces in which somebody else has 
   await ben.sync();
   expect(copy.get('m')).toMatchObject({ text: '春会議の記録会', runs: [{ len: 1 }, { len: 5 }, { len: 1 }] });
   copy.undo();
-  expect(copy.get('m')).toMatchObject({ text: '春会議の記録会', runs: undefined });
+  expect(copy.get('m')).toMatchObject({ text: '春会議の記録会' });
+  expect(copy.get('m')).not.toHaveProperty('runs');
 });
 
 it('loses no edit when an answer is lost', async () => {

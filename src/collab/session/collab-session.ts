@@ -4,7 +4,6 @@ import type { Document } from '../../core/document/document';
 import type { TransactionRecord } from '../../core/document/document-tree';
 import { Typist } from '../../core/document/letter-names';
 import type { Node } from '../../core/document/node';
-import { isRefilled, isRefilling } from '../../core/document/refilled-texts';
 import { type JoinAnswer, OLD_PAGE, type RoomMessage } from '../../engines/sharing/api';
 import { CollabError } from '../../engines/sharing/collab-error';
 import { applyCommentOps, diffComments } from '../../engines/sharing/comment-operations';
@@ -285,11 +284,7 @@ export class CollabSession extends Emitter<SessionEvents> {
     const { copy, doc } = this;
     if (!copy || !doc) return;
     const change = this.openChange({ forComments: false });
-    change.addEdit(before, after, this.typist, doc.root.dataSet);
-    if (isRefilling(before.get('root'), after.get('root'))) {
-      const filled = new Map([...doc.nodes].filter(([id, node]) => !before.has(id) && isRefilled(node)));
-      change.addEdit(filled, filled, this.typist, doc.root.dataSet);
-    }
+    change.addEdit(before, after, this.typist);
     copy.noteEdit(before.keys());
     addPictures(copy, change, doc.assets);
     this.sendLater();

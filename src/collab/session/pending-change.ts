@@ -2,7 +2,6 @@ import type { NodeStates } from '../../core/document/history';
 import { newId } from '../../core/document/ids';
 import { setNames, type Typist } from '../../core/document/letter-names';
 import type { Asset } from '../../core/document/node';
-import { isRefilled, isRefilling } from '../../core/document/refilled-texts';
 import { diffNodes } from '../../engines/sharing/diff-nodes';
 import type { ChangeBatch, CommentOp, NodeOp } from '../../engines/sharing/records';
 
@@ -27,7 +26,6 @@ export class PendingChange {
   private readonly before: NodeStates = new Map();
   private readonly after: NodeStates = new Map();
   private ops: NodeOp[] | null;
-  private dataSet?: string;
 
   constructor(batch: ChangeBatch | null = null, made = Date.now()) {
     this.id = batch?.id ?? randomId('b');
@@ -38,20 +36,17 @@ export class PendingChange {
     if (batch) this.isOpen = false;
   }
 
-  /** Adds an edit. `typist` names the new letters in texts; `dataSet` is the current one after the edit. */
-  addEdit(before: NodeStates, after: NodeStates, typist: Typist, dataSet?: string): void {
-    this.dataSet = dataSet;
+  /** Adds an edit. `typist` names the new letters in texts. */
+  addEdit(before: NodeStates, after: NodeStates, typist: Typist): void {
     for (const [id, record] of before) {
       const now = after.get(id);
       if (!this.before.has(id)) this.before.set(id, record);
       this.after.set(id, now);
       if (record?.type === 'text' && now?.type === 'text') typist.nameLetters(record, now);
     }
-    const refills = isRefilling(this.before.get('root'), this.after.get('root'));
     // Nodes that are sent whole need no letter names of their own.
     for (const [id, now] of this.after)
-      if (now?.type === 'text' && (!this.before.get(id) || (refills && isRefilled(now))))
-        setNames(now, undefined);
+      if (now?.type === 'text' && !this.before.get(id)) setNames(now, undefined);
     this.ops = null;
   }
 
@@ -70,7 +65,7 @@ export class PendingChange {
   }
 
   get nodes(): readonly NodeOp[] {
-    return (this.ops ??= diffNodes(this.before, this.after, this.dataSet));
+    return (this.ops ??= diffNodes(this.before, this.after));
   }
 
   get isEmpty(): boolean {

@@ -81,12 +81,16 @@ export class SharedCopy {
     return last?.isOpen ? last : undefined;
   }
 
-  /** Computes what the document should show, and the edited nodes' states below the newest change. */
+  /**
+   * Returns what the document should show. `beneath` holds the states of the nodes that the open change has
+   * edited as they are without it; `reachesFurther` tells whether it alters others, too.
+   */
   private target() {
     const nodes = new OverlayMap(this.base.nodes);
     const names = new OverlayMap(this.base.names);
     let { comments } = this.base;
     const beneath: NodeStates = new Map();
+    let reachesFurther = false;
     for (const change of this.pending) {
       if (change === this.open)
         for (const id of change.edited) {
@@ -95,12 +99,10 @@ export class SharedCopy {
           beneath.set(id, node);
         }
       const changed = applyNodeOps(nodes, change.nodes, names);
-      // Recomputing a change would lose its effects on nodes that it doesn't name, such as those of a data
-      // set that others have left. So it is closed.
-      if (change === this.open && [...changed].some(id => !beneath.has(id))) change.isOpen = false;
+      if (change === this.open) reachesFurther = [...changed].some(id => !beneath.has(id));
       if (change.comments.length) comments = applyCommentOps(comments, change.comments);
     }
-    return { nodes, comments, names, beneath };
+    return { nodes, comments, names, beneath, reachesFurther };
   }
 
   /** Returns the complete state that a new document should show. */
@@ -123,7 +125,9 @@ export class SharedCopy {
 
   /** Updates the document, which must have no open transaction. */
   show(doc: Document): void {
-    const { nodes, comments, names, beneath } = this.target();
+    const { nodes, comments, names, beneath, reachesFurther } = this.target();
+    // A change that is computed anew would lose its effects on nodes that it doesn't name.
+    if (this.open && reachesFurther) this.open.isOpen = false;
     const changes: NodeStates = new Map();
     for (const id of new Set([...this.dirty, ...this.altered, ...nodes.own.keys()])) {
       const [shown, wanted] = [doc.get(id), nodes.get(id)];

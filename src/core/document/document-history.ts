@@ -11,21 +11,16 @@ import {
   HISTORY_WEIGHT,
   type HistoryEntry,
   keepStates,
-  keepWords,
   LEAST_STEPS,
   type NodeStates,
-  rebaseHistoryEntry,
-  recordOf,
   type SelectionBridge,
   type StepSide,
-  sidesBeyondRefilling,
   type Transaction,
   withChildren,
 } from './history';
-import { mergeStep } from './merge-step';
 import type { Asset, Node, NodePatch, StyleFields } from './node';
 import { isSameRecord } from './record-fields';
-import { isRefilled, isRefilling } from './refilled-texts';
+import { keepReplaced, mergeStep, recordOf } from './undo-step';
 
 /** Review comments of a shared document. Collaboration defines their format. */
 export type DocumentComments = Record<string, unknown>;
@@ -314,24 +309,16 @@ export class DocumentHistory extends DocumentTree {
   }
 
   /**
-   * Applies collaborators' changes without an undo step and adapts the history to them. `undefined` stands
-   * for a deleted node. Returns the ids of all nodes that changed.
+   * Applies collaborators' changes without an undo step. `undefined` stands for a deleted node. Returns the
+   * ids of all nodes that changed.
    */
   applyRemote(changes: NodeStates): Set<string> {
     if (this.tx) throw new Error(`Transaction "${this.tx.label}" is still open`);
-    this.finishSteps();
     const ids = new Set<string>();
-    const steps = [...this.undoStack, ...this.redoStack];
-    const refills = isRefilling(this.root, changes.get('root'));
-    const apart = refills ? null : sidesBeyondRefilling(this.undoStack, this.redoStack);
     for (const [id, now] of changes) {
-      const old = this.nodes.get(id);
-      if (old === now || (id === 'root' && !now)) continue;
+      if (this.nodes.get(id) === now || (id === 'root' && !now)) continue;
       this.store(id, now);
       ids.add(id);
-      const isOtherText = refills && isRefilled(now);
-      for (const entry of steps)
-        rebaseHistoryEntry(entry, id, old, now, { isOtherText, refilledOn: apart?.get(entry) });
     }
     if (!ids.size) return ids;
     this.isShared = true;
@@ -530,7 +517,7 @@ export class DocumentHistory extends DocumentTree {
       ? mergeStep(this, entry, side)
       : new Map([...entry[side].keys()].map(id => [id, recordOf(entry, side, id, this.nodes.get(id))]));
     const replaced = this.putBack(records);
-    if (this.isShared) keepWords(entry, side, records, replaced);
+    keepReplaced(entry, side, records, replaced);
     const { selectionBefore, selectionAfter } = entry;
     const [way, selection, left] =
       side === 'before'

@@ -1,6 +1,6 @@
 import type { HistoryEntry } from './history';
-import type { Node, NodePatch } from './node';
-import { isPacked, packAnchors, unpackAnchors } from './packed-anchors';
+import type { NodePatch } from './node';
+import { isPacked, packAnchors } from './packed-anchors';
 import { changedFieldNames, fieldsOf } from './record-fields';
 import { TEXT_CONTENT } from './text-content';
 
@@ -32,8 +32,7 @@ export function* finishStep(step: HistoryEntry): Generator<undefined, void> {
     const fields = fieldsOf(old);
     weight += RECORD_WEIGHT;
     // The values after the step are kept anyway, by the next step or by the document.
-    for (const name of changedFieldNames(old as Node, step.after.get(id) as Node | undefined))
-      weight += weightOf(fields[name]);
+    for (const name of changedFieldNames(old, step.after.get(id))) weight += weightOf(fields[name]);
     if (weight >= HEAVY_STEP) return yield* lighten(step);
   }
   step.weight = weight;
@@ -49,7 +48,7 @@ function* lighten(step: HistoryEntry): Generator<undefined, void> {
     const now = after.get(id);
     let kept = old;
     if (now) {
-      const changed = changedFieldNames(old as Node, now as Node);
+      const changed = changedFieldNames(old, now);
       // Keep formats together with their text, and sizes with their picture.
       const isWritten = TEXT_CONTENT.some(name => changed.includes(name));
       const whole = isWritten ? TEXT_CONTENT : changed.includes('asset') ? PICTURE : [];
@@ -67,14 +66,6 @@ function* lighten(step: HistoryEntry): Generator<undefined, void> {
 /** Whether a step keeps only the changed fields of a node. */
 export const isPartial = ({ isLight, before, after }: HistoryEntry, id: string): boolean =>
   !!isLight && !!before.get(id) && !!after.get(id);
-
-/** Rebuilds a whole record from the fields that a light step kept and the current record. */
-export function completed(kept: NodePatch, present: Node): Node {
-  const node = { ...fieldsOf(present), ...fieldsOf(kept) };
-  for (const name in kept) if (node[name] === undefined) delete node[name];
-  if ('anchors' in kept) node.anchors = unpackAnchors(node.anchors);
-  return node as unknown as Node;
-}
 
 function onlyFields(record: NodePatch, names: readonly string[]): NodePatch {
   const [kept, all] = [{} as Record<string, unknown>, fieldsOf(record)];

@@ -1,10 +1,6 @@
-import { carryChange, carryWords, isWritten } from './carry-change';
-import { completed, isPartial } from './finished-step';
-import { applyRuns, type ListChange, listChange } from './list-change';
+import { type ListChange, listChange } from './list-change';
 import type { Asset, Node, NodePatch, StyleFields } from './node';
-import { changedFieldNames, fieldsOf, patchFields } from './record-fields';
-import { changeElsewhere, isRefilled, isRefilling } from './refilled-texts';
-import { TEXT_CONTENT } from './text-content';
+import { changedFieldNames, patchFields } from './record-fields';
 
 /** Undo steps that a document keeps by default. */
 export const HISTORY_LIMIT = 200;
@@ -57,6 +53,8 @@ export interface Transaction {
 
 export type StepSide = 'before' | 'after';
 
+export const otherSide = (side: StepSide): StepSide => (side === 'before' ? 'after' : 'before');
+
 /**
  * The states that a step keeps of nodes: whole records, or only the changed fields once a large step is
  * finished.
@@ -105,118 +103,13 @@ export function keepStates(
   after.set(id, now);
 }
 
-/** Returns the record on one side of a step. `present` is the record on the other side. */
-export function recordOf(
-  entry: HistoryEntry,
-  side: StepSide,
-  id: string,
-  present: Node | undefined,
-): Node | undefined {
-  const record = wholeRecord(entry, side, id, present);
-  const change = entry.lists.get(id);
-  if (!change || !record || !present?.children) return record;
-  const others = new Set(change[side === 'before' ? 'after' : 'before'].flatMap(run => run.ids));
-  return withChildren(
-    record,
-    applyRuns(present.children, change[side], child => !others.has(child)),
-  );
-}
-
-/** Like `recordOf`, but without the changes of long children lists. */
-export function wholeRecord(
-  entry: HistoryEntry,
-  side: StepSide,
-  id: string,
-  present: Node | undefined,
-): Node | undefined {
-  const kept = entry[side].get(id);
-  const record =
-    kept && present && isPartial(entry, id) ? completed(kept, present) : (kept as Node | undefined);
-  const other = entry[side === 'before' ? 'after' : 'before'].get(id);
-  const isText = record?.type === 'text' && present?.type === 'text' && other?.text !== undefined;
-  // Collaborators have edited the text since the step. Merging only now is faster than updating each step at
-  // each of their keystrokes.
-  if (!isText || TEXT_CONTENT.every(name => other[name] === present[name])) return record;
-  return carryWords(record, kept!, other, present);
-}
-
 export function withChildren(container: Node, children: string[]): Node {
   return { ...container, children } as Node;
 }
 
 /**
- * Adapts a history step to a collaborator's change of one node, so that undo and redo leave that change
- * alone. Changes of children lists stay as they are, since they are applied to the current list. With
- * `isOtherText`, the text was replaced, and the step's edits to it are dropped. `refilledOn` lists the sides
- * on which another data set is shown: objects filled by it keep its values.
- */
-export function rebaseHistoryEntry(
-  step: HistoryEntry,
-  id: string,
-  old: Node | undefined,
-  now: Node | undefined,
-  { isOtherText = false, refilledOn = [] }: { isOtherText?: boolean; refilledOn?: readonly StepSide[] } = {},
-): void {
-  const { before, after, lists } = step;
-  if (!before.has(id)) return;
-  const [undone, done] = [before.get(id), after.get(id)];
-  // The step doesn't apply to a node whose type has changed.
-  const isOther = undone && done && old && old.type !== now?.type;
-  if (!now || isOther) for (const kept of [before, after, lists]) kept.delete(id);
-  if (!old || !now || isOther) return;
-  // Text is merged when the step is undone or redone.
-  const isLater = undone && done && !isOtherText && !isRefilled(now);
-  const carried = (kept: NodePatch, side: StepSide) => {
-    const theirs = refilledOn.includes(side) ? changeElsewhere(old, now, kept) : now;
-    const names = changedFieldNames(old, theirs).filter(
-      name =>
-        (name !== 'children' || !undone || !done) && !(isLater && isWritten(name)) && isKept(step, id, name),
-    );
-    return carryChange(kept, names, old, theirs, { isOtherText });
-  };
-  const [was, is] = [undone && carried(undone, 'before'), done && carried(done, 'after')];
-  if (was) before.set(id, was);
-  if (is) after.set(id, is);
-}
-
-/**
- * Stores the merged texts in a step that was just undone or redone, so that reversing it restores the same
- * text.
- */
-export function keepWords(entry: HistoryEntry, side: StepSide, now: NodeStates, old: NodeStates): void {
-  for (const [id, record] of now) {
-    const replaced = old.get(id);
-    if (record?.type !== 'text' || replaced?.type !== 'text') continue;
-    if (!entry.before.get(id) || !entry.after.get(id) || isPartial(entry, id)) continue;
-    entry[side].set(id, record);
-    entry[side === 'before' ? 'after' : 'before'].set(id, replaced);
-  }
-}
-
-/**
- * Returns the sides of steps on which another data set is shown than now, because a step in between switches
- * data sets.
- */
-export function sidesBeyondRefilling(
-  undoStack: readonly HistoryEntry[],
-  redoStack: readonly HistoryEntry[],
-): Map<HistoryEntry, readonly StepSide[]> {
-  const beyond = new Map<HistoryEntry, readonly StepSide[]>();
-  const follow = (steps: readonly HistoryEntry[], far: StepSide) => {
-    const next = steps.findLastIndex(({ before, after }) =>
-      isRefilling(before.get('root'), after.get('root')),
-    );
-    for (const step of steps.slice(0, next + 1)) beyond.set(step, ['before', 'after']);
-    if (next >= 0) beyond.set(steps[next], [far]);
-  };
-  follow(undoStack, 'before');
-  follow(redoStack, 'after');
-  return beyond;
-}
-
-/**
- * Makes undo and redo keep an amendment: states in which a field still had the amended value get the new one.
- * Both stacks end with the step next to the present.
+ * Makes undo and redo keep an amendment: the steps beside the present that have changed an amended field get
+ * its new value.
  */
 export function amendSteps(
   undoStack: readonly HistoryEntry[],
@@ -225,37 +118,18 @@ export function amendSteps(
   old: Node,
   now: Node,
 ): void {
-  const amended = new Map<NodePatch, NodePatch>([[old, now]]);
-  const follow = (steps: readonly HistoryEntry[], sides: readonly StepSide[]) => {
-    let names = changedFieldNames(old, now);
-    for (const step of steps.toReversed()) {
-      if (!step.before.has(id)) continue;
-      for (const side of sides) {
-        const kept = step[side].get(id);
-        if (!kept) return;
-        const touched = names.filter(name => isKept(step, id, name));
-        const lost = touched.filter(name => fieldsOf(kept)[name] !== fieldsOf(old)[name]);
-        names = names.filter(name => !lost.includes(name));
-        if (!names.length) return;
-        if (!amended.has(kept))
-          amended.set(
-            kept,
-            patchFields(
-              kept,
-              touched.filter(name => !lost.includes(name)),
-              now,
-            ),
-          );
-        step[side].set(id, amended.get(kept));
-      }
+  const amend = (steps: readonly HistoryEntry[], side: StepSide) => {
+    for (const name of changedFieldNames(old, now)) {
+      const step = steps.findLast(({ before, after }) =>
+        changedFieldNames(before.get(id), after.get(id)).includes(name),
+      );
+      const kept = step?.[side].get(id);
+      if (kept) step![side].set(id, kept === old ? now : patchFields(kept, [name], now));
     }
   };
-  follow(undoStack, ['after', 'before']);
-  follow(redoStack, ['before', 'after']);
+  amend(undoStack, 'after');
+  amend(redoStack, 'before');
 }
-
-const isKept = (step: HistoryEntry, id: string, name: string): boolean =>
-  !isPartial(step, id) || name in step.before.get(id)!;
 
 /** A state of the document that can be restored. It shares the node records, so it takes little memory. */
 export interface DocumentSnapshot {

@@ -62,7 +62,7 @@ export class Typist {
   nameLetters(old: NodePatch, now: NodePatch): void {
     const names = namesOf(old);
     const again = known.get(now);
-    if (again && haveLettersInCommon(names, again)) return;
+    if (again && (old.dataSet !== now.dataSet || haveLettersInCommon(names, again))) return;
     if (old.text === now.text) setNames(now, known.get(old));
     else setNames(now, this.namesAfter(names, placesAfterEdit(old, now), now.text?.length ?? 0));
   }

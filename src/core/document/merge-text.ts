@@ -8,7 +8,7 @@ import type { ParaAttrs, RunOverrides, TextRun } from './text-types';
  * Applies the change from `was` to `now` to the present text. If two people have typed in one text, it keeps
  * the words of both. Each letter keeps the formats that both gave it; if they set the same attribute, the
  * last one wins. With `keepsBoth: false`, a part in which both have replaced the same letters is taken from
- * `now`.
+ * `now`. If one of them has applied another data set, the text is taken from there.
  */
 export function mergeText(
   was: NamedContent,
@@ -16,8 +16,8 @@ export function mergeText(
   present: NamedContent,
   { keepsBoth = true } = {},
 ): NamedContent {
-  if (deepEqual(was, present)) return now;
-  if (deepEqual(was, now)) return present;
+  if (deepEqual(was, present) || was.dataSet !== now.dataSet) return now;
+  if (deepEqual(was, now) || was.dataSet !== present.dataSet) return present;
   // Merge only the part that has changed, between the nearest letters that are still there.
   const places = placesByName(was.names, present.names);
   const [start, end] = sharedEnds(was, now);
@@ -31,7 +31,8 @@ export function mergeText(
     partOf(now, Math.max(0, from), to + now.text.length - was.text.length),
     partOf(present, first, last),
   ];
-  return withPart(present, first, last, mergeParts(parts, keepsBoth));
+  const merged = withPart(present, first, last, mergeParts(parts, keepsBoth));
+  return { ...merged, ...(was.dataSet && { dataSet: was.dataSet }) };
 }
 
 function mergeParts([was, now, present]: NamedContent[], keepsBoth: boolean): NamedContent {

@@ -126,6 +126,8 @@ export interface NodeBase extends Partial<StyleFields> {
   dashAlign?: 'corners';
   /** Rotation of the object's frame, in degrees. */
   frameAngle?: number;
+  /** The data set that has filled the object; in the root, the current one. */
+  dataSet?: string;
   /**
    * On an outlined letter: the number of outlines before it in its text. Random effects continue counting
    * from there.

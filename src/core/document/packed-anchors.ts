@@ -16,7 +16,7 @@ const PAGE_LENGTH = 8192;
 let page = new Float64Array(0);
 let used = 0;
 
-/** Packed anchors by their original list, so that two consecutive steps share them. */
+/** Packed anchors by their list, so that two consecutive steps share them and recognize it. */
 const known = new WeakMap<readonly Anchor[], PackedAnchors>();
 
 /**
@@ -43,6 +43,7 @@ export function unpackAnchors(packed: unknown): unknown {
       oy: page[i + 5],
     });
   }
+  known.set(anchors, packed);
   return anchors;
 }
 

@@ -2,7 +2,7 @@ import { isEqual } from '../../base/equal';
 import type { Node, NodePatch } from './node';
 
 /** Returns the names of all fields that differ by identity, those of `a` first. */
-export function changedFieldNames(a: Node | undefined, b: Node | undefined): string[] {
+export function changedFieldNames(a: NodePatch | undefined, b: NodePatch | undefined): string[] {
   const [old, now, names] = [fieldsOf(a), fieldsOf(b), [] as string[]];
   for (const name in old) if (old[name] !== now[name]) names.push(name);
   for (const name in now) if (now[name] !== undefined && !(name in old)) names.push(name);

@@ -1,12 +1,10 @@
 import fc from 'fast-check';
 import { describe, expect, it } from 'vitest';
-import { plug } from '../../base/plug';
 import { createGroup, createPath, createText } from './create-node';
 import { Document } from './document';
 import { Typist } from './letter-names';
 import { noteWritten } from './letter-places';
 import type { Node, TextNode } from './node';
-import { refilledTexts, refillings } from './refilled-texts';
 
 const square = (id: string) => createPath([], true, {}, { id });
 
@@ -111,15 +109,11 @@ describe('undo in a shared document', () => {
   });
 
   it('mixes no words of two data sets, however alike they are', () => {
-    const unplug = [
-      plug(refilledTexts, ({ id }) => id === 'price'),
-      plug(refillings, (old, now) => old.dataSet !== now.dataSet),
-    ];
     const { mine, theirs, layer } = sharedDocument();
     const price = () => (mine.get('price') as TextNode).text;
     const write = (doc: Document, text: string, dataSet = doc.root.dataSet) =>
       doc.transact('Write', () => {
-        doc.update('price', { text } as Partial<TextNode>);
+        doc.update('price', { text, dataSet } as Partial<TextNode>);
         if (dataSet !== doc.root.dataSet) doc.updateRoot({ dataSet });
       });
     mine.transact('Write', () => mine.insert(createText('1,95', 0, 0, { id: 'price' }), layer));
@@ -138,7 +132,6 @@ describe('undo in a shared document', () => {
     mine.redo();
     mine.redo();
     expect(price()).toBe('2,49');
-    for (const unplugIt of unplug) unplugIt();
   });
 
   it('keeps a group into which somebody else has drawn', () => {

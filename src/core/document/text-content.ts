@@ -1,4 +1,4 @@
-import type { NodePatch } from './node';
+import type { Node, NodePatch } from './node';
 import type { ParaAttrs, TextRun } from './text-types';
 
 /** The content of a text: its characters and their formats. They only fit together. */
@@ -6,11 +6,17 @@ export interface TextContent {
   text: string;
   runs?: TextRun[];
   paras?: (Partial<ParaAttrs> | null)[];
+  /** The data set that has filled the text. Words of different data sets are never merged. */
+  dataSet?: string;
 }
 
-export const TEXT_CONTENT = ['text', 'runs', 'paras'] as const;
+export const TEXT_CONTENT = ['text', 'runs', 'paras', 'dataSet'] as const;
 
 export function contentOf(node: NodePatch): TextContent {
-  const { text = '', runs, paras } = node;
-  return { text, ...(runs && { runs }), ...(paras && { paras }) };
+  const { text = '', runs, paras, dataSet } = node;
+  return { text, ...(runs && { runs }), ...(paras && { paras }), ...(dataSet && { dataSet }) };
 }
+
+/** Whether a data set can fill the text. It is then kept even while it is empty. */
+export const isBoundText = (node: Node | undefined): boolean =>
+  node?.type === 'text' && !!node.bindings?.text;

@@ -6,7 +6,7 @@ import { mergeText } from '../../core/document/merge-text';
 import type { Node, RootRecord } from '../../core/document/node';
 import { fieldsOf } from '../../core/document/record-fields';
 import { SYMBOLS_NODE_ID } from '../../core/document/symbol-records';
-import { contentOf, type TextContent } from '../../core/document/text-content';
+import { contentOf, TEXT_CONTENT, type TextContent } from '../../core/document/text-content';
 import { keepResult } from './live-results';
 import type { NodeStore, Store } from './overlay-map';
 import type { NodeChange, NodeOp, TextEdit } from './records';
@@ -114,8 +114,9 @@ class TreeChange {
     for (const name of unset) if (name !== 'id') delete node[name];
     const edited = Object.entries(lists).map(([name, edits]) => [name, applyEntryEdits(node[name], edits)]);
     if (set?.text !== undefined) this.setNames(id, undefined);
-    const written = text && node.type === 'text' && !this.correct(old, text) && this.write(text, old);
-    if (written) for (const name of ['runs', 'paras']) delete node[name];
+    const written = text && node.type === 'text' && this.write(text, old);
+    if (written) for (const name of TEXT_CONTENT) delete node[name];
+    if (text) this.correct(old, text);
     const children = kids && { children: applyKidsOps(old.children ?? [], kids) };
     for (const [, child] of kids ?? []) this.moved.add(child);
     const now = {
@@ -181,19 +182,15 @@ class TreeChange {
     if (next && next.type === 'text' && next.threadPrev !== id) this.change(next, { id: next.id, text });
   }
 
-  /**
-   * Stores typing in the data set that was shown at the time, if another one is shown now. Returns false if
-   * there is none.
-   */
-  private correct({ bindings }: Node, { now, dataSet }: TextEdit): boolean {
+  /** Stores typing in the data set in which it was done, if the text shows another one by now. */
+  private correct({ bindings, dataSet: shown }: Node, { was, now: { text, dataSet } }: TextEdit): void {
     const root = this.nodes.get('root') as RootRecord;
     const variable = bindings?.text;
-    if (!dataSet || !variable || root.dataSet === dataSet) return false;
-    const set = root.dataSets?.find(({ id }) => id === dataSet);
-    if (!set) return false;
-    const corrected = { ...set, values: { ...set.values, [variable]: now.text } };
-    this.replace(root, { ...root, dataSets: root.dataSets!.map(each => (each === set ? corrected : each)) });
-    return true;
+    if (!variable || dataSet === shown || dataSet !== was.dataSet) return;
+    const dataSets = root.dataSets?.map(set =>
+      set.id === dataSet ? { ...set, values: { ...set.values, [variable]: text } } : set,
+    );
+    this.replace(root, { ...root, dataSets });
   }
 
   private write(edit: TextEdit, node: Node): TextContent {

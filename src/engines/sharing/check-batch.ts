@@ -51,10 +51,7 @@ function checkNodeOp(op: unknown): void {
   need(areListEdits(lists), 'Invalid change.');
   if (text !== undefined)
     need(isRecord(text) && isTextContent(text.was) && isTextContent(text.now), 'Invalid change.');
-  if (isRecord(text)) {
-    const { dataSet, next } = text;
-    for (const id of [dataSet, next]) need(id === undefined || isText(id), 'Invalid change.');
-  }
+  if (isRecord(text)) need(text.next === undefined || isText(text.next), 'Invalid change.');
 }
 
 function isNode(value: unknown): boolean {
@@ -86,8 +83,14 @@ function isEdits(value: unknown, isEntry: (entry: unknown) => boolean): boolean 
 
 function isTextContent(value: unknown): boolean {
   if (!isRecord(value)) return false;
-  const { text, runs = [], paras = [], names } = value;
-  return isText(text) && Array.isArray(runs) && Array.isArray(paras) && areNames(names, text.length);
+  const { text, runs = [], paras = [], names, dataSet = '' } = value;
+  return (
+    isText(text) &&
+    isText(dataSet) &&
+    Array.isArray(runs) &&
+    Array.isArray(paras) &&
+    areNames(names, text.length)
+  );
 }
 
 /** Returns whether the value names exactly `length` letters. */

@@ -3,33 +3,29 @@ import { namedContentOf } from '../../core/document/letter-names';
 import { diffChildren, diffEntries, type EntryEdit } from '../../core/document/list-edits';
 import type { Node } from '../../core/document/node';
 import { fieldsOf } from '../../core/document/record-fields';
-import { isRefilled, isRefilling } from '../../core/document/refilled-texts';
 import { contentOf, TEXT_CONTENT } from '../../core/document/text-content';
 import { keepResult, withoutResult } from './live-results';
 import type { NodeChange, NodeOp } from './records';
 
 /**
  * Returns the operations that turn the records `before` into those `after`. Ids without a record are missing
- * nodes. `dataSet` is the one that is shown.
+ * nodes.
  */
 export function diffNodes(
   before: ReadonlyMap<string, Node | undefined>,
   after: ReadonlyMap<string, Node | undefined>,
-  dataSet?: string,
 ): NodeOp[] {
   const ops: NodeOp[] = [];
   const [handedOn, takenBack]: NodeOp[][] = [[], []];
-  const refills = isRefilling(before.get('root'), after.get('root'));
   for (const [id, old] of before) {
     const now = after.get(id);
-    const isOtherText = refills && isRefilled(now);
-    if (old === now && !isOtherText) continue;
+    if (old === now) continue;
     const story = now ? !old && nextOfStory(after, before, now) : nextOfStory(before, after, old);
     if (story) now ? takenBack.push({ id, put: now, story }) : handedOn.push({ id, del: true, story });
     else if (!now) ops.push({ id, del: true });
     else if (!old) ops.push({ id, put: now });
     else {
-      const change = diffRecord(id, old, now, { isOtherText, ...(isRefilled(now) && { dataSet }) });
+      const change = diffRecord(id, old, now);
       if (Object.keys(change).length > 1) ops.push(change);
     }
   }
@@ -56,17 +52,8 @@ function nextOfStory(
     : undefined;
 }
 
-/**
- * Returns the change between two records. `isOtherText` replaces the whole text instead of merging it, since
- * merging two different texts would keep the letters of both. It is sent even if both are equal, since
- * somebody else may change the text at the same time.
- */
-function diffRecord(
-  id: string,
-  old: Node,
-  now: Node,
-  { isOtherText, dataSet }: { isOtherText: boolean; dataSet?: string },
-): NodeChange {
+/** Returns the change between two records. */
+function diffRecord(id: string, old: Node, now: Node): NodeChange {
   const [before, after] = [withoutResult(old, now), withoutResult(now, old)];
   const set: [name: string, value: unknown][] = [];
   const unset: string[] = [];
@@ -85,26 +72,19 @@ function diffRecord(
     if (!own.has(name) && before[name] !== undefined && after[name] === undefined) unset.push(name);
   if (old.children && !now.children) unset.push('children');
   const isWritten = isText && TEXT_CONTENT.some(name => !deepEqual(before[name], after[name]));
-  if (isOtherText)
-    for (const name of TEXT_CONTENT) {
-      if (after[name] === undefined) unset.push(name);
-      else set.push([name, after[name]]);
-    }
   const hasOtherChildren = now.children && !deepEqual(old.children, now.children);
   return {
     id,
     ...(set.length && { set: Object.fromEntries(set) }),
     ...(unset.length && { unset }),
     ...(lists.length && { lists: Object.fromEntries(lists) }),
-    ...(isWritten &&
-      !isOtherText && {
-        text: {
-          was: namedContentOf(old),
-          now: namedContentOf(now),
-          ...(dataSet && { dataSet }),
-          ...(now.threadNext && { next: now.threadNext }),
-        },
-      }),
+    ...(isWritten && {
+      text: {
+        was: namedContentOf(old),
+        now: namedContentOf(now),
+        ...(now.threadNext && { next: now.threadNext }),
+      },
+    }),
     ...(hasOtherChildren && { kids: diffChildren(old.children ?? [], now.children!) }),
   };
 }

@@ -76,11 +76,6 @@ export interface NodeChange {
 export interface TextEdit {
   was: NamedContent;
   now: NamedContent;
-  /**
-   * The data set that filled the text when it was edited. If another one is shown now, the edit changes this
-   * data set instead.
-   */
-  dataSet?: string;
   /** The next frame of the story. It takes over the edit if somebody has deleted this frame. */
   next?: string;
 }

@@ -1,11 +1,9 @@
 import { describe, expect, it } from 'vitest';
-import { plug } from '../../base/plug';
 import { createGroup, createLayer, createPath } from '../../core/document/create-node';
 import { Document } from '../../core/document/document';
 import { Typist } from '../../core/document/letter-names';
 import type { KidEdit } from '../../core/document/list-edits';
 import type { Node, NodePatch, Swatch } from '../../core/document/node';
-import { refilledTexts, refillings } from '../../core/document/refilled-texts';
 import { SYMBOLS_NODE_ID } from '../../core/document/symbol-records';
 import { applyNodeOps } from './apply-node-ops';
 import { diffNodes, reuseEqualFields } from './diff-nodes';
@@ -37,7 +35,7 @@ function sentBy(doc: Document, edit: (doc: Document) => unknown): NodeOp[] {
       const now = after.get(id);
       if (old?.type === 'text' && now?.type === 'text') typist.nameLetters(old, now);
     }
-    ops = diffNodes(before, after, doc.root.dataSet);
+    ops = diffNodes(before, after);
   });
   doc.transact('Edit', () => edit(doc));
   stop();
@@ -188,23 +186,21 @@ describe('shared changes', () => {
   });
 
   it('correct the data set in which somebody has typed, and not the one that others show by then', () => {
-    const unplug = plug(refilledTexts, () => true);
     const { mine, theirs } = twoCopies();
     const sets = ['bread', 'cheese'].map(id => ({ id, name: id, values: { price: `${id} 1,29` } }));
     for (const doc of [mine, theirs])
       doc.transact('Bind', () => {
-        doc.update('t', { text: 'bread 1,29', bindings: { text: 'price' } } as NodePatch);
+        doc.update('t', { text: 'bread 1,29', bindings: { text: 'price' }, dataSet: 'bread' } as NodePatch);
         doc.updateRoot({ dataSets: sets, dataSet: 'bread' });
       });
     const typed = sentBy(mine, doc => doc.update('t', { text: 'bread 1,35' } as NodePatch));
     theirs.transact('Apply Data Set', () => {
-      theirs.update('t', { text: 'cheese 1,29' } as NodePatch);
+      theirs.update('t', { text: 'cheese 1,29', dataSet: 'cheese' } as NodePatch);
       theirs.updateRoot({ dataSet: 'cheese' });
     });
     applyNodeOps(theirs.nodes, typed);
     expect(theirs.get('t')).toMatchObject({ text: 'cheese 1,29' });
     expect(theirs.root.dataSets?.map(({ values }) => values.price)).toEqual(['bread 1,35', 'cheese 1,29']);
-    unplug();
   });
 
   it('go to the next frame of a story when somebody has deleted the first one', () => {
@@ -225,16 +221,12 @@ describe('shared changes', () => {
   });
 
   it('mix no words of two data sets that are shown at once', () => {
-    const unplug = [
-      plug(refilledTexts, () => true),
-      plug(refillings, (old, now) => old.dataSet !== now.dataSet),
-    ];
     const { mine, theirs } = twoCopies();
     const bold = { len: 4, fontWeight: 700 };
     const [cheese, eggs] = [{ text: 'Cheese 2,39' }, { text: 'Eggs 3,99', runs: [bold, { len: 5 }] }].map(
       (patch, i) =>
         sentBy([mine, theirs][i], doc => {
-          doc.update('t', patch as NodePatch);
+          doc.update('t', { ...patch, dataSet: `${i}` } as NodePatch);
           doc.updateRoot({ dataSet: `${i}` });
         }),
     );
@@ -243,7 +235,6 @@ describe('shared changes', () => {
     expect(mine.get('t')).toMatchObject({ text: 'Eggs 3,99', runs: [bold, { len: 5 }] });
     expect(theirs.get('t')).toMatchObject({ text: 'Cheese 2,39' });
     expect(theirs.get('t')).not.toHaveProperty('runs');
-    for (const unplugIt of unplug) unplugIt();
   });
 
   it('bring back a group for two, with what was drawn in it in between', () => {

@@ -82,6 +82,7 @@ const COMMON_FIELDS: readonly Field[] = [
   ['url', isText, undefined],
   ['notes', isText, undefined],
   ['imageMap', value => value === 'none' || value === 'rect' || value === 'polygon', undefined],
+  ['dataSet', isText, undefined],
   ['bindings', value => isRecord(value) && Object.values(value).every(isText), undefined],
 ];
 

@@ -1,8 +1,6 @@
 import { expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
-import { plug } from '../../base/plug';
 import { createGroup, createPath, createText } from '../../core/document/create-node';
-import { refilledTexts } from '../../core/document/refilled-texts';
 import '../../core/live/core-live-kinds';
 import { makeAnchor } from '../../core/geometry/curves';
 import { cleanUpTargets } from './clean-up';
@@ -30,7 +28,6 @@ test('only what is left over goes', () => {
   );
   expect(cleanUpTargets(doc)).toEqual(['nothing', 'stray', 'spot', 'unpainted', 'empty']);
   expect(cleanUpTargets(doc, { unpainted: false, emptyText: false })).toEqual(['nothing', 'stray', 'spot']);
-  const unplug = plug(refilledTexts, ({ id }) => id === 'empty');
+  doc.amend('empty', { bindings: { text: 'name' } });
   expect(cleanUpTargets(doc)).not.toContain('empty');
-  unplug();
 });

@@ -2,7 +2,7 @@ import { appearanceItemPaint, effectiveAppearance, isVisibleStroke } from '../..
 import { clipsItsGroup } from '../../core/document/clipping-path';
 import type { Document } from '../../core/document/document';
 import type { Node, PathNode } from '../../core/document/node';
-import { isRefilled } from '../../core/document/refilled-texts';
+import { isBoundText } from '../../core/document/text-content';
 import { artworkKindOf, isPlainGroup } from '../../core/live/live-kinds';
 import { effectSubpaths } from '../../core/live/path-effects';
 import type { App } from '../../shell/app/app';
@@ -58,7 +58,7 @@ export function cleanUpTargets(
     if (node.type === 'layer') return true;
     const isLeftover =
       node.type === 'text'
-        ? emptyText && !node.text.trim() && !node.threadPrev && !node.threadNext && !isRefilled(node)
+        ? emptyText && !node.text.trim() && !node.threadPrev && !node.threadNext && !isBoundText(node)
         : ((node.type === 'path' && stray && liesOnOneSpot(node)) ||
             ((node.type === 'path' || node.type === 'compound') &&
               unpainted &&

@@ -1,5 +1,5 @@
 import { isEqual } from '../../base/equal';
-import { isRefilled } from '../../core/document/refilled-texts';
+import { isBoundText } from '../../core/document/text-content';
 import type { App } from '../../shell/app/app';
 import type { TypeSession } from './type-session';
 
@@ -33,7 +33,7 @@ export function endEditing(app: App, { select = true, removed = false }: EndEdit
   const { editor, doc, id, frameId, unasked } = session;
   session.end();
   const node = doc.get(id);
-  const empty = node?.type === 'text' && node.kind === 'point' && !node.text && !isRefilled(node);
+  const empty = node?.type === 'text' && node.kind === 'point' && !node.text && !isBoundText(node);
   const isLeftOver = !!unasked && isEqual(node, unasked);
   if (node && !removed && (empty || isLeftOver) && !doc.readOnly) {
     const isLastStep = doc.undoStack.at(-1)?.coalesce === `new ${id}` && !doc.canRedo;
