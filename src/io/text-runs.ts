@@ -1,5 +1,6 @@
 import type { TextNode } from '../core/document/node';
 import type { ResolvedStyle } from '../core/document/text-types';
+import { multiplyMatrix, translateMatrix } from '../core/geometry/matrix';
 import type { Matrix } from '../core/geometry/types';
 import { hasOpenTypeFeatures } from '../engines/type/fonts/features';
 import { leaningPlace } from '../engines/type/fonts/synthetic-italic';
@@ -22,7 +23,7 @@ import {
   textPieces,
   withoutOuterSpaces,
 } from '../engines/type/layout/text-strings';
-import { columnRuns } from './column-runs';
+import { isRaised } from '../engines/type/layout/vertical-forms';
 import { withWholeFractions } from './whole-fractions';
 
 /** A string in one style that a file can hold as text, or a single character with its own place. */
@@ -52,7 +53,7 @@ export interface OutputTextRun {
    * 0 with tracking, since programs disagree on whether the gap after the last letter counts.
    */
   span: number;
-  /** The string runs downwards, centered in a column. */
+  /** The character stands in a column and has the vertical form of its font, as brackets do. */
   isColumn?: boolean;
   /** The string runs from right to left. Its space still begins at its left end. */
   rtl?: boolean;
@@ -72,8 +73,8 @@ export interface OutputText {
 
 /**
  * Splits a text into strings for a file, each as long as the layout allows. `byWord` places each word of a
- * justified line separately, for programs that can't widen spaces. `byColumn` returns vertical text as
- * strings, too, for programs that support it.
+ * justified line separately, for programs that can't widen spaces. `byColumn` marks characters that need the
+ * vertical forms of their font, for programs that support them.
  */
 export function outputTextRuns(node: TextNode, { byWord = false, byColumn = false } = {}): OutputText {
   const layout = layoutText(node);
@@ -82,29 +83,25 @@ export function outputTextRuns(node: TextNode, { byWord = false, byColumn = fals
   const bars: OutputTextBar[] = [];
   for (const line of layout.lines) {
     const parts: PlacedRun[] = [];
-    if (byColumn && layout.vertical && layout.kind !== 'path') {
-      const column = columnRuns(layout, line);
-      parts.push(...column.runs, ...column.others.map(glyphRun));
-      parts.sort((a, b) => a.i - b.i);
-    } else
-      for (const piece of (byWord && wholeLine(layout, line)) || textPieces(layout, line, true)) {
-        if (piece.string && layout.text[piece.start] === '\t') continue;
-        if (piece.string && !(byWord && needsMarks(layout, piece)))
-          for (const part of byWord ? wordsOf(layout, line, piece) : [piece])
-            parts.push(stringRun(layout, line, part, byWord));
-        else {
-          const words = byWord ? plainWords(layout, line, piece) : [];
-          const glyphs = pieceGlyphs(layout, line, piece);
-          const single = glyphs.filter(({ i }) => !words.some(({ start, end }) => start <= i && i < end));
-          parts.push(...words.map(word => stringRun(layout, line, word, true)));
-          parts.push(...(byWord ? withWholeFractions(single) : single).map(glyphRun));
-          if (words.length) parts.sort((a, b) => a.i - b.i);
-          for (const glyph of glyphs)
-            bars.push(
-              ...glyphDecorations(layout, glyph).map(rect => ({ ...rect, style: glyph.style, m: glyph.m })),
-            );
-        }
+    for (const piece of (byWord && wholeLine(layout, line)) || textPieces(layout, line, true)) {
+      if (piece.string && layout.text[piece.start] === '\t') continue;
+      if (piece.string)
+        for (const part of byWord ? wordsOf(layout, line, piece) : [piece])
+          parts.push(stringRun(layout, line, part, byWord));
+      else {
+        const words = byWord ? plainWords(layout, line, piece) : [];
+        const glyphs = pieceGlyphs(layout, line, piece);
+        const single = glyphs.filter(({ i }) => !words.some(({ start, end }) => start <= i && i < end));
+        const runOf = byColumn && layout.vertical ? columnGlyphRun : glyphRun;
+        parts.push(...words.map(word => stringRun(layout, line, word, true)));
+        parts.push(...(byWord ? withWholeFractions(single) : single).map(runOf));
+        if (words.length) parts.sort((a, b) => a.i - b.i);
+        for (const glyph of glyphs)
+          bars.push(
+            ...glyphDecorations(layout, glyph).map(rect => ({ ...rect, style: glyph.style, m: glyph.m })),
+          );
       }
+    }
     for (const { style, rects } of lineDecorations(layout, line))
       bars.push(...rects.map(rect => ({ ...rect, style })));
     let followsExtra = false;
@@ -205,15 +202,6 @@ function plainWords(layout: TextLayout, line: TextLine, piece: TextPiece): TextP
 }
 
 /**
- * Returns whether right-to-left letters with tracking are mixed with neutral characters, whose direction
- * needs marks. Some programs add space after these marks, so each letter must be placed separately.
- */
-function needsMarks({ chars, text }: TextLayout, { start, end, rtl }: TextPiece): boolean {
-  const isSpacedOut = rtl && !!chars.sty[start].tracking && !isJoinedScript(text.slice(start, end));
-  return isSpacedOut && /[^\p{L}\p{M}\s]/u.test(text.slice(start, end));
-}
-
-/**
  * Returns whether tracking only moves words apart because the script joins its letters. Few programs support
  * that.
  */
@@ -252,6 +240,16 @@ function stringRun(layout: TextLayout, line: TextLine, whole: TextPiece, byWord:
           : 0,
     },
   };
+}
+
+/** Distance from the top of a character's em square to its baseline, in em, as in East Asian fonts. */
+const COLUMN_BASELINE = 0.88;
+
+function columnGlyphRun(glyph: PlacedGlyph): PlacedRun {
+  const { i, run } = glyphRun(glyph);
+  if (glyph.glyph === null || isRaised(glyph.ch)) return { i, run };
+  const top = translateMatrix(glyph.w / 2, -COLUMN_BASELINE * glyph.size);
+  return { i, run: { ...run, m: multiplyMatrix(run.m, top), isColumn: true } };
 }
 
 function glyphRun({ i, ch, style, size, m, extra, rtl }: PlacedGlyph): PlacedRun {

@@ -125,11 +125,6 @@ it('spaces out joined scripts word by word, and their digits one by one', () => 
   expect(lined.match(/<rect/g)).toHaveLength(1);
 });
 
-it('needs no marks among spaced-out letters, behind which some programs leave a gap', () => {
-  expect(written('שלום', {}, { tracking: 100 })).toContain(' letter-spacing="1.2">שלום<');
-  expect(written('(של)', {}, { tracking: 100 })).toMatch(/^(?!.*letter-spacing).*>ש<.*>ל</);
-});
-
 it('turns brackets around on paths from the right, and leaves joined letters together', () => {
   const onPath = written('(של)', { kind: 'path', pathAnchors: ellipseAnchors(0, 0, 90, 90).slice(0, 3) });
   expect(onPath.match(/\u200f.(?=\u200f)/g)).toEqual(['\u200f(', '\u200f)']);
