@@ -1,3 +1,4 @@
+import { IDENTITY_MATRIX } from '../../../core/geometry/matrix';
 import { byteText } from '../objects/lexer';
 import { type CffDict, ESCAPE, readDict, readIndex, readNumber } from './cff-data';
 import { encodingNamed, standardEncoding } from './encodings';
@@ -27,13 +28,6 @@ const OP = {
   ...{ fontMatrix: ESCAPE + 7, ros: ESCAPE + 30, fdArray: ESCAPE + 36, fdSelect: ESCAPE + 37 },
 };
 
-/** The data that some or all glyphs of a font share. */
-interface Part {
-  subrs: readonly Uint8Array[];
-  /** Maps outlines to the font's coordinates. */
-  matrix: readonly number[] | null;
-}
-
 const USUAL_MATRIX = [0.001, 0, 0, 0.001, 0, 0];
 
 /** Reads the first font of a file. Throws if it is invalid. */
@@ -57,14 +51,15 @@ export function readCff(bytes: Uint8Array): CffFont {
   const nameToGid = new Map(isCID ? [] : charset.map((sid, gid) => [nameOf(sid), gid]));
   const cidToGid = new Map(isCID ? charset.map((cid, gid) => [cid, gid]) : []);
 
-  const whole = readPart(bytes, top, null);
-  const topMatrix = matrixOf(top);
-  const parts = isCID && at(OP.fdArray) ? readIndex(bytes, at(OP.fdArray)).items.map(readDict) : [];
-  const readParts = parts.map(dict => readPart(bytes, dict, topMatrix));
+  const topSubrs = readSubrs(bytes, top);
+  const partDicts = isCID && at(OP.fdArray) ? readIndex(bytes, at(OP.fdArray)).items.map(readDict) : [];
+  const parts = partDicts.map(dict => ({ subrs: readSubrs(bytes, dict), matrix: matrixOf(dict) }));
+  // A glyph passes through the matrix of its part, then that of the font. Only a font without any has the usual one.
+  const matrix = matrixOf(top) ?? (parts.some(part => part.matrix) ? IDENTITY_MATRIX : USUAL_MATRIX);
   const partOf = isCID ? readSelection(bytes, at(OP.fdSelect), nGlyphs) : () => 0;
 
   const draw = (gid: number, pen: GlyphPen, work: GlyphWork, depth: number) => {
-    const { subrs } = readParts[partOf(gid)] ?? whole;
+    const subrs = parts[partOf(gid)]?.subrs ?? topSubrs;
     const drawCode = (code: number, dx: number, dy: number) => {
       const component = nameToGid.get(standardEncoding().get(code) ?? '');
       if (component === undefined || depth > MOST_ACCENTS) return;
@@ -74,8 +69,7 @@ export function readCff(bytes: Uint8Array): CffFont {
     if (charStrings[gid]) drawType2(charStrings[gid], { pen, work, globals, locals: subrs, drawCode });
   };
   return {
-    ...{ isCID, nGlyphs, nameToGid, cidToGid, glyphName },
-    matrix: topMatrix ?? USUAL_MATRIX,
+    ...{ isCID, nGlyphs, matrix, nameToGid, cidToGid, glyphName },
     encoding: isCID ? new Map() : readEncoding(bytes, at(OP.encoding), nameToGid, nameOf),
     glyphPath(gid) {
       const pen = new GlyphPen();
@@ -84,8 +78,8 @@ export function readCff(bytes: Uint8Array): CffFont {
       } catch {
         return [];
       }
-      const matrix = readParts[partOf(gid)]?.matrix;
-      return matrix ? transformGlyph(pen.commands, matrix) : pen.commands;
+      const own = parts[partOf(gid)]?.matrix;
+      return own ? transformGlyph(pen.commands, own) : pen.commands;
     },
   };
 }
@@ -105,22 +99,11 @@ function matrixOf(dict: CffDict): readonly number[] | null {
   return matrix?.length === 6 && matrix.some(each => each) ? matrix : null;
 }
 
-/**
- * Reads the data that belong to a dictionary. `topMatrix` is the matrix of the whole font. Most fonts have a
- * matrix in only one of both places.
- */
-function readPart(bytes: Uint8Array, dict: CffDict, topMatrix: readonly number[] | null): Part {
+/** Reads the subroutines that belong to a dictionary. */
+function readSubrs(bytes: Uint8Array, dict: CffDict): readonly Uint8Array[] {
   const [size = 0, offset = 0] = dict.get(OP.private) ?? [];
-  const own = size ? readDict(bytes.subarray(offset, offset + size)) : new Map<number, number[]>();
-  const [subrs = 0] = own.get(OP.subrs) ?? [];
-  const matrix = matrixOf(dict);
-  const scale = topMatrix?.[0] || USUAL_MATRIX[0];
-  // If both places have the whole matrix, apply it only once.
-  const isWhole = !topMatrix || Math.abs(scale * (matrix?.[0] ?? 1)) < 1e-5;
-  return {
-    subrs: subrs ? readIndex(bytes, offset + subrs).items : [],
-    matrix: matrix && isWhole ? matrix.map(each => each / scale) : matrix,
-  };
+  const [subrs = 0] = (size && readDict(bytes.subarray(offset, offset + size)).get(OP.subrs)) || [];
+  return subrs ? readIndex(bytes, offset + subrs).items : [];
 }
 
 /** Returns the name or number of each glyph. */
