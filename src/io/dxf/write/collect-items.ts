@@ -227,26 +227,28 @@ class LayerCollector {
 }
 
 /**
- * Removes duplicates of an object that has several paints, and therefore one copy for each. A text only keeps
- * the copy with its topmost fill. Without fills, only the copy with the topmost stroke color is kept, since
- * machines would cut along each of them.
+ * Removes repeated lines of an object with several paints, which consists of a copy for each. The topmost copy
+ * with a color of its own for its lines is kept.
  */
 function withoutRepeats(copies: readonly DxfExportItem[], fills: boolean): DxfExportItem[] {
-  const keys = copies.map(copy => {
-    if (copy.kind === 'text') {
-      const { text, x, y, transform, pathAnchors } = copy.node;
-      return JSON.stringify([text, x, y, transform, pathAnchors]);
-    }
-    return copy.kind === 'shape' && !fills ? JSON.stringify(copy.lines ?? copy.subpaths) : copy;
-  });
-  const hasColor = (copy: DxfExportItem) =>
-    copy.kind === 'text' ? !!copy.node.fill : copy.kind === 'shape' && !!copy.stroke;
-  const shown = new Map<unknown, DxfExportItem>();
-  for (const [i, copy] of copies.entries()) {
-    const below = shown.get(keys[i]);
-    if (!below || hasColor(copy) || !hasColor(below)) shown.set(keys[i], copy);
+  const lines = copies.map(copy => linesOf(copy, fills));
+  const shown = new Map<string, DxfExportItem>();
+  for (const [i, line] of lines.entries())
+    if (line && (line.hasColor || !shown.has(line.outline))) shown.set(line.outline, copies[i]);
+  return copies.filter((copy, i) => !lines[i] || shown.get(lines[i].outline) === copy);
+}
+
+/**
+ * Returns what an item looks like apart from its color, if it is written as lines only: as a text, or as an outline
+ * in a file without fills, along which machines cut.
+ */
+function linesOf(item: DxfExportItem, fills: boolean): { outline: string; hasColor: boolean } | null {
+  if (item.kind === 'text') {
+    const { text, x, y, transform, pathAnchors, fill } = item.node;
+    return { outline: JSON.stringify([text, x, y, transform, pathAnchors]), hasColor: !!fill };
   }
-  return copies.filter((copy, i) => shown.get(keys[i]) === copy);
+  if (item.kind === 'image' || fills) return null;
+  return { outline: JSON.stringify(item.lines ?? item.subpaths), hasColor: !!item.stroke };
 }
 
 /** Returns whether a paint with several colors is reduced to one, here or in the baked artwork. */
