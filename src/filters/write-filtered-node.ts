@@ -7,7 +7,7 @@ import { liesBeneath } from '../core/render/effect-table';
 import { RASTER_EFFECT_TYPES } from '../core/render/raster-effects';
 import type { Markup, SvgWriter } from '../io/export-hooks';
 import type { SvgFileWriter } from '../io/svg/writer/svg-writer';
-import { composited, group } from '../io/svg/writer/write-compositing';
+import { around, composited } from '../io/svg/writer/write-compositing';
 import { filterAxes, placedFilter, type SvgFilterEffect } from './svg-filter-effect';
 import { writeSvgFilter } from './write-svg-filter';
 
@@ -25,7 +25,7 @@ export function writeFilteredNode(node: Node, writer: SvgWriter, depth: number):
   let markup = writer.element(shape, depth + 1);
   if (!markup) return '';
   const wrap = (attrs: Markup) => {
-    if (attrs) markup = `${writer.nl(depth)}<g${attrs}>${markup}${writer.nl(depth)}</g>`;
+    if (attrs) markup = around(writer as SvgFileWriter, attrs, markup, depth);
   };
   const unmasked = { ...node, opacityMask: undefined, effects: [] as Effect[] };
   for (const effect of effects.filter(each => !liesBeneath(each))) {
@@ -45,6 +45,6 @@ export function writeFilteredNode(node: Node, writer: SvgWriter, depth: number):
   // If the object has a blend mode, each shadow is blended separately.
   const whole = { ...unmasked, name: '', effects: effects.filter(liesBeneath) } as Node;
   return composited(writer as SvgFileWriter, whole, depth, (id, attributes, at) =>
-    id || attributes ? group(writer as SvgFileWriter, id + attributes, markup, at) : markup,
+    id || attributes ? around(writer as SvgFileWriter, id + attributes, markup, at) : markup,
   );
 }

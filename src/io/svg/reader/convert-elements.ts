@@ -4,17 +4,14 @@ import { parsePathData } from '../../../engines/svg/path-data';
 import { notedText } from '../noted-texts';
 import { spokenIn } from '../spoken-texts';
 import { rebuildAppearanceStack } from './appearance-stack';
-import { BLEND_MODES } from './blend-modes';
-import { type ComputedStyle, isGiven } from './computed-style';
 import { convertFlowText } from './convert-flow-text';
 import { convertImage } from './convert-image';
 import { convertShape } from './convert-shape';
 import { convertText } from './convert-text';
 import { convertUse, convertViewport } from './convert-use';
-import { decorate, isDecorated, isIsolated } from './decorate';
+import { decorate } from './decorate';
 import { isLayer, isMeant, nameOf } from './element-names';
 import { parsedData } from './filters';
-import { isPlain } from './imported-artwork';
 import { shownTransform } from './own-box';
 import { placeOutlines, SHAPE_NAMES } from './shape-outlines';
 import type { Steps, SvgSource, WalkContext } from './svg-source';
@@ -57,13 +54,6 @@ const DRAWN: ReadonlySet<string> = new Set([
   ...['svg', 'g', 'a', 'switch', 'use', 'text', 'image', 'foreignObject'],
 ]);
 
-/** The nodes made from an element. */
-interface Converted {
-  ids: string[];
-  /** The only node is a group that represents the element itself. */
-  isOwnGroup?: boolean;
-}
-
 /** Converts the children of an element. Those that can't be converted are left out with a warning. */
 export function* convertChildren(source: SvgSource, parent: Element, context: WalkContext): Steps<string[]> {
   const ids: string[] = [];
@@ -105,26 +95,28 @@ export function* convertElement(source: SvgSource, element: Element, parent: Wal
   if (!ctm.every(Number.isFinite)) return [];
   if (parent.depth > MAX_DEPTH) throw new RangeError('Elements stand too deep in each other');
   const context = { ...parent, ctm, style, depth: parent.depth + 1 };
-  const { ids, isOwnGroup } = yield* convertByName(source, element, context);
+  const ids = yield* convertByName(source, element, context);
   if (!ids.length) return ids;
-  const shown = withSpoken(source, element, yield* decorate(source, element, context, ids, isOwnGroup));
+  const [only, ...others] = ids.map(id => art.nodes.get(id)!);
+  if (!others.length && !only.name) only.name = nameOf(element);
+  const shown = withSpoken(source, element, yield* decorate(source, element, context, ids));
   if (isHidden) for (const id of shown) art.update(id, { hidden: true });
   if (isLayer(element) && shown.length === 1) art.sublayers.add(shown[0]);
   return shown;
 }
 
-function* convertByName(source: SvgSource, element: Element, context: WalkContext): Steps<Converted> {
+function* convertByName(source: SvgSource, element: Element, context: WalkContext): Steps<string[]> {
   const { visibility } = context.style;
   switch (element.localName) {
     case 'svg':
-      return { ids: yield* convertViewport(source, element, context) };
+      return yield* convertViewport(source, element, context);
     case 'g':
     case 'a':
       return yield* convertGroup(source, element, context);
     case 'switch':
-      return { ids: yield* firstMeant(source, element, context) };
+      return yield* firstMeant(source, element, context);
     case 'use':
-      return { ids: yield* convertUse(source, element, context) };
+      return yield* convertUse(source, element, context);
     case 'path':
     case 'rect':
     case 'circle':
@@ -132,19 +124,19 @@ function* convertByName(source: SvgSource, element: Element, context: WalkContex
     case 'line':
     case 'polyline':
     case 'polygon':
-      return { ids: isVisible(visibility) ? yield* convertShape(source, element, context) : [] };
+      return isVisible(visibility) ? yield* convertShape(source, element, context) : [];
     case 'text': {
-      if (visibility === 'hidden') return { ids: [] };
+      if (visibility === 'hidden') return [];
       const ids = yield* convertText(source, element, context);
       const whole = wholeText(source, element, context, ids);
-      return { ids: whole ? [whole] : ids };
+      return whole ? [whole] : ids;
     }
     case 'flowRoot':
-      return { ids: convertFlowText(source, element, context) };
+      return convertFlowText(source, element, context);
     case 'image':
-      return { ids: visibility === 'hidden' ? [] : yield* convertImage(source, element, context) };
+      return visibility === 'hidden' ? [] : yield* convertImage(source, element, context);
     default:
-      return { ids: yield* convertChildren(source, element, context) };
+      return yield* convertChildren(source, element, context);
   }
 }
 
@@ -166,40 +158,26 @@ function isVisible(visibility: string): boolean {
   return visibility !== 'hidden' && visibility !== 'collapse';
 }
 
-function* convertGroup(source: SvgSource, element: Element, context: WalkContext): Steps<Converted> {
+/**
+ * Converts a `g` or `a`. Each `g` becomes a group, unless the writer has put it around the only element of an object.
+ * An `a` only links its contents.
+ */
+function* convertGroup(source: SvgSource, element: Element, context: WalkContext): Steps<string[]> {
   const { art } = source;
+  const isAround = element.hasAttribute('data-around');
   const stack = element.hasAttribute('data-appearance') ? element : context.stackAround;
-  // A stack with a mask or a separate shadow has another group around its fills and strokes.
-  const isAround = !!stack && holdsStack(element);
-  const isStack = !!stack && !isAround;
-  const inner = {
-    ...context,
-    stackAround: isAround ? stack : undefined,
-    isInStack: isStack,
-  };
+  const inner = { ...context, stackAround: isAround ? stack : undefined, isInStack: !isAround };
   const ids = yield* convertChildren(source, element, stack ? inner : context);
-  if (!ids.length) return { ids };
-  if (isStack && (ids.length > 1 || stack.hasAttribute('data-appearance-d'))) {
+  if (!ids.length) return ids;
+  if (stack && !isAround && (ids.length > 1 || stack.hasAttribute('data-appearance-d'))) {
     const shown = [...element.children].filter(child => !isSkipped(child));
     const outline = (data: string) => placeOutlines(parsePathData(data), context.ctm);
     const id = rebuildAppearanceStack(art.nodes, shown, ids, { stack, outline });
-    if (id) return { ids: [id] };
+    if (id) return [id];
   }
   const text = wholeText(source, element, context, ids);
-  if (text) return { ids: [text] };
-  const only = ids.length === 1 ? art.nodes.get(ids[0])! : null;
-  if (only && (isAround ? only.type !== 'group' : isForOneObject(element, only, context.style)))
-    return { ids };
-  return { ids: [asOneGroup(source, ids, element, context.style)], isOwnGroup: true };
-}
-
-/**
- * Returns whether the only content of a group is another group, which may hold the fills and strokes of an
- * object.
- */
-function holdsStack(element: Element): boolean {
-  const [only, ...others] = [...element.children].filter(child => !isSkipped(child));
-  return only?.localName === 'g' && !others.length && !only.hasAttribute('data-appearance-item');
+  if (text) return [text];
+  return isAround || element.localName === 'a' ? ids : [art.group(ids, { name: nameOf(element) })];
 }
 
 /**
@@ -221,40 +199,6 @@ function leavesOf(nodes: ReadonlyMap<string, Node>, ids: readonly string[]): Nod
   });
 }
 
-/** Returns whether a group exists only for a single object: to add its shadow, mask, effects or link. */
-function isForOneObject(element: Element, only: Node, style: ComputedStyle): boolean {
-  if ([...element.children].some(isShadow)) return true;
-  if (nameOf(element)) return false;
-  const isLaidOver = !!only.blendMode && only.blendMode !== 'normal';
-  // If the object has the group's blend mode, the group is unnecessary and would only isolate it.
-  const blendsAlike = isLaidOver && only.blendMode === BLEND_MODES.get(style['mix-blend-mode']);
-  if (blendsAlike && !isGiven(style.filter)) return true;
-  const isGroup = only.type === 'group' && !only.importedSymbol;
-  const isAround =
-    element.hasAttribute('data-effects') ||
-    element.localName === 'a' ||
-    ([style.filter, style.mask].some(isGiven) && isPlain(only));
-  return isAround && !isLaidOver && !isGroup;
-}
-
-/**
- * Returns the group for an element. If its only child is a group, too, both are merged, provided that only
- * one has a name and their styles can be combined.
- */
-function asOneGroup({ art }: SvgSource, ids: string[], element: Element, style: ComputedStyle): string {
-  const name = nameOf(element);
-  const only = ids.length === 1 ? art.nodes.get(ids[0])! : null;
-  const isEnough =
-    only?.type === 'group' &&
-    !isLayer(element) &&
-    !only.importedSymbol &&
-    !(name && only.name) &&
-    (isPlain(only) || !(isDecorated(style) || isIsolated(style)));
-  if (!isEnough) return art.group(ids, { name });
-  if (name) art.update(only.id, { name });
-  return only.id;
-}
-
 /**
  * Converts the first child that this program supports, even if it is invisible. HTML is skipped, since a
  * fallback usually follows it.
@@ -262,8 +206,7 @@ function asOneGroup({ art }: SvgSource, ids: string[], element: Element, style: 
 function* firstMeant(source: SvgSource, element: Element, context: WalkContext): Steps<string[]> {
   const children = [...element.children].filter(child => isDrawn(child) && isMeant(child));
   const meant = children.find(child => child.localName !== 'foreignObject');
-  // A plain group around the fallback isn't needed.
-  if (meant) return source.art.ungrouped(yield* convertSafely(source, meant, context));
+  if (meant) return yield* convertSafely(source, meant, context);
   if (children.length) source.art.warn(HTML_SKIPPED);
   return [];
 }

@@ -139,5 +139,5 @@ function* useViewport(
     };
     ids = [art.group(ids, { importedSymbol })];
   }
-  return yield* decorate(source, target, { ...context, ctm, style }, ids, isSymbol);
+  return yield* decorate(source, target, { ...context, ctm, style }, ids);
 }

@@ -17,7 +17,6 @@ export function* decorate(
   element: Element,
   context: WalkContext,
   made: string[],
-  isOwnGroup = false,
 ): Steps<string[]> {
   const { art } = source;
   const { ctm, style } = context;
@@ -26,16 +25,11 @@ export function* decorate(
   const effects = effectsOf(source, element, style, ctm, made);
   const isolate = isIsolated(style) && CONTAINERS.has(element.localName);
   let ids = made;
-  let isGrouped = isOwnGroup;
-  if (ids.length > 1 && (opacity < 1 || blendMode || isolate || effects.length)) {
+  if (ids.length > 1 && (opacity < 1 || blendMode || isolate || effects.length))
     ids = [art.group(ids, { name: nameOf(element) })];
-    isGrouped = true;
-  }
   const node = ids.length === 1 ? art.nodes.get(ids[0]) : undefined;
   if (node) {
     const patch = decoration(node, { opacity, blendMode, effects });
-    const name = isGrouped || node.name ? '' : nameOf(element);
-    if (name) patch.name = name;
     if (isolate && node.type === 'group') Object.assign(patch, { isolate });
     if (Object.keys(patch).length) art.update(node.id, patch);
   }

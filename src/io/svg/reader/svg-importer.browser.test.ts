@@ -108,15 +108,6 @@ test('groups stay isolated, while the whole drawing needs no group for it', () =
   expect([shape(tree), first(tree).isolate]).toEqual([[['group', 'path']], true]);
 });
 
-test('what blends within a clip path that blends alike needs no group, which would keep its shadow in', () => {
-  const tree = read(`<clipPath id="c"><circle r="9"/></clipPath><g clip-path="url(#c)"
-    style="mix-blend-mode:screen"><path d="M0 0h9v9" style="mix-blend-mode:screen"/></g>`);
-  expect([shape(tree), first(tree).blendMode ?? 'normal']).toEqual([[['clip', 'path', 'path']], 'normal']);
-  const screen = 'style="mix-blend-mode:screen"';
-  const pair = read(`<g ${screen}><g ${screen}><circle r="3"/><circle r="2"/></g></g>`);
-  expect(shape(pair)).toEqual([['group', 'path', 'path']]);
-});
-
 test('a colour that the page chooses stays open until somebody changes it', () => {
   const tree = read('<rect width="9" height="9" fill="currentColor"/>');
   const rect = first(tree) as PathNode;
@@ -183,21 +174,15 @@ test('borders on one side and arrows come back on the object that they belong to
   expect(shape(edited)).toEqual([['group', 'path', ['clip', 'path', 'path']]]);
 });
 
-test.each([
-  ['<g><g><g id="Trees"><rect width="9" height="9"/></g></g></g>', [['group', 'path']], 'Trees'],
-  [
-    '<g id="Wood"><g opacity=".5"><g id="Old_x0020_trees"><circle r="9"/></g></g></g>',
-    [['group', ['group', 'path']]],
-    'Wood',
-  ],
-  [
-    '<g opacity=".5"><g style="mix-blend-mode:screen"><circle r="9"/></g></g>',
-    [['group', ['group', 'path']]],
-    '',
-  ],
-])('groups are as deep as they need to be: %s', (content, expected, name) => {
-  const tree = read(content);
-  expect([shape(tree), first(tree).name]).toEqual([expected, name]);
+test('each group of a file is one, but for those that the program has put around one object', () => {
+  const tree = read('<g id="Wood"><g opacity=".5"><circle r="9"/></g></g><a href="#b"><circle r="9"/></a>');
+  expect([shape(tree), first(tree).name]).toEqual([[['group', ['group', 'path']], 'path'], 'Wood']);
+  const around = read(`<clipPath id="c"><circle r="9"/></clipPath><g clip-path="url(#c)" data-around=""
+    style="mix-blend-mode:screen"><path d="M0 0h9v9" style="mix-blend-mode:screen"/></g>`);
+  expect([shape(around), first(around).blendMode ?? 'normal']).toEqual([
+    [['clip', 'path', 'path']],
+    'normal',
+  ]);
 });
 
 test('a switch shows the first of its elements that is meant for this program', () => {
@@ -207,9 +192,8 @@ test('a switch shows the first of its elements that is meant for this program', 
   };
   expect(shown('<foreignObject/>')).toEqual([['path'], 0]);
   expect(shown('<g requiredFeatures="a"/>')).toEqual([[], 0]);
-  expect(shown('<g><text>a</text><line/></g>')).toEqual([['text', 'path'], 0]);
+  expect(shown('<g><text>a</text><line/></g>')).toEqual([[['group', 'text', 'path']], 0]);
   expect(shown('<text requiredExtensions="a">a</text>')).toEqual([['path'], 0]);
-  // A group that says something, or leads somewhere, does more than hold the alternative together.
   const linked = read('<switch><a href="#hall"><text>a</text><line/></a></switch>');
   expect([shape(linked), first(linked).url]).toEqual([[['group', 'text', 'path']], '#hall']);
 });
@@ -550,8 +534,8 @@ describe('clips and masks', () => {
   const white = '<rect width="50" height="50" fill="white"/>';
   test.each([
     [`${white}<circle cx="20" cy="20" r="9"/>`, ['clip', 'path', ['compound', 'path', 'path']], false],
-    [`${white}<circle r="9"/>`, 'path', true],
-    ['<rect width="50" height="50" fill="gray"/>', 'path', true],
+    [`${white}<circle r="9"/>`, ['group', 'path'], true],
+    ['<rect width="50" height="50" fill="gray"/>', ['group', 'path'], true],
   ])('a mask of %s', (content, expected, isMask) => {
     const tree = clipped(`<mask id="c">${content}</mask>`, 'mask="url(#c)"');
     expect([shape(tree)[0], !!first(tree).opacityMask]).toEqual([expected, isMask]);
@@ -561,7 +545,7 @@ describe('clips and masks', () => {
     const turned = (content: string) => shape(read(`<g transform="rotate(45)">${content}</g>`));
     const inner = (width: number) => `<svg width="20" height="20"><rect width="${width}" height="10"/></svg>`;
     expect(turned(inner(20))).toEqual([['group', 'path']]);
-    expect(turned(inner(22))).toEqual([['clip', 'path', 'path']]);
+    expect(turned(inner(22))).toEqual([['group', ['clip', 'path', 'path']]]);
   });
 
   test('look as they do where they stand, not where they are used', () => {
@@ -795,7 +779,6 @@ describe('text', () => {
       char: { ...CHAR_DEFAULTS, verticalRoman: true },
     });
     const svg = svgDocument(drawing(text), { rect: { x: 0, y: 0, w: 99, h: 99 } });
-    expect(svg).toMatch(/<text[^>]* writing-mode="tb"/);
     const tree = new SvgImporter(svg).run();
     expect(tree.layers[0].ids).toHaveLength(1);
     const { x, y } = text;

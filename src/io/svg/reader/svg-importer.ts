@@ -127,7 +127,7 @@ export class SvgImporter {
     const context = { ...parent, style, ctm: own ? multiplyMatrix(parent.ctm, own) : parent.ctm };
     let ids = yield* convertChildren(source, element, context);
     if (ids.length && (isDecorated(style) || isIsolated(style)))
-      ids = yield* decorate(source, element, context, [art.group(ids)], true);
+      ids = yield* decorate(source, element, context, [art.group(ids)]);
     const hidden = style.display === 'none';
     return { name: nameOf(element) || name, ids, hidden, own: spokenIn(element) ?? undefined };
   }
@@ -136,7 +136,7 @@ export class SvgImporter {
   private *decorateRoot(context: WalkContext, ids: string[]): Steps<string[]> {
     const { art, source } = this;
     if (!isDecorated(context.style)) return ids;
-    return yield* decorate(source, source.svg, context, [art.group(ids)], true);
+    return yield* decorate(source, source.svg, context, [art.group(ids)]);
   }
 
   private artboard({ size }: RootView, layers: readonly ImportLayer[]): Rect {

@@ -57,7 +57,7 @@ export function composited(
   const mask = maskAttr(writer, node);
   // Shadows and glows apply to the masked object.
   const artwork: WriteElement = mask
-    ? (own, attributes, at) => group(writer, own + mask + attributes, write('', '', at + 1), at)
+    ? (own, attributes, at) => around(writer, own + mask + attributes, write('', '', at + 1), at)
     : write;
   const isApart = ownSpace || !!mask;
   if (!blended.length)
@@ -67,7 +67,7 @@ export function composited(
   writer.partClips.delete(node);
   const name = writer.newId('a');
   const named: WriteElement = (_, attributes, at) => {
-    if (attributes) return group(writer, attributes, named('', '', at + 1), at);
+    if (attributes) return around(writer, attributes, named('', '', at + 1), at);
     return artwork(` id="${name}"`, '', at);
   };
   const drawn = (at: number) => filtered(writer, at, named, { id: '', opacity, rest: blend, filter });
@@ -80,7 +80,7 @@ export function composited(
     const shadow = (at: number) => `${writer.nl(at)}<g${own}><use${writer.href(`#${name}`)}/></g>`;
     return clipped(writer, clips, mark + blending, shadow, depth + 1);
   });
-  return group(writer, id + hooks, shadows.join('') + object, depth);
+  return around(writer, id + hooks, shadows.join('') + object, depth);
 }
 
 interface FilteredElement {
@@ -103,12 +103,20 @@ function filtered(
   const inner = filter.showsBeneath ? opacity : '';
   const outer = `${inner ? '' : opacity}${rest} filter="url(#${filter.id})"`;
   if (!inner && !isApart) return write(id, outer, depth);
-  return group(writer, id + outer, write('', inner, depth + 1), depth);
+  return around(writer, id + outer, write('', inner, depth + 1), depth);
 }
 
 /** Returns a group element; empty if it has no content. */
 export function group(writer: SvgFileWriter, attributes: Markup, content: Markup, depth: number): Markup {
   return content && `${writer.nl(depth)}<g${attributes}>${content}${writer.nl(depth)}</g>`;
+}
+
+/**
+ * Returns a `g` around the only element of an object, which can't have all of its looks itself. The mark tells the
+ * importer that the document has no group there.
+ */
+export function around(writer: SvgFileWriter, attributes: Markup, content: Markup, depth: number): Markup {
+  return group(writer, attributes + (writer.hasNotes ? ' data-around=""' : ''), content, depth);
 }
 
 /**
@@ -125,5 +133,5 @@ export function clipped(
   if (!clips.length) return write(depth);
   const [outermost, ...others] = clips;
   const content = clipped(writer, others, '', write, depth + 1);
-  return group(writer, ` clip-path="url(#${outermost})"${attributes}`, content, depth);
+  return around(writer, ` clip-path="url(#${outermost})"${attributes}`, content, depth);
 }

@@ -7,7 +7,7 @@ import type { Markup } from '../../export-hooks';
 import { clipPathOf } from './clip-paths';
 import { blendsThrough, groupContents, holdsBlending } from './group-contents';
 import type { SvgFileWriter } from './svg-writer';
-import { blendAttr, clipped, composited, group } from './write-compositing';
+import { around, blendAttr, clipped, composited, group } from './write-compositing';
 import { hasDrawnEffects } from './write-filters';
 import { writePath } from './write-paths';
 
@@ -51,7 +51,8 @@ function writeClipGroup(writer: SvgFileWriter, node: GroupNode, depth: number): 
   // The filter must apply to the clipped result.
   return composited(writer, node, depth, (id, attributes, at) => {
     const content = group(writer, clipping, groupContents(writer, node, others, at + 2), at + 1);
-    return group(writer, id + attributes, content + (border ? writePath(writer, border, at + 1) : ''), at);
+    if (!border) return around(writer, id + attributes, content, at);
+    return group(writer, id + attributes, content + writePath(writer, border, at + 1), at);
   });
 }
 
