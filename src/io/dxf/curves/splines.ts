@@ -1,6 +1,6 @@
 import { fitCurves } from '../../../core/geometry/fit-curves';
 import type { Point } from '../../../core/geometry/types';
-import { DxfPathBuilder, type DxfPoint } from './path-builder';
+import { DxfPathBuilder, type DxfPiece, type DxfPoint } from './path-builder';
 
 export interface DxfSpline {
   degree: number;
@@ -33,7 +33,7 @@ export function splinePath({
   fitPoints,
 }: DxfSpline): DxfPathBuilder | null {
   const count = controlPoints.length;
-  if (count < 2) return curveThrough(fitPoints)?.close(closed) ?? null;
+  if (count < 2) return fitPoints.length < 2 ? null : curveThrough(fitPoints).close(closed);
   const highest = Math.min(HIGHEST_DEGREE, Math.max(3, Math.cbrt(MOST_WORK / count)));
   const p = Math.max(1, Math.floor(Math.min(degree || 1, count - 1, highest)));
   const knots = given.length === count + p + 1 ? given : uniformKnots(count, p);
@@ -120,20 +120,34 @@ function addBezier(path: DxfPathBuilder, points: readonly DxfPoint[]): void {
 function addFitted(path: DxfPathBuilder, bezier: readonly number[][]): void {
   const steps = 8 * bezier.length;
   const samples = Array.from({ length: steps + 1 }, (_, i) => flat(bezierPoint(bezier, i / steps)));
+  const ends = { start: directionFrom(bezier), end: directionFrom(bezier.toReversed()) };
+  path.add(fittedPieces(samples, ends));
+}
+
+/** Returns a smooth curve with an anchor at each point. */
+function curveThrough(points: readonly DxfPoint[]): DxfPathBuilder {
+  return new DxfPathBuilder(...points[0]).add(fittedPieces(points, {}, [...points.keys()]));
+}
+
+/** Returns curves that follow points, except for the first point. For the other arguments, see `fitCurves`. */
+function fittedPieces(
+  samples: readonly DxfPoint[],
+  ends: { start?: Point; end?: Point },
+  anchorsAt?: readonly number[],
+): DxfPiece[] {
   const [xs, ys] = [samples.map(([x]) => x), samples.map(([, y]) => y)];
   const [left, top] = [Math.min(...xs), Math.min(...ys)];
   const size = Math.max(Math.max(...xs) - left, Math.max(...ys) - top);
-  if (!(size > 0)) return;
+  if (!(size > 0)) return [];
   // Fits at a fixed scale, so that the result doesn't depend on units or position.
   const scale = 1000 / size;
   const points = samples.map(([x, y]) => ({ x: (x - left) * scale, y: (y - top) * scale }));
-  const ends = { start: directionFrom(bezier), end: directionFrom(bezier.toReversed()) };
-  const anchors = fitCurves(points, (1000 * STRAY) ** 2, ends);
+  const anchors = fitCurves(points, (1000 * STRAY) ** 2, ends, anchorsAt);
   const back = (x: number, y: number): DxfPoint => [x / scale + left, y / scale + top];
-  for (let i = 1; i < anchors.length; i++) {
-    const [from, to] = [anchors[i - 1], anchors[i]];
-    path.curve(back(from.ox, from.oy), back(to.ix, to.iy), back(to.x, to.y));
-  }
+  return anchors.slice(1).map((to, i) => {
+    const from = anchors[i];
+    return { c1: back(from.ox, from.oy), c2: back(to.ix, to.iy), p: back(to.x, to.y) };
+  });
 }
 
 /**
@@ -157,46 +171,4 @@ function bezierPoint(bezier: readonly number[][], t: number): number[] {
 /** Returns a weighted point without its weight. */
 function flat([x, y, weight = 1]: readonly number[]): DxfPoint {
   return [x / (weight || 1), y / (weight || 1)];
-}
-
-/** Returns a curve through points with continuous direction and curvature (a natural cubic spline). */
-function curveThrough(given: readonly DxfPoint[]): DxfPathBuilder | null {
-  const points = given.filter(([x, y], i) => !i || x !== given[i - 1][0] || y !== given[i - 1][1]);
-  if (points.length < 2) return null;
-  const last = points.length - 1;
-  const spans = points.slice(1).map(([x, y], i) => Math.hypot(x - points[i][0], y - points[i][1]));
-  const speeds = [0, 1].map(axis =>
-    splineSpeeds(
-      points.map(point => point[axis]),
-      spans,
-    ),
-  );
-  const path = new DxfPathBuilder(...points[0]);
-  for (let i = 0; i < last; i++) {
-    const [[x0, y0], [x1, y1], third] = [points[i], points[i + 1], spans[i] / 3];
-    path.curve(
-      [x0 + speeds[0][i] * third, y0 + speeds[1][i] * third],
-      [x1 - speeds[0][i + 1] * third, y1 - speeds[1][i + 1] * third],
-      [x1, y1],
-    );
-  }
-  return path;
-}
-
-/** Returns the derivative of one coordinate of a natural cubic spline at each of its points. */
-function splineSpeeds(values: readonly number[], spans: readonly number[]): number[] {
-  const last = values.length - 1;
-  const slope = (i: number) => (values[i + 1] - values[i]) / spans[i];
-  // Solves the tridiagonal system: forward elimination, followed by back substitution.
-  const share = [0.5];
-  const rest = [1.5 * slope(0)];
-  for (let i = 1; i <= last; i++) {
-    const [before, after] = i < last ? [1 / spans[i - 1], 1 / spans[i]] : [1, 0];
-    const pivot = 2 * (before + after) - before * share[i - 1];
-    const sum = i < last ? 3 * (slope(i - 1) * before + slope(i) * after) : 3 * slope(last - 1);
-    share.push(after / pivot);
-    rest.push((sum - before * rest[i - 1]) / pivot);
-  }
-  for (let i = last - 1; i >= 0; i--) rest[i] -= share[i] * rest[i + 1];
-  return rest;
 }
