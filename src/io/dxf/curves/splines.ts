@@ -124,17 +124,13 @@ function addFitted(path: DxfPathBuilder, bezier: readonly number[][]): void {
   path.add(fittedPieces(samples, ends));
 }
 
-/** Returns a smooth curve with an anchor at each point. */
+/** Returns a smooth curve through points. */
 function curveThrough(points: readonly DxfPoint[]): DxfPathBuilder {
-  return new DxfPathBuilder(...points[0]).add(fittedPieces(points, {}, [...points.keys()]));
+  return new DxfPathBuilder(...points[0]).add(fittedPieces(points));
 }
 
-/** Returns curves that follow points, except for the first point. For the other arguments, see `fitCurves`. */
-function fittedPieces(
-  samples: readonly DxfPoint[],
-  ends: { start?: Point; end?: Point },
-  anchorsAt?: readonly number[],
-): DxfPiece[] {
+/** Returns curves that follow points, except for the first point. `ends` are the directions there. */
+function fittedPieces(samples: readonly DxfPoint[], ends: { start?: Point; end?: Point } = {}): DxfPiece[] {
   const [xs, ys] = [samples.map(([x]) => x), samples.map(([, y]) => y)];
   const [left, top] = [Math.min(...xs), Math.min(...ys)];
   const size = Math.max(Math.max(...xs) - left, Math.max(...ys) - top);
@@ -142,7 +138,7 @@ function fittedPieces(
   // Fits at a fixed scale, so that the result doesn't depend on units or position.
   const scale = 1000 / size;
   const points = samples.map(([x, y]) => ({ x: (x - left) * scale, y: (y - top) * scale }));
-  const anchors = fitCurves(points, (1000 * STRAY) ** 2, ends, anchorsAt);
+  const anchors = fitCurves(points, (1000 * STRAY) ** 2, ends);
   const back = (x: number, y: number): DxfPoint => [x / scale + left, y / scale + top];
   return anchors.slice(1).map((to, i) => {
     const from = anchors[i];
