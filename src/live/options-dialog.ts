@@ -15,8 +15,11 @@ export interface OptionsDialog<V extends object> extends Pick<DialogOptions, 'fi
   answer(): V;
   /** Saves the entered values for the next time. */
   remember?(answer: V): void;
-  /** Applies the current values to the artwork. Without it, `note` says what the values are for. */
-  preview?(): unknown;
+  /**
+   * Applies the current values to the artwork. `entered` has only those that the user has changed. Without
+   * it, `note` says what the values are for.
+   */
+  preview?(entered: Partial<V>): unknown;
   note?: string;
   /** Shows the preview as soon as the dialog opens. */
   previewsAtOnce?: boolean;
@@ -27,8 +30,10 @@ export interface OptionsDialog<V extends object> extends Pick<DialogOptions, 'fi
 }
 
 /**
- * Shows controls in a dialog with a preview on the artwork. Call `changed` whenever a control changes.
- * `answered` resolves after the preview was reverted, with the values or, if the user cancels, undefined.
+ * Shows controls in a dialog with a preview on the artwork. Call `changed` with the new values whenever a
+ * control changes. `enteredOf` returns the part of an answer that the user has entered: of several objects,
+ * only this becomes the same. `answered` resolves after the preview was reverted, with the values or, if the
+ * user cancels, undefined.
  */
 export function openOptionsDialog<V extends object>(
   app: App,
@@ -47,14 +52,26 @@ export function openOptionsDialog<V extends object>(
     previewsAnyway,
     actions = {},
   }: OptionsDialog<V>,
-): { changed(): void; answered: Promise<V | undefined> } {
+): {
+  changed(values?: Partial<V>): void;
+  enteredOf(answer: V): Partial<V>;
+  answered: Promise<V | undefined>;
+} {
   const doc = app.editor?.doc;
   const shown = preview && doc && !doc.readOnly ? new PreviewTransaction(doc, step) : null;
-  const changed = (): void => {
-    if (box.checked || previewsAnyway?.()) shown?.show(preview!);
+  const entered = new Set<string>();
+  const enteredOf = (values: V) =>
+    Object.fromEntries(Object.entries(values).filter(([key]) => entered.has(key))) as Partial<V>;
+  const changed = (values: Partial<V> = {}): void => {
+    for (const key of Object.keys(values)) entered.add(key);
+    if (box.checked || previewsAnyway?.()) shown?.show(() => preview!(enteredOf(answer())));
     else shown?.clear();
   };
-  const box: HTMLInputElement = buildElement('input', { type: 'checkbox', checked: true, onchange: changed });
+  const box: HTMLInputElement = buildElement('input', {
+    type: 'checkbox',
+    checked: true,
+    onchange: () => changed(),
+  });
   const commitTyped = () => {
     for (const input of controls.querySelectorAll('input')) input.dispatchEvent(new FocusEvent('blur'));
     return true;
@@ -80,10 +97,11 @@ export function openOptionsDialog<V extends object>(
     ],
     fields,
     describes,
+    entered,
     onClose: given => given && remember?.(given as V),
     ...(shown && { beside: () => selectionOnScreen(app) }),
     onOpen: () => previewsAtOnce && changed(),
   });
   const answered = closed.then(given => (given ?? undefined) as V | undefined);
-  return { changed, answered: answered.finally(() => shown?.dispose()) };
+  return { changed, enteredOf, answered: answered.finally(() => shown?.dispose()) };
 }

@@ -19,10 +19,10 @@ export async function onPathOptionsDialog(app: App): Promise<boolean> {
   const { editor } = app;
   const targets = selectedLiveGroups(editor, isOnPath);
   const before = targets.length ? onPathOptionsOf(targets[0].live) : onPathPrefs(app);
-  const applyToAll = (options: OnPathOptions) => {
-    for (const { id, live } of targets) editor!.doc.update(id, { live: { ...live, ...options } });
+  const applyToAll = (_: OnPathOptions, entered: Partial<OnPathOptions>) => {
+    for (const { id, live } of targets) editor!.doc.update(id, { live: { ...live, ...entered } });
   };
-  const options = await askOptions(app, before, {
+  const answer = await askOptions(app, before, {
     title: 'Objects on Path Options',
     describes: targets.length > 0,
     step: 'Objects on Path Options',
@@ -30,8 +30,9 @@ export async function onPathOptionsDialog(app: App): Promise<boolean> {
       ? { apply: applyToAll }
       : { note: 'No objects on a path are selected: these options apply when you attach objects.' }),
   });
-  if (!options) return false;
-  if (targets.length) editor!.doc.transact('Objects on Path Options', () => applyToAll(options));
+  if (!answer) return false;
+  const { options, entered } = answer;
+  if (targets.length) editor!.doc.transact('Objects on Path Options', () => applyToAll(options, entered));
   else app.prefs.set('onPathOptions', options);
   return true;
 }
@@ -45,16 +46,16 @@ export async function attachDialog(app: App): Promise<boolean> {
     app.notify('Select a path and the objects to place along it.');
     return false;
   }
-  const options = await askOptions(app, onPathPrefs(app), {
+  const answer = await askOptions(app, onPathPrefs(app), {
     title: 'Attach Objects to Path',
     okLabel: 'Attach',
     step: 'Attach to Path',
     previewsAtOnce: true,
     apply: options => attachToPath(editor, ids, path, options),
   });
-  if (!options) return false;
+  if (!answer) return false;
   editor.doc.transact('Attach to Path', () => {
-    const group = attachToPath(editor, ids, path, options);
+    const group = attachToPath(editor, ids, path, answer.options);
     editor.select(group ? [group] : []);
   });
   return true;
@@ -84,7 +85,8 @@ interface Question extends Pick<DialogOptions, 'describes'> {
   title: string;
   okLabel?: string;
   step: string;
-  apply?(options: OnPathOptions): unknown;
+  /** `entered` has only the options that the user has changed. */
+  apply?(options: OnPathOptions, entered: Partial<OnPathOptions>): unknown;
   note?: string;
   previewsAtOnce?: boolean;
 }
@@ -94,12 +96,12 @@ async function askOptions(
   app: App,
   before: OnPathOptions,
   { apply, ...question }: Question,
-): Promise<OnPathOptions | null> {
+): Promise<{ options: OnPathOptions; entered: Partial<OnPathOptions> } | null> {
   let options = before;
   const controls = onPathControls(app.editor?.doc.root.units, change => {
     options = { ...options, ...change };
     controls.set(options);
-    dialog.changed();
+    dialog.changed(change);
   });
   controls.set(options);
   const dialog = openOptionsDialog(app, {
@@ -108,10 +110,12 @@ async function askOptions(
     answer: () => options,
     fields: answerFields(before, ANSWERED),
     remember: answer => app.prefs.set('onPathOptions', answer),
-    ...(apply && { preview: () => apply(options) }),
+    ...(apply && { preview: entered => apply(options, entered) }),
   });
   const answer = await dialog.answered;
-  return answer ? onPathOptionsOf(answer) : null;
+  if (!answer) return null;
+  const chosen = onPathOptionsOf(answer);
+  return { options: chosen, entered: dialog.enteredOf(chosen) };
 }
 
 const ANSWERED: Parameters<typeof answerFields<OnPathOptions>>[1] = {

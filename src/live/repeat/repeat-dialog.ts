@@ -43,8 +43,12 @@ export async function repeatOptionsDialog(app: App): Promise<boolean> {
 
   const show = () =>
     controls.set({ ...remembered[working.mode!], radius: 0, angle: 0, axisAngle: 90, ...working });
-  const applyToAll = (options: RepeatOptions) => {
-    for (const id of targets) applyRepeatOptions(editor!.doc, id, options);
+  const applyToAll = (options: RepeatOptions, entered: RepeatOptions) => {
+    for (const id of targets) {
+      const repeat = editor!.doc.get(id);
+      const isOther = !!entered.mode && isRepeat(repeat) && repeat.live.mode !== entered.mode;
+      applyRepeatOptions(editor!.doc, id, isOther ? options : entered);
+    }
   };
   const keepForNew = (options: RepeatOptions) => {
     const mode = options.mode ?? 'radial';
@@ -65,7 +69,7 @@ export async function repeatOptionsDialog(app: App): Promise<boolean> {
         const { radius: _, angle: __, ...kept } = remembered[mode];
         working = { ...kept, mode };
       } else working = { ...working, ...change };
-      dialog.changed();
+      dialog.changed(change);
       if (mode && firstOptions().mode === mode) working = { ...firstOptions(), ...working };
       show();
     },
@@ -80,12 +84,13 @@ export async function repeatOptionsDialog(app: App): Promise<boolean> {
     describes: targets.length > 0,
     remember: keepForNew,
     ...(targets.length
-      ? { preview: () => applyToAll(working) }
+      ? { preview: entered => applyToAll(working, entered) }
       : { note: 'No repeat is selected: these options apply to new repeats.' }),
   });
   const answer = await dialog.answered;
   if (!answer) return false;
-  if (targets.length) editor!.doc.transact('Repeat Options', () => applyToAll(answer));
+  if (targets.length)
+    editor!.doc.transact('Repeat Options', () => applyToAll(answer, dialog.enteredOf(answer)));
   else keepForNew(answer);
   return true;
 }

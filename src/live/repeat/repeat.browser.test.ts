@@ -125,6 +125,30 @@ test('the dialog shows what it does, takes it back, and keeps what new repeats b
   expect(hand.steps()).toEqual(['Radial Repeat']);
 });
 
+test('of several repeats, only what is entered becomes the same', async () => {
+  const { editor } = hand;
+  for (const [id, count] of [
+    ['a', 4],
+    ['b', 6],
+  ] as const) {
+    hand.app.prefs.set('repeatOptions', { radial: { count } });
+    editor.select([id]);
+    await run('repeat.radial');
+  }
+  const repeats = () => editor.doc.children('layer').filter(isRepeat);
+  editor.select(repeats().map(({ id }) => id));
+  const done = run('repeat.options');
+  const span = await field('Angle span');
+  span.focus();
+  span.value = '180';
+  await pressInDialog('OK');
+  await done;
+  expect(repeats().map(({ live }) => [live.count, live.span])).toEqual([
+    [4, 180],
+    [6, 180],
+  ]);
+});
+
 test('objects are attached to a path, shown before they are, and a copy follows its own path', async () => {
   const { editor } = hand;
   const { doc } = editor;
