@@ -12,7 +12,6 @@ import {
 } from '../editing/operations/clipboard-hooks';
 import type { App } from '../shell/app/app';
 import { eachEditor } from '../shell/app/each-editor';
-import { turnsToArtwork } from '../shell/app/key-places';
 import { lazyPanel } from '../shell/panels/lazy-panel';
 import { clearings } from '../tools/commands/clearings';
 import { LAYER_COMMANDS } from './layer-commands';
@@ -64,17 +63,7 @@ export function installLayerCommands(app: App): void {
     plug(canvasRenderHooks.artOptions, (_editor, options) => ({ ...options, layerModes: true })),
     plug(clipboardHooks, rememberLayers(app)),
   );
-  endPicksOnArtwork(app);
-}
-
-/** Makes commands apply to the selected objects again once the user continues to edit them. */
-function endPicksOnArtwork(app: App): void {
-  const onKey = (event: KeyboardEvent): void => {
-    if (!app.editor || !werePickedLast(app.editor) || event.target !== app.canvasHost) return;
-    const isForLayers = /^layers?\./.test(app.commands.match(event) ?? '');
-    if (!isForLayers && turnsToArtwork(app, event)) endPick(app.editor);
-  };
-  document.addEventListener('keydown', onKey, { capture: true, signal: app.ended });
+  // Commands apply to the selected objects again once the user continues to edit them.
   eachEditor(app, editor =>
     editor.on('doc-change', ({ commit, remote, ids }) => {
       if (!commit || remote || !werePickedLast(editor)) return;

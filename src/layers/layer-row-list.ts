@@ -15,7 +15,6 @@ export class LayerRowList {
     'aria-label': 'Layers',
     'aria-multiselectable': 'true',
     tabindex: '0',
-    'data-keeps-keys': 'rows',
   });
   rows = new LayerRows();
   height = 28;

@@ -150,13 +150,15 @@ test('a name is edited in its row, through updates, until Enter, Escape or a pre
   expect(field()?.value).toBe('Paper');
   await userEvent.keyboard('{Enter}');
   expect(doc.get('mid')!.name).toBe('Paper');
-  expect(document.activeElement).toBe(panel.el.querySelector('[role=tree]'));
+  expect(document.activeElement).toBe(hand.app.canvasHost);
 
+  const tree = panel.el.querySelector<HTMLElement>('[role=tree]')!;
+  tree.focus();
   await userEvent.keyboard('{F2}');
   expect(field()).toBeNull();
   expect(row('top').querySelector('input')).not.toBeNull();
   await userEvent.keyboard('X{Escape}');
-  expect(doc.get('top')!.name).toBe('Top');
+  expect([doc.get('top')!.name, document.activeElement]).toEqual(['Top', tree]);
 });
 
 test('the keyboard walks through the tree', async () => {
@@ -280,7 +282,6 @@ test('the last layer stays however often Delete is pressed, and no object goes i
 
 test.each([
   ['an arrow key', () => userEvent.keyboard('{ArrowRight}')],
-  ['Escape', () => userEvent.keyboard('{Escape}')],
   [
     'a colour from a panel',
     () => hand.editor.doc.transact('Fill', () => hand.editor.doc.update('a', { opacity: 0.5 })),

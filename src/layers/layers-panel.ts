@@ -214,9 +214,7 @@ export class LayersPanel extends Panel {
     const { editor, list } = this;
     const view = list.viewOf(node.id);
     if (!editor || !view) return;
-    renameInRow(editor.doc, view, byKeyboard => {
-      if (byKeyboard) list.tree.focus({ preventScroll: true });
-    });
+    renameInRow(editor.doc, view);
   }
 
   setOpen(id: string, open: boolean): void {
@@ -349,9 +347,7 @@ export class LayersPanel extends Panel {
     const index = this.rows.indexOf(node.id);
     const row = this.rows.at(index);
     const isLayer = node.type === 'layer';
-    // Focus the list, so that keys apply to the row and not to the button.
     this.focusIndex = Math.max(0, index);
-    this.list.tree.focus({ preventScroll: true });
     if (act === 'eye') {
       const outlines = isLayer && !node.hidden && (event.metaKey || event.ctrlKey);
       this.toggle(node, outlines ? 'outline' : 'hidden', event.altKey);

@@ -81,8 +81,6 @@ it('offers what is done most with the kind of object that is selected', async ()
     { char: { fontSize: 30 } },
     'Font Size',
   ]);
-  key('Escape');
-  await expect.poll(() => document.activeElement).toBe(app.canvasHost);
 });
 
 it('stands below the selection, and above it where the canvas ends, unless it is pinned', async () => {

@@ -65,7 +65,6 @@ export class TaskBar {
     this.el = app.taskbar;
     this.grip = this.buildGrip();
     this.el.addEventListener('keydown', event => this.onKeyDown(event));
-    this.el.addEventListener('keydown', event => this.leaveField(event), { capture: true });
     this.el.addEventListener('focusout', () => this.refreshSoon());
     app.canvasHost.addEventListener('pointerdown', () => this.hide());
     for (const type of ['pointerup', 'pointercancel'])
@@ -305,11 +304,5 @@ export class TaskBar {
     }
     event.preventDefault();
     event.stopPropagation();
-  }
-
-  /** After Escape in a field, moves the focus to the canvas. */
-  private leaveField({ key, target }: KeyboardEvent): void {
-    if (key !== 'Escape' || !(target instanceof HTMLInputElement)) return;
-    setTimeout(() => this.app.canvasHost.focus({ preventScroll: true }));
   }
 }

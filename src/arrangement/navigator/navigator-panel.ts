@@ -53,7 +53,6 @@ export class NavigatorPanel extends Panel {
     {
       role: 'group',
       tabindex: '0',
-      'data-keeps-keys': 'arrows',
       'aria-label': 'Document overview: drag the view box or use the arrow keys to pan',
       style: { width: `${OVERVIEW.w}px`, height: `${OVERVIEW.h}px` },
       onpointerdown: event => this.startDrag(event),

@@ -1,7 +1,6 @@
 import { loadOnce } from '../../base/load-once';
 import { clipboardStore } from '../../editing/operations/clipboard-hooks';
 import type { App } from '../../shell/app/app';
-import { isBrowsersPaste } from '../../shell/app/key-places';
 import { isEditable } from '../../shell/ui/is-editable';
 import { topDialog } from '../../shell/ui/top-dialog';
 import { tellHiddenClipboard } from './hidden-clipboard';
@@ -85,6 +84,11 @@ async function paste(app: App, system: SystemClipboard): Promise<boolean> {
 
 function isNewestHere(): boolean {
   return !!clipboardStore.data && clipboardStore.isAhead;
+}
+
+/** Returns whether this is the shortcut with which browsers paste by themselves. */
+function isBrowsersPaste({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): boolean {
+  return key.toLowerCase() === 'v' && (ctrlKey || metaKey) && !shiftKey && !altKey;
 }
 
 /** Returns whether pasting should insert into the drawing. */

@@ -81,13 +81,10 @@ export function openStopPopover(editor: Editor, node: Node, stop: number, event:
     opacityField.set((shown.opacity ?? 1) * 100);
     locationField.set(shown.offset * 100);
   });
-  const { clientX, clientY, target } = event.native;
-  openPopover(
-    {
-      getBoundingClientRect: () => new DOMRect(clientX, clientY, 0, 0),
-      focus: () => target instanceof HTMLElement && target.focus(),
-    },
-    content,
-    { label: 'Gradient stop', placement: 'below', onClose: stopFollowing },
-  );
+  const { clientX, clientY } = event.native;
+  openPopover({ getBoundingClientRect: () => new DOMRect(clientX, clientY, 0, 0) }, content, {
+    label: 'Gradient stop',
+    placement: 'below',
+    onClose: stopFollowing,
+  });
 }

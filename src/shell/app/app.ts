@@ -111,7 +111,7 @@ export interface AppExtras {
   sizeMenuItems?: () => MenuItem[];
   /** Returns true for tools that the toolbar shows. Null shows all tools. */
   toolbarFilter?: ((toolId: string) => boolean) | null;
-  openToolDrawer?: (anchor: HTMLElement) => unknown;
+  openToolDrawer?: () => unknown;
   openColorPicker?: (which: 'fill' | 'stroke') => unknown;
   /** Opens a menu of effects below an element. */
   showEffectMenu?: (anchor: HTMLElement) => unknown;

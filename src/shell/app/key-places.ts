@@ -1,97 +1,74 @@
-import { shortcutFromEvent } from '../commands/shortcuts';
-import { worksOnArtwork } from '../commands/works-on-artwork';
 import { isEditable } from '../ui/is-editable';
+import { lastInput } from '../ui/last-input';
 import { isSliderKey } from '../ui/slider-keys';
+import { topDialog } from '../ui/top-dialog';
 import type { App } from './app';
 
-/** Controls that handle Enter and Space themselves. */
-const PRESSED_BY_KEY = [
-  'button, a[href], summary, select, input',
-  ...'button menuitem menuitemcheckbox menuitemradio tab option treeitem checkbox radio switch slider'
+/** Lists whose items can be worked on. They keep the keys that move through them, open and delete. */
+const LIST = '[data-keeps-keys]';
+/** Controls whose value the arrow keys change. They keep these keys. */
+const SLIDER = 'input:is([type="range"], [type="radio"]), [role="slider"]';
+/** Controls that Enter and Space press. */
+const BUTTON = [
+  'button, a[href], summary, input',
+  ...'button menuitem menuitemcheckbox menuitemradio tab option treeitem checkbox radio switch'
     .split(' ')
     .map(role => `[role="${role}"]`),
 ].join(', ');
 
-/** Controls whose value the arrow keys change. */
-export const SLIDER = 'input[type="range"]';
-
-const isArrow = ({ key }: KeyboardEvent) => key.startsWith('Arrow');
-const isUndoOrRedo = ({ key, ctrlKey, metaKey }: KeyboardEvent) =>
-  (ctrlKey || metaKey) && key.toLowerCase() === 'z';
-const isUpOrDown = ({ key }: KeyboardEvent) => key === 'ArrowUp' || key === 'ArrowDown';
-
 /**
- * The receiver of a key after a click: `place` is the clicked part of the window. `canvas` moves the focus to
- * the canvas. `lent` sends only this key there.
- */
-export type KeyGoal = 'place' | 'canvas' | 'lent';
-
-/**
- * The receivers of keys after a click, by the `data-keeps-keys` attribute around the clicked element. Without
- * the attribute, all keys go to the canvas. `isFirst` is true for the first key after the click.
- */
-const AFTER_CLICK: Readonly<Record<string, (event: KeyboardEvent, isFirst: boolean) => KeyGoal>> = {
-  /**
-   * Lists keep most keys: Delete removes the chosen item. Paste goes to the canvas, and so does Space right
-   * after the click.
-   */
-  '': (event, isFirst) => ((event.key === ' ' && isFirst) || isBrowsersPaste(event) ? 'canvas' : 'place'),
-  /** Tables also keep Enter and Escape, for their fields. */
-  always: () => 'place',
-  /** Sliders, color pickers and navigators keep arrow keys and Undo. */
-  arrows: event => (isArrow(event) || isUndoOrRedo(event) ? 'place' : 'canvas'),
-  /** Rows of artwork: Alt+arrow moves the row, arrows alone move the artwork. */
-  rows: event => {
-    if (event.key === 'F2' || (event.altKey && isUpOrDown(event))) return 'place';
-    return isArrow(event) && !event.altKey ? 'lent' : 'canvas';
-  },
-};
-
-export const isDelete = ({ key }: KeyboardEvent): boolean => key === 'Delete' || key === 'Backspace';
-
-/** Returns true for the shortcut with which browsers paste by themselves. */
-export function isBrowsersPaste({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): boolean {
-  return key.toLowerCase() === 'v' && (ctrlKey || metaKey) && !shiftKey && !altKey;
-}
-
-/**
- * Returns the element around `el` that keeps some keys after a click. Sliders do so without the attribute.
- */
-export const keepingPlace = (el: Element): HTMLElement | null =>
-  el.closest<HTMLElement>('[data-keeps-keys]') ?? el.closest<HTMLElement>(SLIDER);
-
-/**
- * Returns the receiver of a key that is pressed after a click into `place`. Modifier keys never move the
- * focus.
- */
-export function goalAfterClick(event: KeyboardEvent, place: HTMLElement, isFirst: boolean): KeyGoal {
-  const isHeld = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta'].includes(event.key);
-  if (isHeld || isEditable(event.target as HTMLElement)) return 'place';
-  return AFTER_CLICK[place.dataset.keepsKeys ?? 'arrows'](event, isFirst);
-}
-
-/**
- * Returns true if a key applies to the artwork. A previous selection in a panel is then no longer the target.
- * Delete doesn't count, since it applies to either.
- */
-export function turnsToArtwork({ commands, toolKeys }: App, event: KeyboardEvent): boolean {
-  if (isDelete(event)) return false;
-  const command = commands.match(event);
-  if (command) return worksOnArtwork(command);
-  return event.key === 'Escape' || isArrow(event) || toolKeys.has(shortcutFromEvent(event));
-}
-
-/**
- * Returns true if a key belongs to the focused control instead of a shortcut. Fields keep all keys, sliders
- * and radio buttons their arrow keys, other controls Enter and Space.
+ * Decides which keys belong to the focused control. All others are shortcuts, wherever the focus is: fields
+ * keep all keys, lists and sliders their own, buttons Enter and Space.
  */
 export function belongsToTarget(event: KeyboardEvent): boolean {
-  const { target } = event;
+  const { target, key } = event;
   if (!(target instanceof HTMLElement)) return false;
-  // Escape first clears a search field. In an empty one it is a shortcut.
-  if (isEditable(target))
-    return event.key !== 'Escape' || !target.matches('[type="search"]:placeholder-shown');
-  if (target.matches('input:is([type="range"], [type="radio"])') && isSliderKey(event)) return true;
-  const presses = event.key === 'Enter' || event.key === ' ';
-  return presses && !event.metaKey && !event.ctrlKey && !event.altKey && !!target.closest(PRESSED_BY_KEY);
+  if (isEditable(target)) return true;
+  if (target.matches(SLIDER)) return isSliderKey(event);
+  if (target.closest(LIST)) return isSliderKey(event) || ['Delete', 'Backspace', 'Enter', ' '].includes(key);
+  const presses = key === 'Enter' || key === ' ';
+  return presses && !event.metaKey && !event.ctrlKey && !event.altKey && !!target.closest(BUTTON);
+}
+
+/**
+ * Keeps the focus on the canvas, which passes it on to the text that is edited there. Only fields, lists and
+ * sliders take it by a click, and a clicked field returns it after Enter and Escape. With Tab, it goes
+ * anywhere and stays there.
+ */
+export function keepKeysOnCanvas(app: App): void {
+  const options = { capture: true, signal: app.ended };
+  /** True after a click into a field, also for the fields that Tab leads to from there. */
+  let isClicked = false;
+  const focusCanvas = (): void => {
+    if (app.editor && !topDialog()) app.canvasHost.focus({ preventScroll: true });
+    isClicked = false;
+  };
+  /** Runs before the handlers of a clicked control, which may focus what they open. */
+  const onClick = (): void => {
+    const focus = document.activeElement;
+    if (!lastInput.byPointer || !(focus instanceof HTMLElement)) return;
+    isClicked = isEditable(focus);
+    if (!isClicked && !focus.matches(SLIDER) && !focus.closest(LIST)) focusCanvas();
+  };
+  for (const type of ['click', 'contextmenu', 'dragend']) window.addEventListener(type, onClick, options);
+
+  const onChange = ({ target }: Event): void => {
+    if (lastInput.byPointer && target instanceof HTMLSelectElement) focusCanvas();
+  };
+  document.addEventListener('change', onChange, { signal: app.ended });
+
+  const onKeyDown = ({ key, target }: KeyboardEvent): void => {
+    if (!isClicked || (key !== 'Enter' && key !== 'Escape') || !(target instanceof HTMLInputElement)) return;
+    // Search terms are often corrected after Enter.
+    if (target.type === 'search' || target.closest(LIST)) return;
+    // Runs after the handlers of the field, which may stop the event or move the focus elsewhere.
+    const leave = (event: Event): void => {
+      if (![target, document.body].includes(document.activeElement as HTMLElement)) return;
+      focusCanvas();
+      // Otherwise Enter would start a new line in the text that gets the focus.
+      event.preventDefault();
+    };
+    target.addEventListener('keydown', leave, { once: true });
+  };
+  window.addEventListener('keydown', onKeyDown, options);
 }

@@ -1,6 +1,5 @@
 import { IS_MAC } from '../../base/platform';
 import { normalizeShortcut, shortcutFromEvent } from '../commands/shortcuts';
-import { isCanvasOrNowhere } from '../ui/is-canvas-or-nowhere';
 import { announce } from '../ui/notices/announce';
 import { closePopover } from '../ui/popover';
 import { topDialog } from '../ui/top-dialog';
@@ -9,9 +8,8 @@ import { leaveKeysToInputMethods } from './composed-keys';
 import { heldKeys } from './held-keys';
 import { keepFocusPlace } from './keep-focus';
 import { keepShortcutsFromBrowser } from './keep-shortcuts';
-import { belongsToTarget, keepingPlace } from './key-places';
+import { belongsToTarget, keepKeysOnCanvas } from './key-places';
 import { nudge } from './nudge';
-import { returnKeysToCanvas } from './return-keys';
 import { SELECTION_TOOLS } from './selection-tools';
 
 /** The tool handles these keys before commands do. The same applies to single characters. */
@@ -49,7 +47,7 @@ export function installKeyboard(app: App): void {
     if (held.any) held.hold(event);
     else onKeyUp(app, event);
   };
-  returnKeysToCanvas(app);
+  keepKeysOnCanvas(app);
   document.addEventListener('keydown', press, untilEnd);
   document.addEventListener('keyup', release, untilEnd);
   followCanvasFocus(app.canvasHost);
@@ -172,9 +170,7 @@ function chooseTool(app: App, event: KeyboardEvent): boolean {
 function onKeyUp(app: App, event: KeyboardEvent): void {
   const { input, tool } = app;
   // Otherwise Alt opens the browser's menu bar, which takes the next key.
-  const { target } = event;
-  const isDrawing = isCanvasOrNowhere(target) || keepingPlace(target as HTMLElement);
-  if (event.key === 'Alt' && isDrawing) event.preventDefault();
+  if (event.key === 'Alt') event.preventDefault();
   if (event.code === 'Space' && input.spaceDown) {
     input.spaceDown = false;
     input.setTempTool(null);

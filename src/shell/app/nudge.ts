@@ -5,7 +5,6 @@ import type { Editor } from '../../core/editor/editor';
 import { translateMatrix } from '../../core/geometry/matrix';
 import { clearMovedPicture, movesAsPicture, showMovedPicture } from '../../editing/gestures/moved-picture';
 import { moveSelectionBy } from '../../editing/operations/move-selection';
-import { isCanvasOrNowhere } from '../ui/is-canvas-or-nowhere';
 import type { App } from './app';
 
 const ARROWS: Record<string, [dx: number, dy: number]> = {
@@ -26,7 +25,7 @@ let held: HeldMove | null = null;
 /** Moves the selection by an arrow key. A held key creates one undo step. */
 export function nudge({ editor, input, prefs }: App, event: KeyboardEvent): boolean {
   const direction = ARROWS[event.key];
-  if (!direction || !editor?.hasSelection() || !isCanvasOrNowhere(event.target)) return false;
+  if (!direction || !editor?.hasSelection()) return false;
   event.preventDefault();
   // Dragged objects only follow the pointer.
   if (input.active) return true;

@@ -111,7 +111,7 @@ class PopupMenu implements MenuHandle {
     document.removeEventListener('pointerdown', this.onOutsidePress, true);
     this.row?.setAttribute('aria-expanded', 'false');
     if (!this.parentMenu && (reason === 'escape' || reason === 'tab') && isFocusLost())
-      (this.options.anchor ?? this.returnFocus)?.focus({ preventScroll: true });
+      this.returnFocus?.focus({ preventScroll: true });
     this.options.onClose?.(reason);
   }
 

@@ -57,7 +57,7 @@ export function colorPickerField(options: ColorPickerOptions = {}): ColorPickerF
     'aria-valuemin': '0',
     'aria-valuemax': '100',
   });
-  const square = buildElement('div.color-square', { 'data-keeps-keys': 'arrows' }, knob);
+  const square = buildElement('div.color-square', knob);
   const hue = buildElement('input.color-hue', {
     type: 'range',
     min: 0,

@@ -33,6 +33,7 @@ test('one at a time; a press outside or Escape closes it, its anchor doesn’t',
   const closed = vi.fn();
   const anchor = anchorAt(600, 200);
   openPopover(anchor, content(), { onClose: () => closed('first') });
+  anchor.focus();
   openPopover(anchor, content(), { onClose: () => closed('second') });
   expect([closed.mock.calls, document.activeElement!.textContent]).toEqual([[['first']], 'Inside']);
   anchor.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));

@@ -8,11 +8,8 @@ export interface Popover {
   close(): void;
 }
 
-/** The element beside which a popover opens, or any object with a position and focus. */
-export interface PopoverAnchor {
-  getBoundingClientRect(): DOMRect;
-  focus(): void;
-}
+/** The element beside which a popover opens, or any object with a position. */
+export type PopoverAnchor = Pick<Element, 'getBoundingClientRect'>;
 
 export interface PopoverOptions {
   label?: string;
@@ -23,7 +20,10 @@ export interface PopoverOptions {
 
 let open: Popover | null = null;
 
-/** Opens a popover beside an anchor. A click outside, Escape or another popover closes it. */
+/**
+ * Opens a popover beside an anchor. A click outside, Escape or another popover closes it. After Escape, the
+ * focus returns to where it was.
+ */
 export function openPopover(
   anchor: PopoverAnchor,
   content: HTMLElement,
@@ -31,6 +31,7 @@ export function openPopover(
 ): Popover {
   closePopover();
   const element = anchor instanceof Element ? anchor : null;
+  const before = document.activeElement as HTMLElement;
   const el = buildElement(
     'div.popover',
     {
@@ -43,7 +44,7 @@ export function openPopover(
         event.preventDefault();
         event.stopPropagation();
         popover.close();
-        anchor.focus();
+        before.focus({ preventScroll: true });
       },
     },
     content,

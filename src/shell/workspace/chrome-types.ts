@@ -40,7 +40,7 @@ export interface Dock {
   openPanel(id: string, options?: { focus?: boolean }): void;
   /** Opens the panel menu below an element. */
   openPanelMenu(id: string, anchor: HTMLElement): void;
-  closeFlyout(returnFocus?: boolean): void;
+  closeFlyout(): void;
   /** Recalculates which groups of the strip are collapsed into one button. */
   fitStrip(): void;
   isOpen(id: string): boolean;

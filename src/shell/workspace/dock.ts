@@ -58,14 +58,14 @@ export function createDock(app: App): Dock {
         if (event.key !== 'Escape') return;
         event.preventDefault();
         event.stopPropagation();
-        closeFlyout(true);
+        closeFlyout();
       },
     },
     buildElement(
       'header.panel-flyout-head',
       flyoutTitle,
       flyoutMenu.button,
-      iconButton('x', 'Close panel', () => closeFlyout(true)),
+      iconButton('x', 'Close panel', () => closeFlyout()),
     ),
     flyoutBody,
   );
@@ -153,19 +153,18 @@ export function createDock(app: App): Dock {
     flyoutMenu.refresh();
     const controls = panel.el.querySelectorAll<HTMLElement>('button, input, select, [tabindex="0"]');
     const target = [...controls].find(isUsable);
-    // After a click, focusing a field would capture the next shortcuts and open the keyboard of a touch
-    // screen.
-    if (focus) ((!lastInput.byPointer && target) || flyout).focus({ preventScroll: true });
+    if (focus && !lastInput.byPointer) (target ?? flyout).focus({ preventScroll: true });
   };
 
-  const closeFlyout = (returnFocus = false): void => {
+  const closeFlyout = (): void => {
     if (!flyoutId) return;
+    const hadFocus = flyout.contains(document.activeElement);
     const id = flyoutId;
     flyoutId = null;
     panels.get(id)!.hidden();
     flyout.hidden = true;
     strip.refresh();
-    if (returnFocus) strip.buttonOf(id)?.focus();
+    if (hadFocus) strip.buttonOf(id)?.focus();
   };
 
   const setLayout = (layout: Partial<DockLayout>): void => {

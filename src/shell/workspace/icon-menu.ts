@@ -36,7 +36,7 @@ export interface IconMenuOptions {
 
 export interface IconMenu {
   readonly el: HTMLElement;
-  close(returnFocus?: boolean): void;
+  close(): void;
 }
 
 /** Opens a menu of items with icons, for the tools of a tool group or the panels of a stack. */
@@ -57,25 +57,26 @@ export function iconMenu(options: IconMenuOptions): IconMenu {
     const target = event.target as Node;
     if (!el.contains(target) && !(options.buttonToggles && button.contains(target))) close();
   };
-  function close(returnFocus = false): void {
+  function close(): void {
     if (!el.isConnected) return;
+    const hadFocus = el.contains(document.activeElement);
     document.removeEventListener('pointerdown', pressOutside, true);
     el.remove();
     button.setAttribute('aria-expanded', 'false');
-    if (returnFocus) button.focus();
+    if (hadFocus) button.focus();
     options.onClose?.();
   }
   function choose(item: IconMenuItem): void {
-    close(true);
+    close();
     item.choose();
   }
   function onKey(event: KeyboardEvent): void {
     event.stopPropagation();
     // The browser then moves the focus from the button to the next control.
-    if (event.key === 'Tab') close(true);
+    if (event.key === 'Tab') close();
     else if (event.key === 'Escape' || event.key === back) {
       event.preventDefault();
-      close(true);
+      close();
     } else if (event.key === 'Enter' || event.key === ' ') {
       event.preventDefault();
       rows.find(row => row === document.activeElement)?.click();

@@ -25,7 +25,7 @@ export function installViewAndWindow(app: App): void {
   installViewCommands(app);
   app.commands.register(WINDOW_COMMANDS);
   app.menuSources.set('workspaces', savedWorkspacesMenu);
-  app.openToolDrawer = anchor => showToolDrawer(app, anchor);
+  app.openToolDrawer = () => showToolDrawer(app);
   installDocumentWindows(app);
   followFullScreen(app);
   app.on('started', () => restoreArrangement(app));

@@ -16,7 +16,7 @@ export interface StripHost {
   readonly panels: ReadonlyMap<string, Panel>;
   readonly flyoutId: string | null;
   openPanel(id: string): void;
-  closeFlyout(returnFocus: boolean): void;
+  closeFlyout(): void;
 }
 
 /** The strip of buttons for all panels that aren't tabs. */
@@ -56,7 +56,7 @@ export function panelStrip(host: StripHost, signal: AbortSignal): PanelStrip {
     const made = panelButtons.get(id);
     if (made) return made;
     const { icon: iconName, title, shortcut } = panelClass(id);
-    const toggle = (): void => (host.flyoutId === id ? host.closeFlyout(true) : host.openPanel(id));
+    const toggle = (): void => (host.flyoutId === id ? host.closeFlyout() : host.openPanel(id));
     const button = iconButton(iconName, title, toggle, { shortcut: shortcutDisplay(shortcut), size: 18 });
     button.setAttribute('aria-expanded', 'false');
     if (shortcut) button.setAttribute('aria-keyshortcuts', ariaShortcut(shortcut));

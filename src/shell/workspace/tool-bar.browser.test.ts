@@ -69,11 +69,7 @@ describe('the flyout', () => {
     button('pencil').dispatchEvent(new MouseEvent('click', { detail: 1 }));
     expect(app.toolId).toBe('selection');
     flyoutRows()[1]!.click();
-    expect([app.toolId, flyoutRows().length, document.activeElement]).toEqual([
-      'smooth',
-      0,
-      button('pencil'),
-    ]);
+    expect([app.toolId, flyoutRows().length]).toEqual(['smooth', 0]);
   });
 
   test('is reached and left by keyboard, and closed by a press elsewhere', async () => {

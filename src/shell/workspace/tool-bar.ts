@@ -200,7 +200,7 @@ export function createToolbar(app: App): Toolbar {
   const closeFlyout = (): void => flyout?.close();
 
   const openAllTools = (): void => {
-    if (app.openToolDrawer) app.openToolDrawer(allTools);
+    if (app.openToolDrawer) app.openToolDrawer();
     else {
       const items = [...app.toolClasses.values()].map(toolItem);
       showFlyout(allTools, 'All tools', items, 'first').el.classList.add('all-tools');

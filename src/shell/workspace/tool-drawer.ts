@@ -12,9 +12,9 @@ const FROM_TOOLBAR = 'text/x-tq-toolbar';
 
 /**
  * Opens the drawer with all tools, for adding them to the toolbar and removing them. It opens beside the
- * toolbar, so that tools can be dragged between both. Closing it focuses `opener`.
+ * toolbar, so that tools can be dragged between both.
  */
-export function showToolDrawer(app: App, opener: HTMLElement = app.canvasHost): void {
+export function showToolDrawer(app: App): void {
   const content = buildElement('div.tool-drawer');
   const change = (edit: () => void): void => {
     edit();
@@ -53,12 +53,6 @@ export function showToolDrawer(app: App, opener: HTMLElement = app.canvasHost): 
 
   acceptDrops(content, FROM_TOOLBAR, id => change(() => setToolVisible(app, id, false)));
   refresh();
-  content.addEventListener('keydown', event => {
-    if (event.key !== 'Escape') return;
-    event.stopPropagation();
-    closePopover();
-    opener.focus();
-  });
   openPopover(app.toolbar.el, content, { label: 'All tools' });
 }
 

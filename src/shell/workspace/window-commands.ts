@@ -77,8 +77,7 @@ export const WINDOW_COMMANDS: readonly Command[] = [
   {
     id: 'window.toolbar.edit',
     label: 'Edit Toolbar...',
-    run: app =>
-      showToolDrawer(app, app.toolbar.el.querySelector<HTMLElement>('.toolbar-misc button') ?? undefined),
+    run: app => showToolDrawer(app),
   },
   {
     id: 'window.toolbar',

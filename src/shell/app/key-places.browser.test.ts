@@ -2,7 +2,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
-import { selectField } from '../ui/small-controls';
 
 let hand: Hand;
 
@@ -29,94 +28,48 @@ test('after a click on a button or tab, Space and arrows work on the drawing', a
   await userEvent.keyboard('{/ }');
 });
 
-test('a clicked place keeps some keys, and all others are for the drawing', () => {
-  const place = Object.assign(document.createElement('div'), { tabIndex: 0 });
-  hand.app.root.append(place);
-  const heard: unknown[] = [];
-  const hear = (event: Event) => {
-    heard.push(event.target);
-    event.stopImmediatePropagation();
-  };
-  document.addEventListener('keydown', hear, { capture: true });
-  const goalAfterClick = (keys: string) => {
-    for (const type of ['pointerdown', 'pointerup'])
-      place.dispatchEvent(new PointerEvent(type, { pointerType: 'mouse', bubbles: true }));
-    place.focus();
-    const [key, alt] = keys.split('+').reverse();
-    place.dispatchEvent(
-      new KeyboardEvent('keydown', { key, altKey: !!alt, bubbles: true, cancelable: true }),
-    );
-    const isPlace = heard.at(-1) === place;
-    return (isPlace ? 'place' : 'canvas') + (isPlace === (document.activeElement === place) ? '' : ', lent');
-  };
-  const keys = ['ArrowUp', 'Alt+ArrowUp', 'F2', 'Delete', ' ', 'Alt'];
-  const goals = ['', 'always', 'arrows', 'rows'].map(keeps => {
-    place.dataset.keepsKeys = keeps;
-    return keys.map(goalAfterClick);
-  });
-  document.removeEventListener('keydown', hear, { capture: true });
-  expect(goals).toEqual([
-    ['place', 'place', 'place', 'place', 'canvas', 'place'],
-    ['place', 'place', 'place', 'place', 'place', 'place'],
-    ['place', 'place', 'canvas', 'canvas', 'canvas', 'place'],
-    ['canvas, lent', 'place', 'place', 'canvas', 'canvas', 'place'],
-  ]);
-});
-
-test('the arrow keys move the slider that was clicked last, and nothing else', async () => {
+test('after a click, sliders keep their arrow keys, lists theirs; all others are for the drawing', async () => {
+  const list = Object.assign(document.createElement('div'), { tabIndex: 0, textContent: 'List' });
+  list.dataset.keepsKeys = '';
   const slider = Object.assign(document.createElement('input'), { type: 'range', ariaLabel: 'Red' });
-  slider.style.cssText = 'position: absolute; z-index: 9; top: 100px; left: 100px';
-  hand.app.canvasWrap.after(slider);
+  hand.app.root.prepend(list, slider);
+  const x = () => hand.editor.nodeBounds('a')?.x;
   await userEvent.click(slider);
   const { valueAsNumber } = slider;
-  // Whoever wants the keys back gets them right after the click.
-  await new Promise(resolve => setTimeout(resolve, 20));
-  await userEvent.keyboard('{ArrowRight}');
-  expect([slider.valueAsNumber, hand.editor.nodeBounds('a')!.x]).toEqual([valueAsNumber + 1, 100]);
-  // Whoever has gone too far takes that back, and goes on with the slider.
-  await userEvent.keyboard('{Control>}z{/Control}{ArrowRight}');
-  expect([slider.valueAsNumber, hand.editor.nodeBounds('a')?.x]).toEqual([valueAsNumber + 2, 100]);
+  await userEvent.keyboard('{ArrowRight}{Control>}z{/Control}{ArrowRight}{ >}');
+  expect([slider.valueAsNumber, x(), hand.app.input.spaceDown]).toEqual([valueAsNumber + 2, 100, true]);
+  await userEvent.keyboard('{/ }');
+
+  await userEvent.click(list);
+  await userEvent.keyboard('{Delete}{ArrowRight}p');
+  expect([x(), hand.app.toolId, document.activeElement]).toEqual([100, 'pen', list]);
+  await userEvent.click(slider);
   await userEvent.keyboard('{Delete}');
-  expect(hand.editor.doc.has('a')).toBe(false);
+  expect(x()).toBeUndefined();
 });
 
-test('a key that goes on with the drawing ends what was clicked in a list, and Enter no search', async () => {
-  const list = Object.assign(document.createElement('div'), { tabIndex: 0, textContent: 'List' });
+test('a search field keeps the keys after Enter', async () => {
   const search = Object.assign(document.createElement('input'), { type: 'search' });
-  list.dataset.keepsKeys = '';
-  hand.app.root.prepend(list, search);
-  for (const [keys, goal] of [
-    ['{F2}', list],
-    ['{Delete}', list],
-    ['{Control>}z{/Control}', list],
-    ['{Control>}a{/Control}', hand.app.canvasHost],
-    ['{Control>}v{/Control}', hand.app.canvasHost],
-    ['v', hand.app.canvasHost],
-  ] as const) {
-    await userEvent.click(list);
-    await userEvent.keyboard(keys);
-    expect(document.activeElement, keys).toBe(goal);
-  }
-  expect(hand.editor.doc.has('a')).toBe(true);
+  hand.app.root.prepend(search);
   await userEvent.click(search);
-  await userEvent.keyboard('star{Enter}{Backspace}');
-  await new Promise(resolve => setTimeout(resolve));
-  await userEvent.keyboard('{Backspace}');
+  await userEvent.keyboard('star{Enter}{Backspace}{Backspace}');
   expect([search.value, hand.editor.doc.has('a')]).toEqual(['st', true]);
 });
 
-test('a field keeps the keys until Enter, and whoever came by keyboard keeps the focus', async () => {
+test('a field keeps the keys until Enter', async () => {
   await field().click();
   expect(document.activeElement).toBe(field().element());
   await userEvent.keyboard('50{Enter}');
   await keysAreBack();
   expect(hand.editor.nodeBounds('a')!.w).toBe(50);
 
-  await userEvent.keyboard('{Shift}');
-  (field().element() as HTMLElement).focus();
-  await userEvent.keyboard('60{Enter}');
-  await new Promise(resolve => setTimeout(resolve, 20));
-  expect(document.activeElement).toBe(field().element());
+  // The text that is edited gets the focus from the canvas, but not the Enter key.
+  const text = document.createElement('textarea');
+  hand.app.canvasHost.append(text);
+  hand.app.canvasHost.addEventListener('focus', () => text.focus());
+  await field().click();
+  await userEvent.keyboard('60{Enter}a');
+  expect(text.value).toBe('a');
 });
 
 test('keys and fields are in time for whoever is quicker than the next frame', async () => {
@@ -216,17 +169,5 @@ test('a bar above the canvas that goes with a click leaves the keys to the canva
   hand.app.toastHost.before(document.createElement('input'));
   hand.app.notify('Opened.', { action: { label: 'Undo That', run() {} } });
   await userEvent.click(page.getByRole('button', { name: 'Undo That' }));
-  await keysAreBack();
-});
-
-test('a list that was left as it was doesn’t change with the next key', async () => {
-  const options = ['Normal', 'Darken', 'Lighten'].map(label => ({ value: label, label }));
-  const { el } = selectField('Mode', options, 'Darken');
-  hand.app.root.append(el);
-  await userEvent.click(el);
-  await userEvent.keyboard('{Escape}');
-  expect(document.activeElement).toBe(el);
-  await userEvent.keyboard('{ArrowDown}');
-  expect([el.value, hand.editor.nodeBounds('a')!.y]).toEqual(['Darken', 101]);
   await keysAreBack();
 });
