@@ -1,193 +1,80 @@
 import { distance } from '../../core/geometry/cubic';
 import {
   cubicPoint,
-  hasInHandle,
-  hasOutHandle,
-  isSmoothAnchor,
+  flattenSubpath,
   isStraightSegment,
   segmentAt,
+  segmentLength,
 } from '../../core/geometry/curves';
-import {
-  approachSamples,
-  chordParameters,
-  cubicAlong,
-  directionBetween,
-  handleLengths,
-  largestError,
-  type Samples,
-  type Stretch,
-} from '../../core/geometry/fit-cubic';
-import { fitCubic, squaredDistanceToSpan } from '../../core/geometry/fit-curves';
-import { withoutIdleHandles } from '../../core/geometry/idle-handles';
-import type { Anchor, Point, Segment } from '../../core/geometry/types';
+import { squaredDistanceToSpan } from '../../core/geometry/fit-curves';
+import type { Anchor, Point } from '../../core/geometry/types';
 
-const NONE: ReadonlySet<Anchor> = new Set();
-/** Samples per old segment that a new segment has to match. */
+/** The points per segment at which merged segments are compared with the outline. */
 const STEPS = 8;
+/** Segments and handles shorter than this don't count. */
+const NOTHING = 1e-9;
 /** Sine of the largest angle, about 3 degrees, between the handles of a smooth anchor. */
 const SMOOTH = 0.05;
-const ROUNDS = 8;
 
 /**
- * Removes anchors whose neighbors can be joined by one segment within `tolerance` of the outline. Keeps
- * corners and the anchors in `staying`. Returns the same array if none can be removed.
+ * Removes anchors within smooth curves and straight lines, as long as the outline stays within `tolerance`.
+ * Keeps those in `staying`. Returns the same array if none can be removed.
  */
 export function mergeAnchorsAfterStroke(
   anchors: Anchor[],
   closed: boolean,
   tolerance: number,
-  staying: ReadonlySet<Anchor> = NONE,
+  staying?: ReadonlySet<Anchor>,
 ): Anchor[] {
   if (anchors.length < 3 || !(tolerance > 0)) return anchors;
-  const stays = anchors.map((anchor, i) => {
-    const isEnd = !closed && (i === 0 || i === anchors.length - 1);
-    return isEnd || staying.has(anchor) || !canGo(anchors, i);
-  });
-  // Closed outlines are treated as a line that starts and ends at the same kept anchor.
-  const start = closed ? Math.max(0, stays.indexOf(true)) : 0;
-  const turned = [...anchors.keys()].map(i => (i + start) % anchors.length);
-  if (closed) turned.push(start);
-  const line = turned.map(i => anchors[i]);
-  const cuts = [...turned.keys()].filter(k => k === 0 || k === line.length - 1 || stays[turned[k]]);
+  const samples: Point[][] = [];
+  const samplesOf = (index: number) =>
+    (samples[index] ??= Array.from({ length: STEPS + 1 }, (_, k) =>
+      cubicPoint(segmentAt(anchors, index), k / STEPS),
+    ));
+  /** Whether one segment between two anchors follows the outline between them. */
+  const follows = (from: number, to: number, ends: Anchor[]): boolean => {
+    const line = flattenSubpath(ends, false, tolerance / 4);
+    let end = 1;
+    const isNear = (point: Point): boolean => {
+      while (end < line.length && squaredDistanceToSpan(point, line[end - 1], line[end]) > tolerance ** 2)
+        end++;
+      return end < line.length;
+    };
+    for (let i = from; i !== to; i = (i + 1) % anchors.length) if (!samplesOf(i).every(isNear)) return false;
+    return true;
+  };
 
-  let merged = mergeLine(line, cuts, tolerance, line.length);
-  // Prevents outlines smaller than the tolerance from collapsing to a line.
-  if (closed && merged.length < 4) merged = mergeLine(line, cuts, tolerance, Math.floor(anchors.length / 3));
-  if (merged.length === line.length) return anchors;
-  if (closed) {
-    const { ix, iy } = merged.pop()!;
-    merged[0] = { ...merged[0], ix, iy };
+  const kept = anchors.map((anchor, index) => ({ anchor, index }));
+  const [ends, least] = closed ? [0, 3] : [1, 2];
+  for (let i = ends; i < kept.length - ends && kept.length > least; ) {
+    const [a, b, c] = [kept.at(i - 1)!, kept[i], kept[(i + 1) % kept.length]];
+    const merged = !staying?.has(anchors[b.index]) && withoutMiddle(a.anchor, b.anchor, c.anchor, tolerance);
+    if (merged && follows(a.index, c.index, merged)) {
+      [a.anchor, c.anchor] = merged;
+      kept.splice(i, 1);
+    } else i++;
   }
-  return withoutIdleHandles(merged, closed, { staying });
+  return kept.length < anchors.length ? kept.map(({ anchor }) => anchor) : anchors;
 }
 
-/** Whether an anchor can be removed: it is within a smooth curve or a straight line. */
-function canGo(anchors: readonly Anchor[], i: number): boolean {
-  const anchor = anchors[i];
-  if (hasInHandle(anchor) || hasOutHandle(anchor)) return isSmoothAnchor(anchor, SMOOTH);
-  const before = anchors[i - 1] ?? anchors[anchors.length - 1];
-  const after = anchors[i + 1] ?? anchors[0];
-  return !hasOutHandle(before) && !hasInHandle(after);
-}
-
-/**
- * Replaces the segments between the kept anchors in `cuts` with as few as possible. A new segment replaces at
- * most `most` old ones.
- */
-function mergeLine(
-  line: readonly Anchor[],
-  cuts: readonly number[],
-  tolerance: number,
-  most: number,
-): Anchor[] {
-  const samples = sampleLine(line);
-  const merged = [line[0]];
-  for (let k = 1; k < cuts.length; k++) {
-    for (let from = cuts[k - 1]; from < cuts[k]; ) {
-      const { to, segment } = longestSegment(
-        line,
-        samples,
-        from,
-        Math.min(cuts[k], from + most),
-        tolerance ** 2,
-      );
-      const end = { ...line[to] };
-      if (segment) {
-        const last = merged.length - 1;
-        merged[last] = { ...merged[last], ox: segment[2], oy: segment[3] };
-        [, , , , end.ix, end.iy] = segment;
-      }
-      merged.push(segment ? end : line[to]);
-      from = to;
-    }
-  }
-  return merged;
-}
-
-/** Finds the farthest anchor up to `limit` that one segment can reach. Null keeps the old segment. */
-function longestSegment(
-  line: readonly Anchor[],
-  samples: Samples,
-  from: number,
-  limit: number,
-  tolerance: number,
-): { to: number; segment: Segment | null } {
-  let to = from + 1;
-  let found: Segment | null = null;
-  // Doubles the step until it fails, then halves it.
-  for (let step = 1, isGrowing = true; step >= 1; ) {
-    const next = Math.min(limit, to + step);
-    const joined = next > to ? joinSegments(line, samples, from, next, tolerance) : null;
-    if (joined) {
-      to = next;
-      found = joined;
-    } else isGrowing = false;
-    step = isGrowing ? step * 2 : Math.floor(step / 2);
-  }
-  const segment = found && settled(samples, stretchBetween(line, samples, from, to), found, tolerance);
-  return { to, segment };
-}
-
-/** Returns one segment between two anchors, or null if it would leave the outline. */
-function joinSegments(
-  line: readonly Anchor[],
-  samples: Samples,
-  from: number,
-  to: number,
-  tolerance: number,
-): Segment | null {
-  const [a, b] = [line[from], line[to]];
-  if (!hasInHandle(line[from + 1])) {
-    // Straight segments are only replaced by a straight one.
-    const between = line.slice(from + 1, to);
-    const isStraight = between.every(point => squaredDistanceToSpan(point, a, b) <= tolerance);
-    return isStraight ? [a.x, a.y, a.x, a.y, b.x, b.y, b.x, b.y] : null;
-  }
-  const found = fitCubic(samples, stretchBetween(line, samples, from, to), tolerance);
-  return typeof found === 'number' ? null : found;
-}
-
-/** The samples between two anchors and the directions of the outline at both ends. */
-function stretchBetween(line: readonly Anchor[], samples: Samples, from: number, to: number): Stretch {
-  const [a, b] = [line[from], line[to]];
-  const [first, last] = [from * STEPS, to * STEPS];
-  const start = hasOutHandle(a) ? towards(a, a.ox, a.oy) : directionBetween(samples, first, first + 1);
-  const end = hasInHandle(b) ? towards(b, b.ix, b.iy) : directionBetween(samples, last, last - 1);
-  return { first, last, start, end };
-}
-
-/**
- * Moves a fitted cubic as close to the outline as possible. This restores a curve exactly if its anchors only
- * split it.
- */
-function settled(samples: Samples, stretch: Stretch, found: Segment, tolerance: number): Segment {
-  const { first, last } = stretch;
-  if (isStraightSegment(found)) return found;
-  const u = chordParameters(samples, first, last);
-  let cubic = found;
-  for (let round = 0; round < ROUNDS; round++) {
-    approachSamples(samples, first, cubic, u);
-    const [left, right] = handleLengths(samples, stretch, u);
-    if (!(left > 0 && right > 0)) return found;
-    cubic = cubicAlong(samples, stretch, left, right);
-  }
-  return largestError(samples, first, last, cubic, u).error < tolerance ? cubic : found;
-}
-
-/** Samples a line at equal parameter steps in each segment. */
-function sampleLine(line: readonly Anchor[]): Samples {
-  const count = (line.length - 1) * STEPS + 1;
-  const samples = { x: new Float64Array(count), y: new Float64Array(count) };
-  for (let i = 0; i < count; i++) {
-    const segment = Math.min(Math.floor(i / STEPS), line.length - 2);
-    const { x, y } = cubicPoint(segmentAt(line, segment), i / STEPS - segment);
-    samples.x[i] = x;
-    samples.y[i] = y;
-  }
-  return samples;
-}
-
-function towards({ x, y }: Point, toX: number, toY: number): Point {
-  const length = distance(x, y, toX, toY);
-  return { x: (toX - x) / length, y: (toY - y) / length };
+/** Returns `a` and `c` with longer handles, as if `b` had split the curve between them. Null for corners. */
+function withoutMiddle(a: Anchor, b: Anchor, c: Anchor, tolerance: number): [Anchor, Anchor] | null {
+  const sides = [segmentAt([a, b], 0), segmentAt([b, c], 0)];
+  const [ix, iy, ox, oy] = [b.x - b.ix, b.y - b.iy, b.ox - b.x, b.oy - b.y];
+  const [into, out] = [Math.hypot(ix, iy), Math.hypot(ox, oy)];
+  if (into < NOTHING && out < NOTHING) return sides.every(isStraightSegment) ? [a, c] : null;
+  const isSmooth = Math.abs(ix * oy - iy * ox) <= SMOOTH * into * out && ix * ox + iy * oy > 0;
+  if (!isSmooth) return null;
+  const [before, after] = sides.map(side =>
+    isStraightSegment(side)
+      ? distance(side[0], side[1], side[6], side[7])
+      : segmentLength(side, tolerance / 4),
+  );
+  if (before < NOTHING || after < NOTHING) return [a, c];
+  const [first, second] = [(before + after) / before, (before + after) / after];
+  return [
+    { ...a, ox: a.x + (a.ox - a.x) * first, oy: a.y + (a.oy - a.y) * first },
+    { ...c, ix: c.x + (c.ix - c.x) * second, iy: c.y + (c.iy - c.y) * second },
+  ];
 }

@@ -78,7 +78,7 @@ export function strokeAnchors(editor: Editor, { points }: HandStroke, pixels: nu
   if (points.length < 3) return points.map(({ x, y }) => makeAnchor(x, y));
   const grain = editor.view.unit;
   const anchors = fitStroke(points, { tolerance: hitTolerance(editor, pixels), grain });
-  return withoutIdleHandles(anchors, false, { tolerance: grain / 4 });
+  return withoutIdleHandles(anchors, grain / 4);
 }
 
 /**

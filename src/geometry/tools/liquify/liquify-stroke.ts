@@ -139,9 +139,7 @@ export class LiquifyStroke implements Gesture {
     const { simplifyOn, simplify = 50 } = liquifyOptions(editor.prefs, op);
     if (!simplifyOn || isPatternOp(op)) return;
     const { w, h } = brushSettings(editor.prefs);
-    // Cubed, so that the lower half of the scale has no visible effect and straight edges stay straight next
-    // to a bend.
-    const tolerance = Math.max(0.05, (simplify / 100) ** 3 * Math.min(w, h) * 0.02);
+    const tolerance = Math.max(0.05, (simplify / 100) * Math.min(w, h) * 0.02);
     for (const [id, before] of touched) {
       const path = editor.doc.get(id);
       if (path?.type !== 'path') continue;
