@@ -86,7 +86,7 @@ describe('Liquify', () => {
 describe('Pin Warp', () => {
   const bar = () => rectPath('bar', 100, 100, 400, 60);
 
-  test('bends artwork by its pins; each drag is a step, and Enter tidies the last', async () => {
+  test('bends artwork by its pins; each drag is a step, and so is tidying them with Enter', async () => {
     await begin('pin-warp', bar());
     hand.click([200, 130]);
     expect([hand.editor.topSelection(), path('bar').anchors.length]).toEqual([['bar'], 4]);
@@ -98,7 +98,7 @@ describe('Pin Warp', () => {
     expect(nearestOnSubpath(path('bar').anchors, true, 300, 230)!.d).toBeLessThan(8);
     expect(hand.key('Enter')).toBe(true);
     expect(path('bar').anchors.length).toBeLessThan(20);
-    expect(hand.steps()).toEqual(['Pin Warp']);
+    expect(hand.steps()).toEqual(['Move Pin', 'Pin Warp']);
   });
 
   test('a new pin holds the artwork where it is, and Delete takes out pins alone', async () => {
@@ -161,14 +161,17 @@ describe('Sketch Shape', () => {
     expect(hand.steps().at(-1)).toBe('Sketch Shape');
   });
 
-  test('a zig-zag merges the shapes that it crosses in one step, and deletes a single one', async () => {
+  test('a zig-zag paints and unites the shapes that it crosses, and deletes a single one', async () => {
     const red = { type: 'solid', color: '#ff0000' } as const;
     await begin('sketch-shape', rectPath('a', 0, 0, 100, 100, { fill: red }), rectPath('b', 80, 0, 100, 100));
     hand.drag(zigzag(10, 170, 10, 90));
-    await expect.poll(hand.steps).toEqual(['Merge Shapes']);
+    await expect.poll(hand.steps).toHaveLength(2);
     const [merged] = hand.editor.doc.children('layer');
     expect([merged.fill, hand.editor.nodeBounds(merged.id)!.w]).toEqual([red, 180]);
     hand.drag(zigzag(10, 90, 10, 90));
-    expect([hand.editor.doc.children('layer'), hand.steps()]).toEqual([[], ['Merge Shapes', 'Delete Shape']]);
+    expect([hand.editor.doc.children('layer'), hand.steps()]).toEqual([
+      [],
+      ['Merge Shapes', 'Unite', 'Delete Shape'],
+    ]);
   });
 });

@@ -1,4 +1,3 @@
-import { newId } from '../../../core/document/ids';
 import type { Editor } from '../../../core/editor/editor';
 import type { ToolEvent } from '../../../core/editor/tool-event';
 import type { OverlayPainter } from '../../../core/render/canvas-hooks';
@@ -25,8 +24,6 @@ export class PinWarpTool extends GestureTool {
   private unfollow: (() => void) | null = null;
   /** Whether the tool itself is changing the document or the selection. */
   private isBusy = false;
-  /** The key of this warp's last undo step. */
-  private step = '';
 
   override activate(): void {
     this.setCursor('crosshair');
@@ -65,10 +62,7 @@ export class PinWarpTool extends GestureTool {
       if (event.shift) warp.toggle(hit.index);
       else if (!warp.selected.has(hit.index)) warp.selected = new Set([hit.index]);
       this.drag = this.dragPins(editor, warp, hit, event);
-    } else {
-      warp.addPin(event);
-      this.drag = this.dragPins(editor, warp, { part: 'pin', index: warp.pins.length - 1 }, event);
-    }
+    } else warp.addPin(event);
     this.overlay();
   }
 
@@ -121,8 +115,8 @@ export class PinWarpTool extends GestureTool {
   }
 
   private finish(): void {
-    const { warp, step } = this;
-    if (warp) this.change(() => warp.tidy(step));
+    const { warp } = this;
+    if (warp) this.change(() => warp.tidy());
     this.stop();
   }
 
@@ -157,16 +151,14 @@ export class PinWarpTool extends GestureTool {
       warp.removePins(indexes);
       warp.apply();
     };
-    this.beginChange(() =>
-      this.change(() => editor.doc.transact('Remove Pin', remove, { coalesce: this.nextStep() })),
-    );
+    this.beginChange(() => this.change(() => editor.doc.transact('Remove Pin', remove)));
     this.overlay();
   }
 
   /** Moves the selected pins with the pointer, or rotates them. */
   private dragPins(editor: Editor, warp: PinWarp, { part, index }: PinHit, press: ToolEvent): Gesture | null {
     const label = part === 'pin' ? 'Move Pin' : 'Turn Pin';
-    const tx = this.beginChange(() => editor.doc.begin(label, { coalesce: this.nextStep() }));
+    const tx = this.beginChange(() => editor.doc.begin(label));
     if (!tx) return null;
     const { pins, selected } = warp;
     const before = pins.map(pin => ({ ...pin }));
@@ -191,11 +183,6 @@ export class PinWarpTool extends GestureTool {
         this.change(() => tx.cancel());
       },
     };
-  }
-
-  private nextStep(): string {
-    this.step = newId('warp');
-    return this.step;
   }
 
   /** Changes the document without ending the warp. */

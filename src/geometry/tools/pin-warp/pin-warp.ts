@@ -118,20 +118,18 @@ export class PinWarp {
     for (const { flat, path } of this.present()) flat.anchors = path.anchors;
   }
 
-  /** Removes unnecessary anchors from the changed paths, as part of the given undo step. */
-  tidy(step: string): void {
+  /** Removes unnecessary anchors from the changed paths. */
+  tidy(): void {
     const { doc } = this.editor;
     const tolerance = Math.max(0.05, this.size / 4000);
-    const tidied = this.bent().flatMap(({ path }) => {
-      const anchors = mergeAnchorsAfterStroke(path.anchors, path.closed, tolerance);
-      return anchors === path.anchors ? [] : { path, anchors };
+    const bent = this.bent();
+    if (!bent.length) return;
+    doc.transact('Pin Warp', () => {
+      for (const { path } of bent) {
+        const anchors = mergeAnchorsAfterStroke(path.anchors, path.closed, tolerance);
+        if (anchors !== path.anchors) reshapePath(doc, path, anchors);
+      }
     });
-    if (!tidied.length) return;
-    doc.continueStep(step, 'Pin Warp');
-    const change = () => {
-      for (const { path, anchors } of tidied) reshapePath(doc, path, anchors);
-    };
-    doc.transact('Pin Warp', change, { coalesce: step });
   }
 
   /** Restores the original outlines of all paths. */

@@ -1,15 +1,11 @@
 import { pointsBounds } from '../../../core/bounds/rects';
-import type { Node } from '../../../core/document/node';
 import type { Editor } from '../../../core/editor/editor';
 import type { Point } from '../../../core/geometry/types';
 import { insideOutline } from '../../../editing/gestures/hit-path';
 import { removeObject } from '../../../editing/operations/selected-objects';
 import type { PathItem } from '../../../engines/geometry/engine-shapes';
-import { replaceNodes } from '../../../engines/geometry/results';
 import type { App } from '../../../shell/app/app';
-import { editPaths } from '../../commands/edit-paths';
-import { combineSelection, runPathfinder } from '../../commands/pathfinder';
-import { pathfinderOptions } from '../../commands/pathfinder-kinds';
+import { runPathfinder } from '../../commands/pathfinder';
 import { pathItemsInRect } from '../targets';
 
 /** The effect of a scribble on the closed shapes under it. */
@@ -50,28 +46,13 @@ export async function applyScribble(
     return;
   }
   editor.select(shapes.map(({ id }) => id));
-  if (action === 'punch') await runPathfinder(app, 'exclude');
-  else await mergeShapes(app, editor, shapes, first);
-}
-
-async function mergeShapes(
-  app: App,
-  editor: Editor,
-  shapes: readonly PathItem[],
-  { fill, stroke, strokeWidth }: PathItem,
-) {
-  await editPaths(app, editor, {
-    label: 'Merge Shapes',
-    sources: shapes,
-    compute: () => combineSelection(editor, 'unite', pathfinderOptions(app.prefs)),
-    apply({ sources, items }) {
-      const painted = items.map(item => ({
-        ...item,
-        node: { ...item.node, fill, stroke, strokeWidth } as Node,
-      }));
-      return replaceNodes(editor.doc, sources, painted);
-    },
-  });
+  if (action === 'merge') {
+    const { fill, stroke, strokeWidth } = first;
+    doc.transact('Merge Shapes', () => {
+      for (const { id } of shapes) doc.update(id, { fill, stroke, strokeWidth });
+    });
+  }
+  await runPathfinder(app, action === 'punch' ? 'exclude' : 'unite');
 }
 
 function isClosed(item: PathItem): boolean {

@@ -2,17 +2,14 @@ import { createPath } from '../../../core/document/create-node';
 import type { Editor } from '../../../core/editor/editor';
 import { passedSamples, type ToolEvent } from '../../../core/editor/tool-event';
 import type { Point } from '../../../core/geometry/types';
-import { nodePath } from '../../../core/render/node-path';
-import { tracedPath } from '../../../core/render/trace-path';
 import type { Gesture } from '../../../editing/gestures/gesture';
 import { GestureTool } from '../../../editing/gestures/gesture-tool';
 import { newArtStyle } from '../../../editing/gestures/new-art-style';
-import { drawDocPath, drawDocPolyline } from '../../tool-support';
+import { drawDocPolyline } from '../../tool-support';
 import { recogniseSketch, type Sketch } from './recognise-sketch';
 import { applyScribble, readScribble } from './scribble';
 
-const BLUE = '#4f80ff';
-const RED = '#e5484d';
+const COLOR = '#4f80ff';
 
 /**
  * Converts a rough stroke to a clean shape. A scribble deletes, punches out or merges the shapes under it.
@@ -39,10 +36,7 @@ export class SketchShapeTool extends GestureTool {
         if (points.length > 2) this.finish(editor, points);
       },
       cancel() {},
-      drawOverlay(context) {
-        drawDocPolyline(context, editor, points, BLUE, 1.5);
-        if (points.length > 2) drawOutcome(context, editor, points);
-      },
+      drawOverlay: context => drawDocPolyline(context, editor, points, COLOR, 1.5),
     };
   }
 
@@ -69,14 +63,4 @@ export class SketchShapeTool extends GestureTool {
       editor.doc.transact('Sketch Shape', () => editor.select([editor.insertDrawn(path)])),
     );
   }
-}
-
-/** Previews the result of releasing the pointer now. */
-function drawOutcome(context: CanvasRenderingContext2D, editor: Editor, points: readonly Point[]): void {
-  const sketch = recogniseSketch(points);
-  if (sketch?.type === 'shape') drawDocPath(context, editor, tracedPath([sketch]), { line: BLUE });
-  const scribble = sketch?.type === 'scribble' && readScribble(editor, points);
-  if (!scribble) return;
-  const line = scribble.action === 'delete' ? RED : BLUE;
-  for (const shape of scribble.shapes) drawDocPath(context, editor, nodePath(editor.doc, shape)!, { line });
 }
