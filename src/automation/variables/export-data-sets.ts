@@ -1,11 +1,15 @@
 import type { WorkControls } from '../../base/long-work';
 import { UserError } from '../../base/user-error';
 import { ZipArchive } from '../../base/zip';
+import { geometricBounds } from '../../core/bounds/node-bounds';
+import { commonRect, containsRect, inflateRect } from '../../core/bounds/rects';
 import type { Document } from '../../core/document/document';
 import { atRest, renewed } from '../../core/document/documents-at-rest';
 import type { Editor } from '../../core/editor/editor';
 import type { ExportRegion } from '../../core/editor/export-region';
+import type { Rect } from '../../core/geometry/types';
 import { decodedImage } from '../../core/render/decoded-images';
+import { layoutText } from '../../engines/type/layout/layout';
 import { type DeliveryFile, deliverFiles } from '../../files/deliver-files';
 import { safeFileName } from '../../files/format/file-names';
 import type { ImageNodeData } from '../../io/import-types';
@@ -19,7 +23,7 @@ import type { App } from '../../shell/app/app';
 import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
 import { choices } from '../../shell/ui/small-controls';
 import { applyDataSet, linkedFilesOf } from './apply-data-set';
-import { docDataSets } from './variables';
+import { allBindings, docDataSets } from './variables';
 
 /** The root fields that describe the current data set. */
 const SAID_OF_DATA_SETS = ['dataSet', 'dataSets', 'filled', 'filledPictures', 'unfilled', 'blanks'] as const;
@@ -43,11 +47,16 @@ export async function exportEachDataSet(app: App, editor: Editor): Promise<void>
     dataSetFiles(app, editor, answer.format, { onProgress, signal, packs }),
   );
   if (!made) return;
-  const { files, packed, failure } = made;
+  const { files, packed, failure, cutOff } = made;
   const name = `${baseExportName(editor)}.zip`;
   const message = await deliverFiles(app, packed && files.length > 1 ? [{ name, blob: packed }] : files);
   if (failure) app.notify(`Export failed: ${failure}`, { error: true });
   else if (message) app.notify(message, { polite: true });
+  if (cutOff.length)
+    await app.dialogs.alert({
+      title: 'Export Each Data Set',
+      message: `Text is cut off by its frame or by the edge of the page in: ${cutOff.join(', ')}.`,
+    });
 }
 
 interface DataSetFiles {
@@ -56,6 +65,8 @@ interface DataSetFiles {
   packed?: Blob;
   /** The reason why the remaining files are missing. */
   failure?: string;
+  /** The names of the data sets whose texts aren't shown whole. */
+  cutOff: string[];
 }
 
 /**
@@ -79,7 +90,7 @@ export function dataSetFiles(
       sets.map(({ id }) => linkedFilesOf(doc, id)),
       format === 'png',
     );
-    const made: DataSetFiles = { files: [] };
+    const made: DataSetFiles = { files: [], cutOff: [] };
     // Browsers encode pictures in the background, while this packs the previous ones.
     const archive = packs ? new ZipArchive() : null;
     const keptPictures = new KeptPictures(SAID_OF_DATA_SETS);
@@ -95,6 +106,7 @@ export function dataSetFiles(
           made.files.push(file);
           archive?.add({ name: file.name, data: file.blob });
         }
+        if (isTextCutOff(doc)) made.cutOff.push(name);
       } catch (error) {
         signal?.throwIfAborted();
         made.failure = (error as Partial<Error>)?.message || 'Something went wrong.';
@@ -133,6 +145,20 @@ async function exported(
     files.push({ name: `${fileName}.${format}`, blob: await render({ artboard }, fileName) });
   }
   return files;
+}
+
+/** Whether a frame or the edge of a page cuts off one of the texts that data sets fill. */
+function isTextCutOff(doc: Document): boolean {
+  const texts = [...allBindings(doc).values()].flatMap(bindings =>
+    bindings.flatMap(({ node, slot }) => (slot === 'text' && !doc.isHidden(node.id) ? node : [])),
+  );
+  return texts.some(node => {
+    if (node.type !== 'text') return false;
+    const { overflow, story } = layoutText(node);
+    const bounds = geometricBounds(doc, node);
+    const isCut = (page: Rect) => commonRect(page, bounds!) && !containsRect(inflateRect(page, 0.5), bounds!);
+    return (story?.overflow ?? overflow) || (!!bounds && doc.artboards.some(isCut));
+  });
 }
 
 /** Removes pictures that only one data set has used from the copy. */

@@ -157,6 +157,17 @@ test('each data set becomes a file with its own picture, and the design stays as
   expect({ root: doc.root, steps: hand.steps(), assets: [...doc.assets.keys()] }).toEqual(before);
 });
 
+test('an export names the data sets whose texts a frame or the edge of the page cuts off', async () => {
+  await makeTags();
+  const { app, editor } = hand;
+  const { doc } = editor;
+  const [first, second, third] = doc.root.dataSets!;
+  const [variable] = Object.keys(first.values).filter(id => first.values[id] === 'Anna');
+  const long = { ...second, values: { ...second.values, [variable]: 'Bartholomew '.repeat(20).trim() } };
+  doc.transact('Rename', () => doc.updateRoot({ dataSets: [first, long, third] }));
+  expect((await dataSetFiles(app, editor, 'svg')).cutOff).toEqual(['Data Set 2']);
+});
+
 test('pictures that were put in or retouched by hand stay with their data set', async () => {
   await makeTags();
   const { app, editor } = hand;
