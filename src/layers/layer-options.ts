@@ -57,7 +57,6 @@ export async function openLayerOptions(app: App, { id }: LayerNode): Promise<voi
   const shown = optionsOf(layer);
   const answer = await app.dialogs.form<LayerOptionValues>({
     title: 'Layer Options',
-    describes: true,
     fields: [
       ...layerFields({ ...layer, name: displayName(layer) }),
       { key: 'print', label: 'Print', type: 'checkbox', value: shown.print },
@@ -100,7 +99,6 @@ export async function openObjectOptions(app: App, { id }: Node): Promise<void> {
   if (!editor || !node) return;
   const values = await app.dialogs.form<Pick<LayerOptionValues, 'name' | 'show' | 'locked'>>({
     title: 'Options',
-    describes: true,
     fields: [
       { key: 'name', label: 'Name', type: 'text', value: node.name ?? '' },
       { key: 'show', label: 'Show', type: 'checkbox', value: !node.hidden },

@@ -5,7 +5,7 @@ import { buildElement } from '../shell/ui/build-element';
 import type { DialogOptions } from '../shell/ui/dialog-types';
 import './live-controls.css';
 
-export interface OptionsDialog<V extends object> extends Pick<DialogOptions, 'fields' | 'describes'> {
+export interface OptionsDialog<V extends object> extends Pick<DialogOptions, 'fields'> {
   title: string;
   okLabel?: string;
   /** The undo label of the preview. */
@@ -45,7 +45,6 @@ export function openOptionsDialog<V extends object>(
     answer,
     remember,
     fields,
-    describes,
     preview,
     note,
     previewsAtOnce,
@@ -96,7 +95,6 @@ export function openOptionsDialog<V extends object>(
       { label: okLabel, primary: true, value: answer, validate: commitTyped },
     ],
     fields,
-    describes,
     entered,
     onClose: given => given && remember?.(given as V),
     ...(shown && { beside: () => selectionOnScreen(app) }),

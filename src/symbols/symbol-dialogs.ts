@@ -74,7 +74,6 @@ export async function symbolOptionsDialog(
     okLabel,
     className: 'symbol-options-dialog',
     initialFocus: name,
-    describes: title === 'Symbol Options',
     fields: answerFields(values, {
       name: { label: 'Name', accepts: typed => typeof typed === 'string' && !!typed.trim() },
       kind: { label: 'Type', ...oneOf('dynamic', 'static') },

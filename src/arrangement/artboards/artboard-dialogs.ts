@@ -63,7 +63,6 @@ export async function artboardOptionsDialog(app: App, index: number): Promise<bo
 
   const values = await app.dialogs.form<ArtboardValues>({
     title: 'Artboard Options',
-    describes: true,
     fields: [
       { key: 'name', label: 'Name', type: 'text', value: board.name },
       {

@@ -274,17 +274,14 @@ test('playing keeps to the document that it began in', async () => {
   expect(app.editor === editor).toBe(true);
 });
 
-test('of a dialog that shows what something has, only what was changed is played', async () => {
-  const { app, editor } = hand;
-  await run('artboards.new');
-  const boards = editor.doc.artboards;
-  editor.setActiveArtboard(0);
-  await record([], () => during(run('artboards.options'), 'OK', { 'Show Center Mark': true }));
-  editor.setActiveArtboard(1);
-  await engine.play('test');
-  expect(editor.doc.artboards[1]).toMatchObject({ ...boards[1] });
-  expect(editor.doc.artboards[1]).not.toEqual(boards[1]);
-  expect(app.prefs.get('scaleStrokes')).toBe(false);
+test('the whole answer of a dialog is played', async () => {
+  const { doc } = hand.editor;
+  const frame = (id: string, width: number) =>
+    createText('Hello', 50, 250, { id, kind: 'area', width, height: 50 });
+  doc.transact('Objects', () => [frame('one', 90), frame('two', 120)].map(node => doc.insert(node, 'layer')));
+  await record(['one'], () => during(run('type.areaOptions'), 'OK', { 'Inset Spacing': '5 pt' }));
+  await play(['two']);
+  expect(doc.get('two')).toMatchObject({ width: 90, areaOptions: { inset: 5 } });
 });
 
 test('a value from a dialog is played on all that is selected, also where the first one has it already', async () => {

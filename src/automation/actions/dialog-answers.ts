@@ -1,7 +1,6 @@
-import { isEqual } from '../../base/equal';
 import { isRecord } from '../../files/format/check-values';
 import type { DialogOptions, FormField, FormValues } from '../../shell/ui/dialog-types';
-import { acceptsValue, recordedAnswer, untouchedValue } from '../../shell/ui/recorded-answer';
+import { acceptsValue, recordedAnswer } from '../../shell/ui/recorded-answer';
 import { type CommandStep, dialogValue, isPlainJson, type RecordedDialog } from './action-records';
 
 /** Whether the user canceled a dialog. Plain notices don't count: their buttons have no value either. */
@@ -9,19 +8,9 @@ export function isDismissed({ buttons = [] }: DialogOptions, answer: unknown): b
   return (answer == null || answer === false) && buttons.some(({ value }) => value);
 }
 
-/**
- * Returns an answer in a form that can be played, or null if it couldn't be validated. If the dialog
- * describes the selected object, only the entered values are kept; the others come from the next object.
- */
+/** Returns an answer in a form that can be played, or null if it couldn't be validated. */
 export function recordAnswer(options: DialogOptions, answer: unknown): RecordedDialog | null {
-  const { title = '', fields, describes, entered } = options;
-  if (!isPlainJson(answer) || !canBeGiven(options, answer)) return null;
-  if (!fields || !describes || !isRecord(answer)) return dialogValue(title, answer);
-  const untouched = new Map(fields.map(field => [field.key, untouchedValue(field)]));
-  const kept = Object.entries(answer).filter(
-    ([key, value]) => entered?.has(key) || !untouched.has(key) || !isEqual(untouched.get(key), value),
-  );
-  return dialogValue(title, Object.fromEntries(kept));
+  return isPlainJson(answer) && canBeGiven(options, answer) ? dialogValue(options.title ?? '', answer) : null;
 }
 
 /** Only forms define which values are valid. Other dialogs return the value of a button. */

@@ -1,11 +1,8 @@
-import { clamp } from '../../base/numbers';
 import { shortened } from '../../base/shortened';
 import { timeSlices } from '../../base/time-slices';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
-import { ProgressNotice } from '../../shell/ui/notices/progress-notice';
-import { topDialog } from '../../shell/ui/top-dialog';
 import { makeScriptApi, type ScriptApi } from './script-api';
 import { type DocumentSummary, type FromScript, readMessage, type ToScript } from './script-messages';
 
@@ -15,16 +12,10 @@ export interface RunResult {
   value?: string;
   error?: string;
   changes?: number;
-  /** Whether the user stopped the script. */
-  isStopped?: boolean;
 }
 
 /** The maximum number of pending calls. The frame itself stays well below it. */
 const MOST_WAITING = 1000;
-/** Milliseconds after which a frame that hasn't loaded counts as failed. */
-const START_TIME = 20_000;
-/** Milliseconds after which a notice with a Stop button appears. */
-const NOTICE_DELAY = 1000;
 
 /** Runs a script in a sandbox without access to the page, files or network. */
 export function runScript(
@@ -44,8 +35,7 @@ const LONGEST_NOTICE = 300;
 export async function runScriptAndNotify(app: App, name: string, source: string): Promise<RunResult> {
   const result = await runScript(app, source, { name });
   const tell = (text: string, error = false) => app.notify(shortened(text, LONGEST_NOTICE), { error });
-  if (result.isStopped) tell(`${name} was stopped.`);
-  else if (!result.ok) tell(`${name}: ${result.error}`, true);
+  if (!result.ok) tell(`${name}: ${result.error}`, true);
   else if (result.value) tell(`${name}: ${result.value}`);
   else if (!result.changes) tell(`${name} finished.`);
   return result;
@@ -57,26 +47,21 @@ interface RunOptions {
   timeoutMs: number;
 }
 
-/** One run of a script in its frame, until it ends, fails, times out or is stopped. */
+/** One run of a script in its frame, until it ends, fails or times out. */
 class ScriptRun {
   private readonly editor: Editor;
   private readonly options: RunOptions;
   private readonly resolve: (result: RunResult) => void;
   private readonly api: ScriptApi;
   private readonly frame: HTMLIFrameElement;
-  private readonly notice: ProgressNotice;
   private readonly end = new AbortController();
   /** A private channel to the script. */
   private readonly line = new MessageChannel();
   private readonly pause = timeSlices();
-  private readonly timer: ReturnType<typeof setInterval>;
+  private readonly timer: ReturnType<typeof setTimeout>;
   /** Calls are answered one at a time, in order. */
   private queue: Promise<unknown> = Promise.resolve();
   private waiting = 0;
-  private isReady = false;
-  /** The running time of the script, and when it was last updated. Both in milliseconds. */
-  private spent = 0;
-  private counted = performance.now();
 
   constructor(app: App, editor: Editor, options: RunOptions, resolve: (result: RunResult) => void) {
     this.editor = editor;
@@ -91,22 +76,20 @@ class ScriptRun {
       style: 'position:fixed;width:0;height:0;border:0;opacity:0;pointer-events:none',
       onload: () => this.frame.contentWindow?.postMessage(null, '*', [this.line.port2]),
     });
-    const { signal } = this.end;
-    const stop = () => this.finish({ ok: false, error: 'The script was stopped.', isStopped: true });
-    this.notice = new ProgressNotice(`Running ${options.name}`, NOTICE_DELAY, stop);
     this.line.port1.onmessage = ({ data }) => this.hear(readMessage(data));
-    app.ended.addEventListener('abort', stop, { signal });
-    this.timer = setInterval(() => this.countTime(), clamp(options.timeoutMs / 10, 10, 250));
+    const stop = (error: string) => () => this.finish({ ok: false, error });
+    app.ended.addEventListener('abort', stop('The script was stopped.'), { signal: this.end.signal });
+    const seconds = Math.round(options.timeoutMs / 1000);
+    const timeout = stop(`The script took longer than ${seconds} seconds and was stopped.`);
+    this.timer = setTimeout(timeout, options.timeoutMs);
     document.body.append(this.frame);
   }
 
   private hear(message: FromScript | null): void {
     if (this.end.signal.aborted) return;
-    if (message?.__tq === 'ready') {
-      this.isReady = true;
-      this.spent = 0;
+    if (message?.__tq === 'ready')
       this.say({ __tq: 'run', source: this.options.source, doc: summaryOf(this.editor) });
-    } else if (message?.__tq === 'call') this.answer(message);
+    else if (message?.__tq === 'call') this.answer(message);
     else if (message?.__tq === 'done') {
       const { value, error } = message;
       void this.queue.then(() =>
@@ -143,27 +126,10 @@ class ScriptRun {
     this.line.port1.postMessage(message);
   }
 
-  /** Time during which a dialog is open doesn't count toward the limit. */
-  private countTime(): void {
-    const now = performance.now();
-    if (!topDialog()) this.spent += now - this.counted;
-    this.counted = now;
-    if (!this.isReady) {
-      if (this.spent > START_TIME) this.finish({ ok: false, error: 'The script could not be started.' });
-      return;
-    }
-    const { timeoutMs } = this.options;
-    this.notice.show(this.spent / timeoutMs);
-    if (this.spent < timeoutMs) return;
-    const seconds = Math.round(timeoutMs / 1000);
-    this.finish({ ok: false, error: `The script took longer than ${seconds} seconds and was stopped.` });
-  }
-
   private finish(result: RunResult): void {
     if (this.end.signal.aborted) return;
     this.end.abort();
-    clearInterval(this.timer);
-    this.notice.end();
+    clearTimeout(this.timer);
     this.line.port1.close();
     this.frame.remove();
     this.resolve({ ...result, changes: this.api.changes() });

@@ -125,13 +125,12 @@ test('a script reaches nothing but the document, and ends whatever it does', asy
   expect((await run(`throw new Error('Enough')`)).error).toBe('Enough');
 });
 
-test('questions take as long as people need, and numbers stand where the objects are', async () => {
+test('a question is answered, and numbers stand where the objects are', async () => {
   const { editor, app } = hand;
   editor.select(['a', 'b']);
   const { source } = SAMPLE_SCRIPTS.find(({ id }) => id === 'number-objects')!;
-  const running = run(source, 300);
+  const running = run(source);
   await vi.waitFor(() => expect(document.querySelector('dialog')).not.toBeNull());
-  await new Promise(resolve => setTimeout(resolve, 600));
   await pressInDialog('OK');
   expect(await running).toMatchObject({ value: 'Numbered 2 objects.' });
   const texts = editor.doc.leaves().filter(({ type }) => type === 'text');

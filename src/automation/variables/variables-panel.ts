@@ -288,7 +288,7 @@ export class VariablesPanel extends Panel {
 
   private async askName(title: string, value: string): Promise<string | undefined> {
     const fields = [{ key: 'name' as const, label: 'Name', value }];
-    const answer = await this.app.dialogs.form<{ name: string }>({ title, fields, describes: true });
+    const answer = await this.app.dialogs.form<{ name: string }>({ title, fields });
     return answer?.name.trim();
   }
 

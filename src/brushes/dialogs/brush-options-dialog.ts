@@ -103,7 +103,6 @@ async function askForSettings<Result extends object>(
   const chosen = (await app.dialogs.open({
     title: title ?? `${brushTypeLabel(brush)} Options`,
     fields: fieldsLike(answer()),
-    describes: true,
     className: 'brush-options',
     body,
     ...(onPreview && { beside: () => selectionOnScreen(app) }),

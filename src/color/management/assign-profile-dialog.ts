@@ -57,7 +57,6 @@ export async function assignProfileDialog(app: App): Promise<boolean> {
         accepts: id => id === null || id === 'none' || listProfiles(kind).some(each => each.id === id),
       },
     ],
-    describes: true,
     body: buildElement(
       'div.color-dialog-body',
       buildElement(

@@ -95,7 +95,6 @@ export async function openSpotColorsDialog(app: App): Promise<boolean> {
       definition: { label: 'Process builds of spot inks', ...oneOf('lab', 'cmyk') },
       inks: { label: 'Spot inks', accepts: Array.isArray },
     }),
-    describes: true,
     body: buildElement(
       'div.spot-colors-body',
       buildElement('h3', { id: `${name}-title` }, 'Process builds of spot inks'),

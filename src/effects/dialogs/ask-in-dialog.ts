@@ -1,5 +1,4 @@
 import { buildElement } from '../../shell/ui/build-element';
-import type { DialogOptions } from '../../shell/ui/dialog-types';
 import { showDialog } from '../../shell/ui/dialogs';
 import { fieldsLike, type NumberBounds } from '../../shell/ui/recorded-answer';
 import './effect-dialogs.css';
@@ -13,7 +12,7 @@ export interface DialogForm<V> {
   bounds?: NumberBounds;
 }
 
-interface AskingOptions<V> extends Pick<DialogOptions, 'describes'> {
+interface AskingOptions<V> {
   note?: string;
   /** Stores the entered values for the next time. */
   remember?(values: V): void;
@@ -23,7 +22,7 @@ interface AskingOptions<V> extends Pick<DialogOptions, 'describes'> {
 export async function askInDialog<V extends object>(
   title: string,
   { elements, read, focus, bounds }: DialogForm<V>,
-  { note, describes, remember }: AskingOptions<V> = {},
+  { note, remember }: AskingOptions<V> = {},
 ): Promise<V | undefined> {
   const values = await showDialog({
     title,
@@ -36,7 +35,6 @@ export async function askInDialog<V extends object>(
     buttons: [{ label: 'Cancel' }, { label: 'OK', primary: true, value: read }],
     initialFocus: focus,
     fields: fieldsLike(read(), bounds),
-    describes,
     onClose: entered => entered && remember?.(entered as V),
   });
   return values as V | undefined;

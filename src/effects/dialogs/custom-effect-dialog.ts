@@ -91,7 +91,6 @@ export function openCustomEffectDialog<P extends object>(
       body: buildElement('div.dialog-form', buildElement('div.form-rows', content.body)),
       buttons: [{ label: 'Cancel' }, { label: 'OK', primary: true, value: current, validate: isValid }],
       fields: fieldsLike(current()),
-      describes: !!edited,
       initialFocus: content.focus,
       onClose: effect => effect && remember(effect as Effect),
       onOpen({ footer }) {

@@ -22,7 +22,6 @@ export async function openFormOfEffect(
         { key: 'preview', label: 'Preview', type: 'checkbox', value: true },
       ],
       previewToggle: true,
-      describes: !!edited,
       remember: entered => remember(chosen(entered)!),
       onChange: current => show(current.preview ? chosen(current) : null),
     });

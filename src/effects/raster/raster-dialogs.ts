@@ -40,7 +40,7 @@ export async function openDocumentRasterSettings(app: App): Promise<boolean> {
   const title = 'Document Raster Effects Settings';
   const form = rasterOptionsForm(documentRasterSettings(doc), doc.root.units);
   const note = 'Used by raster effects that follow the document, and offered when rasterizing.';
-  const values = await askInDialog(title, form, { note, describes: true });
+  const values = await askInDialog(title, form, { note });
   if (!values) return false;
   doc.transact(title, () => applyDocumentRasterSettings(doc, values));
   return true;

@@ -42,7 +42,6 @@ export async function documentSetupDialog(app: App, editor: Editor | null = app.
     title: 'Document Setup',
     className: 'document-setup',
     fields: fieldsLike(shown),
-    describes: true,
     body: buildElement(
       'div.dialog-form',
       buildElement(

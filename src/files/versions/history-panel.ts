@@ -5,7 +5,6 @@ import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
 import { emptyNote, iconButton } from '../../shell/ui/small-controls';
 import { itemByKey } from '../../shell/ui/tab-stop';
-import { howToRestore } from './restore-shared';
 import {
   addSnapshot,
   deleteSnapshot,
@@ -16,7 +15,6 @@ import {
   renameSnapshot,
   revertToSnapshot,
   type Snapshot,
-  snapshotCopy,
   snapshotState,
 } from './snapshots';
 import './history-panel.css';
@@ -179,13 +177,9 @@ export class HistoryPanel extends Panel {
     this.editor?.doc.goToHistory(index);
   }
 
-  private async restore(id: string): Promise<void> {
-    const { app, editor } = this;
-    app.tool?.commit();
-    if (!editor) return;
-    const way = await howToRestore(app, editor.doc);
-    if (way === 'restore') revertToSnapshot(editor, id);
-    if (way === 'copy') app.addDocument(snapshotCopy(editor, id));
+  private restore(id: string): void {
+    this.app.tool?.commit();
+    if (this.editor) revertToSnapshot(this.editor, id);
   }
 
   private async newSnapshot(asks: boolean): Promise<void> {
@@ -208,7 +202,6 @@ export class HistoryPanel extends Panel {
     const { editor, app } = this;
     const answer = await app.dialogs.form<{ name: string }>({
       title: 'Snapshot Options',
-      describes: true,
       fields: [{ key: 'name', label: 'Name', value: name }],
     });
     if (answer && editor) renameSnapshot(editor.doc, id, answer.name.trim());

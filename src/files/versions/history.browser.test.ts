@@ -1,6 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { drawLine, openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
-import { sharedDocuments } from '../../core/document/shared-documents';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import { installVersions } from './install';
@@ -74,26 +73,4 @@ it('renames a snapshot without restoring it', async () => {
   await pressInDialog('OK');
   await vi.waitFor(() => expect(names()).toEqual(['Plan', 'Ten o’clock']));
   expect(editor.doc.leaves()).toHaveLength(1);
-});
-
-it('asks before it puts a drawing back on which others draw, too, and offers a copy instead', async () => {
-  drawLine(editor);
-  sharedDocuments.add(editor.doc);
-  app.openPanel('history');
-  const snapshot = await vi.waitFor(() => {
-    const found = panel().querySelector<HTMLElement>('.history-snapshots button');
-    expect(found).not.toBeNull();
-    return found!;
-  });
-  snapshot.click();
-  await pressInDialog('Cancel');
-  snapshot.click();
-  await pressInDialog('Open as Copy');
-  await vi.waitFor(() => expect(app.editors).toHaveLength(2));
-  expect([editor.doc.leaves().length, app.editor!.doc.leaves().length, app.editor!.name]).toEqual([
-    1,
-    0,
-    'Plan copy',
-  ]);
-  app.activate(editor);
 });

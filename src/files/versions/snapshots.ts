@@ -1,9 +1,8 @@
-import { Document } from '../../core/document/document';
+import type { Document } from '../../core/document/document';
 import type { DocumentSnapshot } from '../../core/document/history';
 import { newId } from '../../core/document/ids';
 import { declarePreferences, type Preferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
-import { stripKnownExtension } from '../format/file-names';
 
 /** A state of a document that can be restored while the document is open. */
 export interface Snapshot {
@@ -100,17 +99,6 @@ export function revertToSnapshot(editor: Editor, id: string): boolean {
     editor.select(selected.filter(each => doc.has(each)));
   });
   return true;
-}
-
-/** Creates a new document from a snapshot. */
-export function snapshotCopy({ doc, name }: Editor, id: string): Document {
-  const copy = new Document();
-  const snapshot = documentSnapshots(doc).find(each => each.id === id);
-  for (const [key, node] of snapshot?.state.nodes ?? doc.nodes) copy.nodes.set(key, node);
-  for (const [key, asset] of doc.assets) copy.assets.set(key, asset);
-  copy.nodes.set('root', { ...copy.root, name: `${stripKnownExtension(name)} copy` });
-  copy.savedRevision = -1;
-  return copy;
 }
 
 /** Adds a snapshot of a document as it was opened. Has no effect after the first call. */

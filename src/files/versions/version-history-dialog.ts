@@ -12,7 +12,6 @@ import { documentBytesWithThumbnail } from '../document-bytes';
 import { stripKnownExtension } from '../format/file-names';
 import { lastingBackends } from '../lasting-backends';
 import { relativeTime } from '../relative-time';
-import { howToRestore } from './restore-shared';
 import { versionKey } from './version-key';
 import type { VersionEntry, VersionStore } from './version-store';
 import './version-history-dialog.css';
@@ -139,9 +138,6 @@ class VersionHistory {
   }
 
   private async bringBack(entry: VersionEntry): Promise<void> {
-    const way = await howToRestore(this.app, this.editor.doc);
-    if (way === 'copy') await this.openCopy(entry);
-    if (way !== 'restore') return;
     restoreVersion(this.editor, await this.versions.read(this.key, entry.id));
     this.app.notify('Restored the version. Undo returns to the current content.');
     this.close();

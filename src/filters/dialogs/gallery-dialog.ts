@@ -118,7 +118,6 @@ class GalleryDialog {
           { label: 'OK', primary: true, value: () => this.effect() ?? undefined },
         ],
         fields: [{ key: 'stack', label: 'Applied Filters', value: this.stack, accepts: Array.isArray }],
-        describes: !!this.choice.edited,
         initialFocus: () =>
           this.isFocused
             ? (this.controls.querySelector<HTMLElement>('input:not([type=range]), select') ??

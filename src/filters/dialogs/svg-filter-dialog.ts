@@ -146,7 +146,6 @@ class SvgFilterDialog {
           ...{ key, label: key, value: this.effect()?.[key] ?? '' },
           accepts: value => typeof value === 'string',
         })),
-        describes: !!this.choice.edited,
         initialFocus: () => this.list.el,
         onOpen: ({ footer }) => {
           footer?.prepend(this.canvas.el);

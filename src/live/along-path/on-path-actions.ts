@@ -2,7 +2,6 @@ import { expandLiveNode } from '../../core/live/expand-live';
 import { artworkSettled } from '../../core/live/settled-artwork';
 import { dissolve } from '../../editing/operations/grouping';
 import type { App } from '../../shell/app/app';
-import type { DialogOptions } from '../../shell/ui/dialog-types';
 import { answerFields, oneOf } from '../../shell/ui/recorded-answer';
 import { dissolveGroups } from '../dissolve-groups';
 import { openOptionsDialog } from '../options-dialog';
@@ -24,7 +23,6 @@ export async function onPathOptionsDialog(app: App): Promise<boolean> {
   };
   const answer = await askOptions(app, before, {
     title: 'Objects on Path Options',
-    describes: targets.length > 0,
     step: 'Objects on Path Options',
     ...(targets.length
       ? { apply: applyToAll }
@@ -81,7 +79,7 @@ async function dissolveSelected(
   await dissolveGroups(app, label, ids, edit);
 }
 
-interface Question extends Pick<DialogOptions, 'describes'> {
+interface Question {
   title: string;
   okLabel?: string;
   step: string;

@@ -61,7 +61,6 @@ export async function openBlendOptionsDialog(app: App): Promise<void> {
           changeBlends(editor!, targets, { ...entered, ...(steps && { steps: Math.round(steps) }) });
         },
         previews: false,
-        describes: true,
         remember: keepForNew,
       })
     : await app.dialogs.form<Answer>({

@@ -104,7 +104,6 @@ export async function openDimensionOptions(
   const values = await previewForm(app, doc, {
     ...form,
     title: 'Dimension Options',
-    describes: true,
     apply(values) {
       const changes = changesIn(values);
       if (!changes.length) return;

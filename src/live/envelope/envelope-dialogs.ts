@@ -17,7 +17,6 @@ import { normalizeWarp } from '../../engines/distortion/warp';
 import type { App } from '../../shell/app/app';
 import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { buildElement } from '../../shell/ui/build-element';
-import type { DialogOptions } from '../../shell/ui/dialog-types';
 import { showDialog } from '../../shell/ui/dialogs';
 import { fieldsLike } from '../../shell/ui/recorded-answer';
 import { contentsMeasurable } from './envelope-artwork';
@@ -32,7 +31,7 @@ import {
   selectedEnvelopes,
 } from './selected-envelopes';
 
-interface EnvelopeDialog<V> extends Pick<DialogOptions, 'describes'> {
+interface EnvelopeDialog<V> {
   title: string;
   /** Creates the controls, which call `changed` on each change. */
   build(changed: () => void): {
@@ -109,7 +108,6 @@ export async function envelopeOptionsDialog(app: App): Promise<boolean> {
   }
   const values = await askEnvelope<Values>(app, {
     title: 'Envelope Options',
-    describes: !!first,
     build(changed) {
       const start = first ? normalizeEnvelopeOptions(first.live.options) : newEnvelopeOptions(app.prefs);
       const options = optionControls(start, changed);
@@ -173,7 +171,7 @@ async function targetsOf(app: App) {
 /** Shows a dialog with a preview. OK applies the values as one undo step named like the dialog. */
 async function askEnvelope<V extends object>(
   app: App,
-  { title, describes, build, apply, remember }: EnvelopeDialog<V>,
+  { title, build, apply, remember }: EnvelopeDialog<V>,
 ): Promise<V | null> {
   const editor = app.editor!;
   const { doc } = editor;
@@ -195,7 +193,6 @@ async function askEnvelope<V extends object>(
       buttons: [{ label: 'Cancel' }, { label: 'OK', primary: true, value: controls.read }],
       initialFocus: () => controls.focus() ?? null,
       fields: fieldsLike(controls.read(), { rows: [1, MOST_LINES], cols: [1, MOST_LINES] }),
-      describes,
       onClose: entered => entered && remember?.(entered as V),
       onOpen({ footer }) {
         footer?.prepend(toggle.el);

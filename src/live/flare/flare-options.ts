@@ -65,7 +65,7 @@ export async function openFlareOptions(
     const end = isSameLine ? {} : flareEndPoint(flare.cx, flare.cy, rings);
     if (doc.get(flare.id)) doc.update(flare.id, { ...others, rings, ...end } as NodePatch);
   };
-  const values = await previewForm<FlareForm>(app, doc, { ...form, describes: true, apply });
+  const values = await previewForm<FlareForm>(app, doc, { ...form, apply });
   return values && readForm(values);
 }
 

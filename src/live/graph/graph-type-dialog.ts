@@ -109,7 +109,6 @@ export async function openGraphTypeDialog(app: App): Promise<boolean> {
       },
       ...fields.answerFields(),
     ],
-    describes: true,
     answer: () => fields.values,
     preview: () => apply(fields.values),
     remember: answer => rememberLook(app, patched(targets[0].live, fields.changes(answer)).options ?? {}),

@@ -147,7 +147,6 @@ async function askForSeries<V extends object>(
     step: title,
     controls: buildElement('div.dialog-form', el, buildElement('p.form-description', help)),
     fields: fields.answerFields(),
-    describes: true,
     answer: () => fields.values,
     preview: () => change(fields.values),
   });

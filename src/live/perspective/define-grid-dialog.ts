@@ -87,7 +87,6 @@ export async function defineGridDialog(
     title: TITLE,
     body,
     fields: fieldsLike({ ...others, third }, { scale: [1e-6, 1e6], cell: [1, 1e4], distance: [1, 1e6] }),
-    describes: true,
     beside: () => gridOnScreen(app),
     buttons: [{ label: 'Cancel' }, { label: 'OK', primary: true, value: () => form.read(), validate: show }],
     onOpen() {

@@ -19,7 +19,6 @@ export async function editPerspectiveText(app: App, id: string): Promise<boolean
   const answer = await app.dialogs.form<Record<string, string>>({
     title: 'Edit Text in Perspective',
     description: 'Changes show on the canvas as you type.',
-    describes: true,
     fields: texts.map(({ text }, i): FormField<Record<string, string>> => {
       const rows = Math.min(8, Math.max(2, text.split('\n').length + 1));
       const label = texts.length > 1 ? `Text ${i + 1}` : 'Text';

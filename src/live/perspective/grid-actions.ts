@@ -51,7 +51,6 @@ export async function planePositionDialog(app: App, plane: PerspectivePlane): Pr
   if (!editor) return;
   const answer = await app.dialogs.form<{ offset: number; objects: 'stay' | 'move' | 'copy' }>({
     title: `${PLANE_LABELS[plane]} Position`,
-    describes: true,
     fields: [
       {
         key: 'offset',

@@ -134,7 +134,6 @@ export async function openGapOptions(app: App): Promise<boolean> {
       { key: 'color', label: 'Gap preview color', type: 'color', value: options.color },
       { key: 'closesGaps', label: 'Close Gaps with Paths', type: 'checkbox', value: false },
     ],
-    describes: selected.length > 0,
     ...(selected.length
       ? {
           preview: () => apply(answer()),

@@ -81,7 +81,6 @@ export async function repeatOptionsDialog(app: App): Promise<boolean> {
     controls: controls.el,
     answer: () => working,
     fields: answerFields<RepeatOptions>({ ...prefs.grid, ...prefs.radial, ...working }, ANSWERED),
-    describes: targets.length > 0,
     remember: keepForNew,
     ...(targets.length
       ? { preview: entered => applyToAll(working, entered) }

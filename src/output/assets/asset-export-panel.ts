@@ -170,7 +170,6 @@ export class AssetExportPanel extends Panel {
     const { editor } = this;
     const answer = await this.app.dialogs.form<{ name: string }>({
       title: 'Rename Asset',
-      describes: true,
       fields: [{ key: 'name', label: 'Name', value: asset.name }],
     });
     const name = answer?.name.trim();

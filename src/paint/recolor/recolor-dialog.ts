@@ -68,7 +68,6 @@ async function askForColors(
     beside: () => selectionOnScreen(app),
     fields: recolorAnswerFields(options),
     // When an action replays an unedited dialog, the command computes new colors for the artwork at hand.
-    describes: true,
     onOpen: () => options.onChange(recoloringOf(form.answer())),
     buttons: [{ label: 'Cancel' }, { label: 'OK', primary: true, value: form.answer }],
   });

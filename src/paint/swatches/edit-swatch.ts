@@ -79,7 +79,6 @@ export async function askForGroupName(app: App, id: string): Promise<void> {
   if (!group) return;
   const values = await app.dialogs.form<{ name: string }>({
     title: 'Color Group Options',
-    describes: true,
     fields: [{ key: 'name', label: 'Name', type: 'text', value: group.name }],
   });
   const name = values?.name.trim();

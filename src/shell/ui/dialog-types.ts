@@ -45,11 +45,6 @@ export interface DialogOptions {
    */
   fields?: readonly AnswerField[];
   /**
-   * True if the fields show the values of the selected object. Recordings then only contain what the user has
-   * entered.
-   */
-  describes?: boolean;
-  /**
    * Receives the keys of all fields that the user has edited, even if the value is the same as before: other
    * objects may have different values. All values of a recorded answer count as edited.
    */
@@ -164,8 +159,6 @@ export interface FormDialogOptions<V extends object = FormValues> {
   figure?: HTMLElement;
   /** An element below the fields, for messages about the values. */
   note?: HTMLElement;
-  /** See `DialogOptions`. */
-  describes?: boolean;
   /** See `DialogOptions`. Updated before `onChange` is called. */
   entered?: Set<string>;
   /** Stores the values that the user has entered, for the next time. Not called for recorded answers. */

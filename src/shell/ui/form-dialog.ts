@@ -110,7 +110,6 @@ async function askForm(app: App, options: FormDialogOptions): Promise<FormAnswer
     className: options.className,
     describedBy: intro?.id,
     fields,
-    describes: options.describes,
     entered,
     onClose: answer => answer && options.remember?.(answer as FormAnswer),
     ...(onChange && { beside: () => selectionOnScreen(app) }),

@@ -104,12 +104,11 @@ export interface EntryDialog<V> {
   /** Returns the result. An error with a `field` is shown, and the dialog stays open. */
   read(): V;
   fields?: DialogOptions['fields'];
-  describes?: boolean;
 }
 
 /** Opens a dialog with custom controls. Resolves to undefined if canceled. */
 export async function askEntries<V>(app: App, dialog: EntryDialog<V>): Promise<V | undefined> {
-  const { title, body, okLabel = 'OK', className, initialFocus, read, fields, describes } = dialog;
+  const { title, body, okLabel = 'OK', className, initialFocus, read, fields } = dialog;
   const error = buildElement('p.form-error', { role: 'alert' });
   let entries: V | undefined;
   const validate = (): boolean => {
@@ -129,7 +128,6 @@ export async function askEntries<V>(app: App, dialog: EntryDialog<V>): Promise<V
     title,
     className,
     fields,
-    describes,
     initialFocus: initialFocus && (() => initialFocus),
     body: buildElement('div.dialog-form', body, error),
     buttons: [{ label: 'Cancel' }, { label: okLabel, primary: true, value: () => entries, validate }],

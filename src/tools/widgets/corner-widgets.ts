@@ -135,7 +135,6 @@ async function cornersDialog(app: App, target: CornerTarget): Promise<void> {
     preview.show(() => applyCornerSettings(doc, targets, values));
   const values = await app.dialogs.form<CornerFields>({
     title: 'Corners',
-    describes: true,
     fields: [
       { key: 'type', label: 'Corner', type: 'radio', value: target.type, options: CORNER_TYPE_OPTIONS },
       { key: 'r', label: 'Radius', type: 'length', value: target.r, min: 0, max: 100_000 },

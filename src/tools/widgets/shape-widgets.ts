@@ -130,7 +130,6 @@ async function pieAnglesDialog(app: App): Promise<void> {
   const { pieStart, pieEnd } = pieAngles(target.shape);
   const values = await app.dialogs.form<PieAngles>({
     title: 'Pie Angles',
-    describes: true,
     fields: [
       { key: 'pieStart', label: 'Pie Start Angle', type: 'angle', value: pieStart },
       { key: 'pieEnd', label: 'Pie End Angle', type: 'angle', value: pieEnd },

@@ -46,7 +46,6 @@ async function askFontSize(app: App): Promise<void> {
   const value = typeof current === 'number' ? current : 12;
   const values = await app.dialogs.form<{ size: number }>({
     title: 'Font Size',
-    describes: true,
     fields: [{ key: 'size', label: 'Size (pt)', type: 'number', value, min, max }],
   });
   if (values) setFontSize(app, values.size);

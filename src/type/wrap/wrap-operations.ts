@@ -26,7 +26,6 @@ export async function openTextWrapOptions(app: App): Promise<void> {
   const first = targets.find(node => node.textWrap);
   await previewForm<TextWrap>(app, doc, {
     title: 'Text Wrap Options',
-    describes: true,
     fields: [
       {
         key: 'offset',

@@ -45,7 +45,6 @@ export async function openAreaTypeOptions(app: App): Promise<AreaTypeValues | nu
   if (!doc || !first) return null;
   return previewForm<AreaTypeValues>(app, doc, {
     title: 'Area Type Options',
-    describes: true,
     fields: areaFields(first, storyHead(doc, first).text, !targets.every(hasAreaShape)),
     apply(_, entered) {
       for (const { id } of targets) {

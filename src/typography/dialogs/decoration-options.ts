@@ -42,7 +42,6 @@ export async function openDecorationOptions(
   return askWithPreview(preview, async () => {
     const values = await app.dialogs.form<DecorationValues>({
       title,
-      describes: true,
       fields: decorationFields(kind, attrs, record ?? {}),
       previewToggle: true,
       onChange: current => preview.preview(current.preview ? patch(current) : null),

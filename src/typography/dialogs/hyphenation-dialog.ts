@@ -24,7 +24,6 @@ export async function openHyphenationDialog(app: App): Promise<Partial<ParaAttrs
   return askWithPreview(preview, async () => {
     const values = await app.dialogs.form<HyphenationValues>({
       title: 'Hyphenation',
-      describes: true,
       fields: hyphenationFields(hyphenate === true, start),
       previewToggle: true,
       entered,

@@ -50,7 +50,6 @@ export async function openJustificationDialog(app: App): Promise<JustificationSe
     answer = (await app.dialogs.open({
       title: 'Justification',
       fields: fieldsLike(start),
-      describes: true,
       body: form.el,
       beside: () => selectionOnScreen(app),
       buttons: [

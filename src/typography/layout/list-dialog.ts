@@ -57,7 +57,6 @@ export async function bulletsDialog(app: App): Promise<void> {
 
   const values = await app.dialogs.form<ListValues>({
     title: 'Bullets and Numbering',
-    describes: true,
     fields: [
       {
         key: 'kind',

@@ -21,7 +21,6 @@ export async function pathTypeOptionsDialog(app: App): Promise<void> {
   const { effect, flip, align, spacing, start } = optionsOf(targets[0]);
   await previewForm<Required<PathOptions>>(app, doc, {
     title: 'Type on a Path Options',
-    describes: true,
     fields: [
       { key: 'effect', label: 'Effect', type: 'select', value: effect, options: PATH_TYPE_EFFECTS },
       {

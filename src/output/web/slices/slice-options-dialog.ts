@@ -96,7 +96,6 @@ export async function sliceOptionsDialog(app: App, editor: Editor, id: string): 
       buildElement('div.form-rows', formKit.row('Slice Type', type), ofImage, ofText, background.el, targets),
     ],
     read,
-    describes: true,
     fields: answerFields(read(), {
       type: { label: 'Slice Type', ...oneOf(...Array.from(type.options, option => option.value)) },
       name: { label: 'Name' },

@@ -55,7 +55,6 @@ async function openOptions(
         },
         attrs: { label: 'Attributes', accepts: attrs => isLike({}, attrs) },
       }),
-      describes: true,
       buttons: [{ label: 'Cancel' }, { label: 'OK', primary: true, value: answer, validate: form.validate }],
     })) as Partial<TextStyle> | undefined;
     if (!kept) return false;
