@@ -1,5 +1,5 @@
 import { clamp } from '../../base/numbers';
-import type { Rect, Segment } from '../../core/geometry/types';
+import type { Matrix, Rect, Segment } from '../../core/geometry/types';
 import { type MeshGrid, type MeshPoint, meshBounds, meshPatch } from './mesh-node';
 
 /**
@@ -8,22 +8,28 @@ import { type MeshGrid, type MeshPoint, meshBounds, meshPatch } from './mesh-nod
 const PLACES = 1 + 12 * 8;
 
 /**
- * Encodes the patches of a mesh for a PDF shading of type 6. `valuesOf` returns the color components of a
- * point, or its opacity for a mask, from 0 to 1. `decode` is the range of the coordinates.
+ * How far a mesh reaches in the space of its shading. Browsers draw shadings in a bitmap that ends at a whole
+ * number, and colors on its right edge would show up as a hairline on the left.
+ */
+export const MESH_REACH = 0.98;
+
+/**
+ * Encodes the patches of a mesh for a PDF shading of type 6, whose coordinates range from 0 to `MESH_REACH`.
+ * `matrix` maps them to the document. `valuesOf` returns the color components of a point, or its opacity for
+ * a mask, from 0 to 1.
  */
 export function meshShadingData(
   mesh: MeshGrid,
   valuesOf: (point: MeshPoint) => readonly number[],
-): { bytes: Uint8Array<ArrayBuffer>; decode: [xmin: number, xmax: number, ymin: number, ymax: number] } {
+): { bytes: Uint8Array<ArrayBuffer>; matrix: Matrix } {
   const { rows, cols } = mesh;
-  const [xmin, xmax, ymin, ymax] = coordinateRange(mesh);
+  const { x, y, size } = coordinateRange(mesh);
   const corner = 2 * valuesOf(mesh.points[0]).length;
   const bytes = new Uint8Array((PLACES + 4 * corner) * rows * cols);
   const view = new DataView(bytes.buffer);
   let at = 0;
-  const place = (value: number, min: number, max: number) => {
-    const share = clamp((value - min) / (max - min), 0, 1);
-    view.setUint32(at, Math.round(share * 0xffffffff));
+  const place = (offset: number) => {
+    view.setUint32(at, Math.round(clamp(offset / size, 0, 1) * 0xffffffff));
     at += 4;
   };
   const level = (value: number) => {
@@ -43,19 +49,17 @@ export function meshShadingData(
         ...after(reversed(left)).slice(0, 4),
       ];
       for (let k = 0; k < border.length; k += 2) {
-        place(border[k], xmin, xmax);
-        place(border[k + 1], ymin, ymax);
+        place(border[k] - x);
+        place(border[k + 1] - y);
       }
       for (const point of [A, B, C, D]) for (const value of valuesOf(point)) level(value);
     }
-  return { bytes, decode: [xmin, xmax, ymin, ymax] };
+  const scale = size / MESH_REACH;
+  return { bytes, matrix: [scale, 0, 0, scale, x, y] };
 }
 
-/**
- * Returns the range of all coordinates, including handles. The range is never empty, as coordinates are
- * stored relative to it.
- */
-function coordinateRange(mesh: MeshGrid): [number, number, number, number] {
+/** Returns the square that contains all points and handles. It is never empty. */
+function coordinateRange(mesh: MeshGrid): { x: number; y: number; size: number } {
   const { x, y, w, h }: Rect = meshBounds(mesh);
   let [xmin, xmax, ymin, ymax] = [x, x + w, y, y + h];
   for (const point of mesh.points) {
@@ -64,9 +68,7 @@ function coordinateRange(mesh: MeshGrid): [number, number, number, number] {
     ymin = Math.min(ymin, point.y, point.ly, point.ry, point.uy, point.dy);
     ymax = Math.max(ymax, point.y, point.ly, point.ry, point.uy, point.dy);
   }
-  if (xmax - xmin < 1e-6) xmax = xmin + 1;
-  if (ymax - ymin < 1e-6) ymax = ymin + 1;
-  return [xmin, xmax, ymin, ymax];
+  return { x: xmin, y: ymin, size: Math.max(xmax - xmin, ymax - ymin, 1e-6) };
 }
 
 /** Returns an edge without its start point, which is the end of the previous edge. */

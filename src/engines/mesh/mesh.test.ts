@@ -26,7 +26,7 @@ import {
 } from './mesh-node';
 import { MESH_PAINTS, recoloredPoint } from './mesh-paints';
 import { rasterizeMesh } from './mesh-raster';
-import { meshShadingData } from './mesh-shading';
+import { MESH_REACH, meshShadingData } from './mesh-shading';
 
 const COLORS = ['#ff0000', '#00ff00', '#0000ff', '#ffff00'];
 const square = roundedRectAnchors(0, 0, 90, 90);
@@ -249,8 +249,12 @@ test('expanded pieces are clipped by the outline, and few where colours are alik
 });
 
 test('a shading for PDF holds each patch around its border', () => {
-  const { bytes, decode } = meshShadingData(colored(), () => [1, 0, 0]);
-  expect([bytes.length, ...decode]).toEqual([121, 0, 90, 0, 90]);
+  const { bytes, matrix } = meshShadingData(colored(), () => [1, 0, 0]);
+  expect(bytes).toHaveLength(121);
+  // In its own space, the mesh ends before the next whole number.
+  const scale = 90 / MESH_REACH;
+  expect(matrix).toEqual([scale, 0, 0, scale, 0, 0]);
+  expect(Math.ceil(MESH_REACH) - MESH_REACH).toBeGreaterThan(0.01);
   const view = new DataView(bytes.buffer);
   const places = Array.from({ length: 24 }, (_, k) =>
     Math.round((view.getUint32(1 + 4 * k) / 0xffffffff) * 90),

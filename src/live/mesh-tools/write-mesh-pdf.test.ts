@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import { drawing } from '../../../test/fixtures/drawing';
 import { artworkReady } from '../../base/artwork-modules';
-import { identityMatrix } from '../../core/geometry/matrix';
 import { ellipseAnchors, roundedRectAnchors } from '../../core/geometry/shapes';
-import type { Subpath } from '../../core/geometry/types';
+import type { Matrix, Subpath } from '../../core/geometry/types';
 import { meshFromPath } from '../../engines/mesh/mesh-from-path';
 import { makeMeshNode, meshGridCurves } from '../../engines/mesh/mesh-node';
+import { MESH_REACH } from '../../engines/mesh/mesh-shading';
 import { mixColors } from '../../engines/paint/color';
 import { DEVICE_SPACES } from '../../engines/pdf/objects/color-spaces';
 import { PdfDocument } from '../../engines/pdf/objects/pdf-document';
@@ -83,12 +83,9 @@ test('a mesh is a shading clipped by its outline, and masked where it is transpa
   writeMeshPdf(opaque.painter, opaque.context, makeMeshNode(rows, cols, colored));
   expect(opaque.objects).toHaveLength(1);
   expect(opaque.objects[0][0]).toMatch(/DeviceCMYK .* 0 1 0 1 0 1 0 1\]/);
-  expect(opaque.context.ops.map(line => line.replace(/.* h/, 'outline'))).toEqual([
-    'q',
-    'outline W n',
-    '/Sh1 sh',
-    'Q',
-  ]);
+  expect(
+    opaque.context.ops.map(line => line.replace(/.* h/, 'outline').replace(/^[\d. ]+ cm/, 'place')),
+  ).toEqual(['q', 'outline W n', 'place /Sh1 sh', 'Q']);
 
   const clear = paper();
   const faded = colored.with(4, { ...colored[4], a: 0 });
@@ -117,14 +114,16 @@ test('between its points a mesh has the inks of its mixed colors, and is opened 
   const shading = [...file.entries.keys()]
     .map(num => file.fetch(new PdfRef(num, 0)))
     .find((value): value is PdfStream => value instanceof PdfStream && !!value.dict.get('ShadingType'))!;
-  const { patches } = readPatches(shading, DEVICE_SPACES.cmyk, identityMatrix(), 1000);
+  const scale = 100 / MESH_REACH;
+  const place: Matrix = [scale, 0, 0, scale, 0, 0];
+  const { patches } = readPatches(shading, DEVICE_SPACES.cmyk, place, 1000);
   const colors = new PdfColors(new PdfFile(), options);
   expect(patches.length).toBeGreaterThan(8);
   for (const { surface, values } of patches) {
     const inks = colors.values(mixColors('#ffee00', '#0033cc', surface[0][0].x / 100));
     for (const [ink, amount] of values[0].entries()) expect(Math.abs(amount - inks[ink])).toBeLessThan(0.02);
   }
-  const [again] = meshesFromShading(file, shading, identityMatrix())!.meshes;
+  const [again] = meshesFromShading(file, shading, place)!.meshes;
   expect([again.rows, again.cols]).toEqual([1, 1]);
   const [before, after] = [mesh, again].map(each => meshGridCurves(each).flatMap(({ curve }) => curve));
   after.forEach((value, i) => {

@@ -1,7 +1,7 @@
 import { clamp } from '../../base/numbers';
 import { finerMesh, MESH_CUTS } from '../../engines/mesh/finer-mesh';
 import { type MeshNode, type MeshPoint, meshBounds, meshOutline } from '../../engines/mesh/mesh-node';
-import { meshShadingData } from '../../engines/mesh/mesh-shading';
+import { MESH_REACH, meshShadingData } from '../../engines/mesh/mesh-shading';
 import { mixColors } from '../../engines/paint/color';
 import type { PdfContext, PdfPainter } from '../../engines/pdf/objects/pdf-painter';
 import { BLEND_MODES_TO_PDF } from '../../io/pdf/write/graphics-states';
@@ -15,7 +15,7 @@ export function writeMeshPdf(painter: PdfPainter, { ops, res }: PdfContext, mesh
     : painter.extGState(opacity, opacity, blendMode);
   const outline = `${painter.pathOps([{ anchors: meshOutline(mesh), closed: true }])} W n`;
   ops.push('q');
-  if (state === null) ops.push(outline, `/${res.name(res.shading, 'Sh', shading)} sh`);
+  if (state === null) ops.push(outline, drawn(shading, res.name(res.shading, 'Sh', shading.object)));
   else {
     // Some viewers draw a mesh patch by patch, so adjacent patches would show through each other. Writing the
     // mesh as a group avoids this.
@@ -24,6 +24,14 @@ export function writeMeshPdf(painter: PdfPainter, { ops, res }: PdfContext, mesh
   }
   ops.push('Q');
 }
+
+/** The object of a shading, and the operator that places it. */
+interface PlacedShading {
+  object: number;
+  place: string;
+}
+
+const drawn = ({ place }: PlacedShading, name: string): string => `${place} /${name} sh`;
 
 /** Larger meshes are fine enough, and would be opened as images. */
 const MOST_PATCHES = 4000;
@@ -53,22 +61,22 @@ function cutsFor(painter: PdfPainter, { rows, cols, points }: MeshNode): number 
   return clamp(Math.ceil(Math.sqrt(off / TOLERANCE)), 1, most);
 }
 
-/**
- * Writes a shading with the colors of a mesh, or with its opacities for a mask. Returns its object number.
- */
-function meshShadingObject(painter: PdfPainter, mesh: MeshNode, gray = false): number {
+/** Writes a shading with the colors of a mesh, or with its opacities for a mask. */
+function meshShadingObject(painter: PdfPainter, mesh: MeshNode, gray = false): PlacedShading {
   const cuts = gray ? 1 : cutsFor(painter, mesh);
   const finer = finerMesh(mesh, cuts);
   const colors = new Map(finer.points.map(({ c }) => [c, gray ? [] : painter.components(c)]));
   const valuesOf = ({ a = 1, c }: MeshPoint) => (gray ? [a] : colors.get(c)!);
-  const { bytes, decode } = meshShadingData(finer, valuesOf);
-  const ranges = [...decode.map(value => painter.f(value)), ...valuesOf(mesh.points[0]).map(() => '0 1')];
+  const { bytes, matrix } = meshShadingData(finer, valuesOf);
+  const reach = `0 ${MESH_REACH}`;
+  const ranges = [reach, reach, ...valuesOf(mesh.points[0]).map(() => '0 1')];
   const space = gray ? '/DeviceGray' : painter.colorSpace;
   const bits = '/BitsPerCoordinate 32 /BitsPerComponent 16 /BitsPerFlag 8';
-  return painter.w.addStream(
+  const object = painter.w.addStream(
     `/ShadingType 6 /ColorSpace ${space} ${bits} /Decode [${ranges.join(' ')}]${cuts > 1 ? ` /${MESH_CUTS} ${cuts}` : ''}`,
     bytes,
   );
+  return { object, place: `${matrix.map(value => painter.f(value)).join(' ')} cm` };
 }
 
 /** Creates a graphics state with a soft mask from the opacities of the points. */
@@ -87,16 +95,18 @@ function maskedState(painter: PdfPainter, mesh: MeshNode): number {
 function shadingForm(
   painter: PdfPainter,
   mesh: MeshNode,
-  shading: number,
+  shading: PlacedShading,
   { space, before = '' }: { space: string; before?: string },
 ): number {
   const opaque = '<< /Type /ExtGState /ca 1 /BM /Normal /SMask /None >>';
-  const resources = painter.w.add(`<< /ExtGState << /GS1 ${opaque} >> /Shading << /Sh1 ${shading} 0 R >> >>`);
+  const resources = painter.w.add(
+    `<< /ExtGState << /GS1 ${opaque} >> /Shading << /Sh1 ${shading.object} 0 R >> >>`,
+  );
   const { x, y, w: width, h } = meshBounds(mesh);
   const box = [x - 2, y - 2, x + width + 2, y + h + 2].map(value => painter.f(value)).join(' ');
   const group = `/Group << /S /Transparency /CS ${space} /I true >>`;
   return painter.w.addStream(
     `/Type /XObject /Subtype /Form /BBox [${box}] ${group} /Resources ${resources} 0 R`,
-    `/GS1 gs\n${before}/Sh1 sh\n`,
+    `/GS1 gs\n${before}${drawn(shading, 'Sh1')}\n`,
   );
 }
