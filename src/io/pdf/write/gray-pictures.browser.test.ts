@@ -18,8 +18,8 @@ function picture(...colors: string[]): string {
 }
 
 test.each([
-  ['gray ones', ['#000000', '#666666'], /DeviceGray [^>]*>>\nstream\n\0f\n/],
-  ['those with holes', ['#000000', 'transparent'], /DeviceGray [^>]*SMask [^>]*>>\nstream\n\0\0\n/],
+  ['gray ones', ['#000000', '#666666'], /ColorSpace \d+ 0 R [^>]*>>\nstream\nÿ™\n/],
+  ['those with holes', ['#000000', 'transparent'], /ColorSpace \d+ 0 R [^>]*SMask [^>]*>>\nstream\nÿÿ\n/],
   ['one colored pixel needs all inks', ['#000000', '#ff0000'], /DeviceCMYK [^>]*>>\nstream\n.{8}\n/s],
 ])('pictures for a press are printed in black ink alone: %s', async (_, colors, expected) => {
   const doc = drawing(createImage('photo', 2, 1, [10, 0, 0, 10, 10, 10]));
@@ -27,7 +27,9 @@ test.each([
   await preloadImages(doc);
   const options: PdfWriterOptions = { colorSpace: 'cmyk', compress: false };
   const { bytes } = await writePdfDocument(doc, [{ x: 0, y: 0, w: WIDTH, h: HEIGHT }], options);
-  expect(new TextDecoder('latin1').decode(bytes)).toMatch(expected);
+  const text = new TextDecoder('latin1').decode(bytes);
+  expect(text).toMatch(expected);
+  expect(text.includes('/Separation /Black')).toBe(!colors.includes('#ff0000'));
 });
 
 test('shades of gray are small as a JPEG, too', async () => {

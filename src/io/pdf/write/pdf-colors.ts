@@ -71,7 +71,7 @@ export class PdfColors {
   private readonly profiles = new Map<Uint8Array, number>();
   /** Formatted components by color. */
   private readonly texts = new Map<string, string>();
-  private levels: Uint8Array | undefined;
+  private blacks: Uint8Array | undefined;
   private readonly separations = new Map<string, number>();
 
   constructor(file: PdfFile, options: PdfWriterOptions) {
@@ -236,10 +236,10 @@ export class PdfColors {
     return samples;
   }
 
-  /** The value in the black plate that looks like each shade of gray. */
-  get blackLevels(): Uint8Array {
-    this.levels ??= blackForGray(this.lookOfInks());
-    return this.levels;
+  /** The amount of black ink that looks like each shade of gray, from 0 to 255. */
+  get blackForGray(): Uint8Array {
+    this.blacks ??= blackForGray(this.lookOfInks()).map(light => 255 - light);
+    return this.blacks;
   }
 
   private lookOfInks(): PixelConverter['toRgb'] {

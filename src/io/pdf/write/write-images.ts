@@ -205,7 +205,7 @@ export class PdfPictures {
    */
   async object(image: RasterImage, { isPlaced = false, wasJpeg = false } = {}): Promise<number> {
     const { w, colors, options } = this.painter;
-    const { object, samples } = await this.add(image, isPlaced && colors.isCmyk && !colors.shade);
+    const { object, samples } = await this.add(image, isPlaced);
     const { compression = 'auto', quality = JPEG_QUALITY } = options.images ?? {};
     if (colors.shade || compression === 'zip' || !(wasJpeg || compression === 'jpeg')) {
       await w.pack(object);
@@ -220,7 +220,7 @@ export class PdfPictures {
 
   private async add(
     { width, height, data }: RasterImage,
-    keepsGray: boolean,
+    isPlaced: boolean,
   ): Promise<{ object: number; samples: Uint8Array }> {
     const { w, colors } = this.painter;
     const size = sizeEntries(width, height);
@@ -236,12 +236,14 @@ export class PdfPictures {
       mask = ` /SMask ${w.addStream(`${size} ${GRAY}`, alpha, { compress: true })} 0 R`;
       pixels = withColorsSpread(data, width, height);
     }
-    const isGray = keepsGray && !hasColor(data);
-    const samples = isGray
-      ? Uint8Array.from(alpha, (_, i) => colors.blackLevels[pixels[4 * i]])
+    const isBlack = isPlaced && colors.isCmyk && !colors.shade && !hasColor(data);
+    const samples = isBlack
+      ? Uint8Array.from(alpha, (_, i) => colors.blackForGray[pixels[4 * i]])
       : await colors.samples(pixels);
+    // Viewers show this ink like that of a CMYK picture, but not like `DeviceGray`.
+    const space = isBlack ? `${colors.separationSpace('Black', [0, 0, 0, 1])} 0 R` : colors.spaceRef;
     const object = w.addStream(
-      `${size} /ColorSpace ${isGray ? '/DeviceGray' : colors.spaceRef} /BitsPerComponent 8 /Interpolate true${mask}`,
+      `${size} /ColorSpace ${space} /BitsPerComponent 8 /Interpolate true${mask}`,
       samples,
       { compress: true },
     );
