@@ -170,15 +170,11 @@ describe('artwork', () => {
     );
   });
 
-  test('may be in forms and in paths that are objects', async () => {
-    const { art } = await drawn(`{0 0 9 9 setbbox 0 0 moveto 9 0 lineto 9 9 lineto} ufill
-      << /FormType 1 /BBox [0 0 5 5] /Matrix [2 0 0 2 10 10] /PaintProc {pop 0 0 5 5 rectfill} >> execform`);
+  test('may be in forms', async () => {
+    const { art } = await drawn(
+      '<< /FormType 1 /BBox [0 0 5 5] /Matrix [2 0 0 2 10 10] /PaintProc {pop 0 0 5 5 rectfill} >> execform',
+    );
     expect(art.map(corners)).toEqual([
-      [
-        [-10, 60],
-        [-1, 60],
-        [-1, 51],
-      ],
       [
         [0, 50],
         [10, 50],

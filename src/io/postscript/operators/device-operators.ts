@@ -163,7 +163,7 @@ export const DEVICE_OPERATORS: PsOperators = {
   setcolorscreen: ignoring(12),
   setucacheparams: ps => ps.execName('cleartomark'),
   setcacheparams: ps => ps.execName('cleartomark'),
-  ...{ setobjectformat: ignoring(1), vmreclaim: ignoring(1), setbbox: ignoring(4) },
+  ...{ setobjectformat: ignoring(1), vmreclaim: ignoring(1) },
   currentflat: value(1),
   currentsmoothness: value(0.02),
   currentscreen: answering(
