@@ -19,10 +19,7 @@ export interface KeySettings {
 /** Returns the key of a file for the user's or the owner's password; null if the password is wrong. */
 export function fileKey(dict: PdfDict, settings: KeySettings, password: string): Uint8Array | null {
   if (settings.revision < 5) return olderKey(dict, settings, password);
-  // The standard converts characters like "№" to "No", which not all programs do.
-  const normalized = password.normalize('NFKC');
-  const key = strongKey(dict, settings, normalized);
-  return key || normalized === password ? key : strongKey(dict, settings, password);
+  return strongKey(dict, settings, password.normalize('NFKC'));
 }
 
 const bytesOf = (dict: PdfDict, key: string): Uint8Array => {
