@@ -1,6 +1,6 @@
 import type { RasterImage } from '../../../base/raster-image';
 import { pointsBounds } from '../../../core/bounds/rects';
-import { multiplyMatrix } from '../../../core/geometry/matrix';
+import { applyMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Point, Rect } from '../../../core/geometry/types';
 import { bilinear } from '../../../engines/mesh/coons';
 import { coarserMesh, MESH_CUTS } from '../../../engines/mesh/finer-mesh';
@@ -15,15 +15,7 @@ import {
 import { parsePdfFunction } from '../../../engines/pdf/objects/functions';
 import { dictOf, PdfStream, type PdfValue } from '../../../engines/pdf/objects/values';
 import { type Patch, readPatches } from './mesh-stream';
-import {
-  columnAt,
-  handleAt,
-  pointAt,
-  rowAt,
-  type Surface,
-  straightSurface,
-  transposedSurface,
-} from './mesh-surface';
+import { columnAt, handleAt, pointAt, rowAt, straightSurface } from './mesh-surface';
 
 /** Shadings with more patches become pictures, since such meshes are hard to edit. */
 const MAX_MESH_PATCHES = 4000;
@@ -61,24 +53,22 @@ export function meshesFromShading(
   if (type === 1) {
     if (!compute) return null;
     const placed = multiplyMatrix(matrix, (dict.numbers('Matrix', 6) as Matrix | null) ?? [1, 0, 0, 1, 0, 0]);
-    const [x0, x1, y0, y1] = dict.numbers('Domain', 4) ?? [0, 1, 0, 1];
-    return { meshes: [functionShadingMesh(colorOf, [x0, x1, y0, y1], placed)] };
+    const patch = functionPatch(dict.numbers('Domain', 4) ?? [0, 1, 0, 1], placed);
+    return { meshes: [meshNodeFromGrid([patch], 1, meshSubdivision([patch], colorOf, 32), colorOf)] };
   }
   if (!(shading instanceof PdfStream)) return null;
   const { patches, cols } = readPatches(shading, space, matrix, MOST_DRAWN_PATCHES);
   if (!patches.length) return null;
   if (patches.length > MAX_MESH_PATCHES && !cols)
     return { meshes: [], picture: drawPatches(patches, colorOf) };
-  const factor = Math.max(compute ? meshSubdivision(patches, colorOf) : 1, type === 7 ? 4 : 1);
-  for (const order of cols ? [patches] : [patches, patches.map(transposed)]) {
-    const columns = cols || patchLattice(order);
-    if (!columns) continue;
-    if (patches.length * factor ** 2 > 4 * MAX_MESH_PATCHES)
-      return { meshes: [], picture: drawPatches(patches, colorOf) };
-    const mesh = meshNodeFromGrid(order, columns, factor, colorOf);
-    return { meshes: [{ ...mesh, ...coarserMesh(mesh, dict.num(MESH_CUTS)) }] };
-  }
-  return { meshes: patches.map(patch => meshNodeFromGrid([widened(patch)], 1, factor, colorOf)) };
+  const factor = Math.max(compute ? meshSubdivision(patches, colorOf, 8) : 1, type === 7 ? 4 : 1);
+  const columns = cols || patchLattice(patches);
+  if (!columns)
+    return { meshes: patches.map(patch => meshNodeFromGrid([widened(patch)], 1, factor, colorOf)) };
+  if (patches.length * factor ** 2 > 4 * MAX_MESH_PATCHES)
+    return { meshes: [], picture: drawPatches(patches, colorOf) };
+  const mesh = meshNodeFromGrid(patches, columns, factor, colorOf);
+  return { meshes: [{ ...mesh, ...coarserMesh(mesh, dict.num(MESH_CUTS)) }] };
 }
 
 /** Creates a mesh from a grid of patches. Each patch is split into `factor` by `factor` cells. */
@@ -130,10 +120,6 @@ function valueAt([a, b, c, d]: Patch['values'], u: number, v: number): number[] 
   return a.map((_, i) => bilinear(a[i], b[i], c[i], d[i], u, v));
 }
 
-function transposed({ surface, values: [a, b, c, d] }: Patch): Patch {
-  return { surface: transposedSurface(surface), values: [a, d, c, b] };
-}
-
 /** Returns the number of columns if the patches form a grid in their order; otherwise 0. */
 function patchLattice(patches: readonly Patch[]): number {
   const corners = patches.flatMap(({ surface: [top, , , bottom] }) => [top[0], top[3], bottom[0], bottom[3]]);
@@ -157,54 +143,40 @@ function patchLattice(patches: readonly Patch[]): number {
   return fits ? columns : 0;
 }
 
-/** Returns how many cells each side of a patch needs for interpolated colors to match the function. */
-function meshSubdivision(patches: readonly Patch[], colorOf: ColorOf): number {
+/**
+ * Returns how many cells each side of a patch needs for interpolated colors to match the function. Doubles them up to
+ * `most`.
+ */
+function meshSubdivision(patches: readonly Patch[], colorOf: ColorOf, most: number): number {
   const fits = (factor: number) =>
     patches.every(({ values }) => {
       for (let i = 0; i < factor; i++)
         for (let j = 0; j < factor; j++) {
           const at = (u: number, v: number) => colorOf(valueAt(values, (j + u) / factor, (i + v) / factor));
-          if (!isEven([at(0, 0), at(1, 0), at(1, 1), at(0, 1)], at(0.5, 0.5), 0.5, 0.5)) return false;
+          const corners = [at(0, 0), at(1, 0), at(1, 1), at(0, 1)];
+          const isEven = at(0.5, 0.5).every((channel, k) => {
+            const mean = corners.reduce((sum, corner) => sum + corner[k] / 4, 0);
+            return Math.abs(mean - channel) <= MESH_COLOR_TOLERANCE;
+          });
+          if (!isEven) return false;
         }
       return true;
     });
-  return [1, 2, 4].find(fits) ?? 8;
+  let factor = 1;
+  while (factor < most && !fits(factor)) factor *= 2;
+  return factor;
 }
 
-function isEven(corners: readonly number[][], color: readonly number[], u: number, v: number): boolean {
-  const [a, b, c, d] = corners;
-  return color.every(
-    (channel, i) => Math.abs(bilinear(a[i], b[i], c[i], d[i], u, v) - channel) <= MESH_COLOR_TOLERANCE,
-  );
-}
-
-const MOST_FUNCTION_CELLS = 64;
-
-/** Creates a mesh for a color that is a function of the position. */
-function functionShadingMesh(colorOf: ColorOf, domain: readonly number[], matrix: Matrix): MeshNode {
-  const [x0, x1, y0, y1] = domain;
-  const at = (u: number, v: number) => [x0 + u * (x1 - x0), y0 + v * (y1 - y0)];
-  let cells = 4;
-  while (cells < MOST_FUNCTION_CELLS && !fitsFunction(colorOf, at, cells)) cells *= 2;
-  const place = (u: number, v: number): Point => {
-    const [x, y] = at(u, v);
-    return { x: matrix[0] * x + matrix[2] * y + matrix[4], y: matrix[1] * x + matrix[3] * y + matrix[5] };
-  };
-  const surface: Surface = straightSurface(place(0, 0), place(1, 0), place(1, 1), place(0, 1));
-  return meshNodeFromGrid([{ surface, values: [at(0, 0), at(1, 0), at(1, 1), at(0, 1)] }], 1, cells, colorOf);
-}
-
-function fitsFunction(colorOf: ColorOf, at: (u: number, v: number) => number[], cells: number): boolean {
-  const PLACES = 4;
-  for (let i = 0; i < cells; i++)
-    for (let j = 0; j < cells; j++) {
-      const color = (u: number, v: number) => colorOf(at((j + u) / cells, (i + v) / cells));
-      const corners = [color(0, 0), color(1, 0), color(1, 1), color(0, 1)];
-      for (let a = 0; a <= PLACES; a++)
-        for (let b = 0; b <= PLACES; b++)
-          if (!isEven(corners, color(a / PLACES, b / PLACES), a / PLACES, b / PLACES)) return false;
-    }
-  return true;
+/** Returns the area of a color that is a function of the position. */
+function functionPatch([x0, x1, y0, y1]: readonly number[], matrix: Matrix): Patch {
+  const values: Patch['values'] = [
+    [x0, y0],
+    [x1, y0],
+    [x1, y1],
+    [x0, y1],
+  ];
+  const [a, b, c, d] = values.map(([x, y]) => applyMatrix(matrix, x, y));
+  return { surface: straightSurface(a, b, c, d), values };
 }
 
 /** Enlarges a patch slightly, so that it overlaps its neighbors. */

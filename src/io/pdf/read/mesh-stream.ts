@@ -190,9 +190,7 @@ function readMeshPatches(reader: MeshStreamReader, isTensor: boolean, most: numb
     points = [...sharedPoints.map(i => points[i]), ...Array.from({ length: newPoints }, reader.point)];
     colors = [...sharedColors.map(i => colors[i]), ...Array.from({ length: newColors }, reader.color)];
     bits.align();
-    // The border runs down the left side first. Its corners are points 0, 3, 6 and 9.
-    const [first, second, third, fourth] = colors;
-    patches.push({ surface: coonsSurface(points), values: [first, fourth, third, second] });
+    patches.push({ surface: coonsSurface(points), values: colors as Patch['values'] });
   }
   return patches;
 }

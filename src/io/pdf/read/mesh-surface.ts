@@ -19,8 +19,8 @@ export function straightSurface(a: Point, b: Point, c: Point, d: Point): Surface
 }
 
 /**
- * Returns the surface of a patch. Its first 12 points run around the border, down the left side first. If the
- * 4 inner points are missing, they are computed from the border.
+ * Returns the surface of a patch. Its first 12 points run around the border, along the top first. If the 4 inner
+ * points are missing, they are computed from the border.
  */
 export function coonsSurface(p: readonly Point[]): Surface {
   const inner = (
@@ -46,19 +46,12 @@ export function coonsSurface(p: readonly Point[]): Surface {
           inner(6, [3, 9], [5, 7], [1, 10], 0),
           inner(9, [0, 6], [8, 10], [2, 5], 3),
         ];
-  // Points 0 to 3 run down the left side, 3 to 6 along the bottom, 6 to 9 up the right side, and the others
-  // back along the top.
   return [
-    [p[0], p[11], p[10], p[9]],
-    [p[1], p11, p21, p[8]],
-    [p[2], p12, p22, p[7]],
-    [p[3], p[4], p[5], p[6]],
+    [p[0], p[1], p[2], p[3]],
+    [p[11], p11, p12, p[4]],
+    [p[10], p21, p22, p[5]],
+    [p[9], p[8], p[7], p[6]],
   ];
-}
-
-/** Swaps the rows and columns of a surface. */
-export function transposedSurface(surface: Surface): Surface {
-  return [0, 1, 2, 3].map(i => [surface[0][i], surface[1][i], surface[2][i], surface[3][i]] as const);
 }
 
 type Curve = readonly [Point, Point, Point, Point];
