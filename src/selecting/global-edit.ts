@@ -14,11 +14,6 @@ import { firstSelectedObject, selectSameCandidates } from '../editing/operations
 import { looksSame } from '../effects/styles/looks-same';
 import { transformPaint } from '../engines/paint/transform-paint';
 import type { App } from '../shell/app/app';
-import { buildElement } from '../shell/ui/build-element';
-import { isCanvasOrNowhere } from '../shell/ui/is-canvas-or-nowhere';
-import { iconButton } from '../shell/ui/small-controls';
-import { topDialog } from '../shell/ui/top-dialog';
-import './global-edit.css';
 import { compoundMembers, isSameShape, type ShapeSignature, shapeSignature } from './same-shape';
 
 /**
@@ -38,16 +33,10 @@ export class GlobalEdit {
     this.app = app;
     this.editor = editor;
     for (const { id } of members) this.look(id);
-    const bar = this.buildBar(members.length);
-    const onKeyDown = (event: KeyboardEvent) => this.onKeyDown(event);
-    app.isolationBar.after(bar);
-    document.addEventListener('keydown', onKeyDown, { signal: app.ended });
     this.undos = [
       editor.doc.on('change', change => this.follow(change)),
       app.on('active-editor', () => this.stop()),
       app.on('closed', closed => closed === editor && this.stop()),
-      () => bar.remove(),
-      () => document.removeEventListener('keydown', onKeyDown),
     ];
   }
 
@@ -56,25 +45,6 @@ export class GlobalEdit {
     this.app.globalEdit = null;
     for (const undo of this.undos) undo();
     this.app.notify('Global edit stopped.', { polite: true });
-  }
-
-  /** The bar stays visible, so that the user doesn't change all objects by accident. */
-  private buildBar(count: number): HTMLElement {
-    return buildElement(
-      'div.isolation-bar.global-edit-bar',
-      { role: 'toolbar', 'aria-label': 'Global edit' },
-      iconButton('chevron-left', 'Stop Global Edit', () => this.stop(), { shortcut: 'Esc' }),
-      buildElement('span', `Editing ${count} matching objects together`),
-    );
-  }
-
-  /** Escape stops the global edit, unless something else handles it. */
-  private onKeyDown(event: KeyboardEvent): void {
-    const { isolation, textEdit } = this.editor;
-    if (event.key !== 'Escape' || event.defaultPrevented || isolation || textEdit) return;
-    if (this.app.input.active || !isCanvasOrNowhere(event.target) || topDialog()) return;
-    event.preventDefault();
-    this.stop();
   }
 
   private follow({ ids, structural }: DocumentChange): void {

@@ -124,20 +124,6 @@ export class BrushPaintbrushTool extends PaintbrushTool {
     if (__action) await this.openOptions();
   }
 
-  /** Art and pattern brushes need a path, so a click paints nothing. */
-  protected override tap(...at: Parameters<PaintbrushTool['tap']>): boolean {
-    const type = this.brush?.type;
-    if (type === 'art' || type === 'pattern' || !super.tap(...at)) return false;
-    this.keepBrush();
-    return true;
-  }
-
-  /** Bristle brushes paint nothing on paths shorter than their size. */
-  protected override dotLength(editor: Editor): number {
-    const { brush } = this;
-    return brush?.type === 'bristle' ? brush.size * (editor.style.strokeWidth || 1) : super.dotLength(editor);
-  }
-
   protected override finish(
     editor: Editor,
     points: readonly PointerSample[],

@@ -5,7 +5,6 @@ import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { createPath } from '../../core/document/create-node';
 import type { PathNode } from '../../core/document/node';
 import { ellipseAnchors, lineAnchors } from '../../core/geometry/shapes';
-import { generateLive } from '../../core/live/generate-live';
 import { setCurrentBrush } from '../brush-state';
 import { installBrushes } from '../install';
 
@@ -160,12 +159,6 @@ describe('the Paintbrush', () => {
     expect(drawn()).toMatchObject({ brush: { id: 'lib.cal.pressure-pen' }, fill: null });
     expect(drawn().brushPressure).toBeUndefined();
     expect(hand.editor.doc.root.brushes!.filter(({ id }) => id === 'lib.cal.pressure-pen')).toHaveLength(1);
-  });
-
-  test('leaves a dab of bristles where it is only pressed', () => {
-    setCurrentBrush(hand.app, 'lib.bristle.soft-round');
-    hand.click([100, 300]);
-    expect(generateLive(hand.editor.doc, drawn()).items.length).toBeGreaterThan(10);
   });
 
   test.each([3, 6, 10])('keeps every line of a hatching, %i points apart', gap => {

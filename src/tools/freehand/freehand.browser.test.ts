@@ -67,17 +67,11 @@ describe('pencil and paintbrush', () => {
     expect(drawn().anchors).toHaveLength(count);
   });
 
-  test('a tap with the Paintbrush leaves a dot', () => {
-    hand.app.setTool('paintbrush');
-    hand.click([50, 50]);
-    expect(hand.steps()).toEqual(['Paintbrush']);
-    expect(drawn()).toMatchObject({ strokeCap: 'round', closed: false });
-    expect(hand.editor.nodeBounds(drawn().id)!.w).toBeLessThan(0.1);
-  });
-
   test('nothing comes of a click, of Escape and of a locked layer', () => {
-    hand.app.setTool('pencil');
-    hand.click([50, 50]);
+    for (const tool of ['paintbrush', 'pencil']) {
+      hand.app.setTool(tool);
+      hand.click([50, 50]);
+    }
     hand.press([50, 50]);
     hand.move([90, 90]);
     hand.key('Escape');

@@ -1,4 +1,3 @@
-import { createPath } from '../../core/document/create-node';
 import type { StyleFields } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { PointerSample } from '../../core/editor/tool-event';
@@ -22,24 +21,6 @@ export class PaintbrushTool extends PencilTool {
     const strokeWidth = Math.max(LEAST_WIDTH, (editor.style.strokeWidth ?? 1) + step);
     editor.setStyle({ strokeWidth });
     this.app.notify(`Brush size ${strokeWidth} pt`, { polite: true });
-    return true;
-  }
-
-  /**
-   * Returns the length of the dot that a click draws. Not zero, because other programs don't draw lines
-   * without length.
-   */
-  protected dotLength(_editor: Editor): number {
-    return 0.01;
-  }
-
-  /** A click draws a dot. */
-  protected override tap(editor: Editor, at: PointerSample): boolean {
-    const half = this.dotLength(editor) / 2;
-    const points = [at.x - half, at.x + half].map(x => ({ ...at, x }));
-    const anchors = points.map(({ x, y }) => ({ x, y, ix: x, iy: y, ox: x, oy: y }));
-    const id = editor.insertDrawn(createPath(anchors, false, this.pathStyle(editor, points)));
-    if (this.keepSelected) editor.select([id]);
     return true;
   }
 

@@ -101,11 +101,8 @@ export class PencilTool extends Tool {
   override onPointerUp(event: ToolEvent): void {
     const { editor, points, continueFrom, tx } = this;
     try {
-      if (!editor || !tx || !points) return;
-      if (points.length < 2) {
-        if (this.tap(editor, points[0])) tx.commit();
-        return;
-      }
+      // A click draws nothing.
+      if (!editor || !tx || !points || points.length < 2) return;
       const path = continueFrom && editor.doc.get(continueFrom.id);
       const found = path?.type === 'path' ? { path, end: continueFrom!.end } : null;
       this.finish(editor, points, event, found);
@@ -155,11 +152,6 @@ export class PencilTool extends Tool {
     const { fields } = this.settings();
     const values = await this.app.dialogs.form({ title: `${this.title} Tool Options`, fields });
     for (const [key, value] of Object.entries(values ?? {})) this.settings().set(key, value);
-  }
-
-  /** Handles a click. Returns true if it has drawn something. */
-  protected tap(_editor: Editor, _at: PointerSample): boolean {
-    return false;
   }
 
   /** Creates a path from the drawn points, or continues an existing one. */
