@@ -1,3 +1,4 @@
+import { changedMembers } from '../../base/changed-members';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { Editor } from '../../core/editor/editor';
 import { previewToggle } from '../../effects/dialogs/custom-effect-dialog';
@@ -101,6 +102,7 @@ export async function envelopeOptionsDialog(app: App): Promise<boolean> {
   const envelopes = selectedEnvelopes(editor);
   const [first] = envelopes;
   const { mode, mesh, warp } = (envelopes.length === 1 && first.live) || {};
+  const before = first ? normalizeEnvelopeOptions(first.live.options) : newEnvelopeOptions(app.prefs);
   interface Values {
     options: EnvelopeOptions;
     size?: { rows: number; cols: number };
@@ -109,8 +111,7 @@ export async function envelopeOptionsDialog(app: App): Promise<boolean> {
   const values = await askEnvelope<Values>(app, {
     title: 'Envelope Options',
     build(changed) {
-      const start = first ? normalizeEnvelopeOptions(first.live.options) : newEnvelopeOptions(app.prefs);
-      const options = optionControls(start, changed);
+      const options = optionControls(before, changed);
       const size = mode === 'mesh' && mesh ? meshFields(mesh, changed) : null;
       const bend = mode === 'warp' ? warpControls(normalizeWarp(warp), changed, { compact: true }) : null;
       const note = 'No envelope is selected: these options apply to new envelopes.';
@@ -128,7 +129,7 @@ export async function envelopeOptionsDialog(app: App): Promise<boolean> {
     ...(first && {
       apply({ doc }, { options, size, warp }) {
         for (const { id } of envelopes) {
-          setEnvelopeOptions(doc, id, options);
+          setEnvelopeOptions(doc, id, changedMembers(before, options));
           if (size && (size.rows !== mesh?.rows || size.cols !== mesh.cols))
             resetWithMesh(doc, id, size.rows, size.cols);
           if (warp) resetWithWarp(doc, id, warp);
