@@ -150,8 +150,8 @@ export class RoomAccess {
   }
 
   /** Withdraws one link, or all without an id, and removes the guests who joined by it. */
-  revokeInvites({ id }: CollabRequest<'revoke-invites'>): void {
-    const withdrawn = new Set(id === undefined ? this.room.invites().map(invite => invite.id) : [String(id)]);
+  revokeInvites(): void {
+    const withdrawn = new Set(this.room.invites().map(({ id }) => id));
     for (const each of withdrawn) this.room.removeInvite(each);
     for (const member of this.room.members())
       if (member.invite && withdrawn.has(member.invite)) this.changeRole(member, 'removed');

@@ -301,10 +301,10 @@ describe('access', () => {
     expect((await guest.refusal('sync', other.room, { since: 0 }))[0]).toBe(401);
     expect((await guest.refusal('create', 'own', { name: '', state: {} }))[0]).toBe(403);
 
-    const second = await ann.ask('invite', room, { role: 'viewer' });
     const { invites } = await ann.ask('members', room, {});
     expect(invites!.find(({ id }) => id === link.id)).toMatchObject({ guests: 1, review: true });
-    await ann.ask('revoke-invites', room, { id: link.id });
+    await ann.ask('revoke-invites', room, {});
+    const second = await ann.ask('invite', room, { role: 'viewer' });
     expect((await guest.refusal('sync', room, { since: 0 }))[0]).toBe(403);
     expect((await guest.refusal('join', room, { invite: link.token }))[0]).toBe(403);
     expect((await guest.ask('join', room, { invite: second.token })).role).toBe('viewer');

@@ -127,7 +127,7 @@ export class Room {
       case 'role':
         return this.access.setRole(request);
       case 'revoke-invites':
-        return this.access.revokeInvites(request);
+        return this.access.revokeInvites();
       case 'stop':
         return this.stop();
       default:

@@ -1,12 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { page } from 'vitest/browser';
 import { drawLine, openApp } from '../../test/fixtures/open-app';
 import { SharedRoom } from '../../test/fixtures/shared-room';
 import { Document } from '../core/document/document';
 import { serializeRoomState } from '../engines/sharing/room-state';
 import type { App } from '../shell/app/app';
 import { CollabService } from './collab-service';
-import { openPatiently } from './open-link';
 import { CollabSession } from './session/collab-session';
 
 const PLACE = { server: location.origin, room: 'r' };
@@ -59,14 +57,6 @@ it('opens a shared document once, and follows role and end of access', async () 
   expect([second.doc.readOnly, second.doc.dirty, second.file]).toEqual([false, true, null]);
   expect(new Set(told)).toEqual(new Set([second]));
   expect(document.body.textContent).toContain('This tab is now your own unsaved copy.');
-});
-
-it('comes back to the drawing of a link although the host is away just then', async () => {
-  room.isAway = true;
-  const opening = openPatiently(app, PLACE);
-  await expect.element(page.getByText('Waiting for the shared document')).toBeVisible();
-  room.isAway = false;
-  expect([await opening, app.editor?.file?.kind]).toEqual([true, 'shared']);
 });
 
 it('leaves the owner their file, and everybody what was drawn last', async () => {

@@ -13,7 +13,6 @@ const MAX_SHOWN = 24;
 /** Lists shared documents on the start screen. */
 export function installSharedHome(app: App): void {
   const addTo = (host: HTMLElement): void => {
-    // The list is shown offline, too, since it marks unsent changes.
     if (app.collab?.identity && app.cirrane?.rooms)
       host.querySelector('.home-main')?.append(sharedHomeSection(app));
   };
@@ -26,15 +25,15 @@ export function installSharedHome(app: App): void {
   if (app.home?.hidden === false) addTo(app.home);
 }
 
-export function sharedHomeSection(app: App): HTMLElement {
+function sharedHomeSection(app: App): HTMLElement {
   const list = buildElement('ul.shared-list', { 'aria-label': 'Shared documents' });
   const note = buildElement('p.panel-note', 'Loading shared documents...');
   const showCount = (): void => {
     note.textContent = 'Documents you share, or open from a share link, appear here.';
     note.hidden = list.childElementCount > 0;
   };
-  void listed(app).then(entries => {
-    list.replaceChildren(...entries.map(entry => entryRow(app, entry, showCount)));
+  void app.collab!.recent.list().then(entries => {
+    list.replaceChildren(...entries.slice(0, MAX_SHOWN).map(entry => entryRow(app, entry, showCount)));
     showCount();
   });
   return buildElement(
@@ -45,30 +44,10 @@ export function sharedHomeSection(app: App): HTMLElement {
   );
 }
 
-interface ListedEntry extends SharedDocEntry {
-  /** Whether it has changes that are only on this device. */
-  isUnsent?: boolean;
-}
-
-/** Returns the documents to list. Those with unsent changes that are no longer recent come first. */
-async function listed(app: App): Promise<ListedEntry[]> {
-  const { recent, outbox, identity } = app.collab!;
-  const [entries, left] = await Promise.all([recent.list(), outbox.abandoned(identity!.uuid)]);
-  const unsent = new Map(left.filter(({ changes }) => changes.length).map(entry => [entry.room, entry]));
-  const known = new Set(entries.map(({ room }) => room));
-  const missing = [...unsent.values()]
-    .filter(({ room }) => !known.has(room))
-    .map(({ room, name }): ListedEntry => ({ room, name, owner: '', role: 'editor', opened: 0 }));
-  return [...missing, ...entries]
-    .map(entry => ({ ...entry, isUnsent: unsent.has(entry.room) }))
-    .sort((a, b) => Number(b.isUnsent) - Number(a.isUnsent))
-    .slice(0, MAX_SHOWN);
-}
-
-function entryRow(app: App, entry: ListedEntry, changed: () => void): HTMLElement {
-  const { room, name, owner, role, opened, isUnsent } = entry;
+function entryRow(app: App, entry: SharedDocEntry, changed: () => void): HTMLElement {
+  const { room, name, owner, role, opened } = entry;
   const access = role === 'owner' ? ['Shared by you'] : [ROLE_LABELS[role] ?? 'Shared', owner];
-  const facts = [isUnsent && 'not sent yet', ...access, relativeTime(opened)].filter(Boolean).join(' · ');
+  const facts = [...access, relativeTime(opened)].filter(Boolean).join(' · ');
   const open = async () => {
     try {
       await app.collab!.open({ server: location.origin, room });
@@ -95,7 +74,7 @@ function entryRow(app: App, entry: ListedEntry, changed: () => void): HTMLElemen
         buildElement('span.panel-note', facts),
       ),
     ),
-    !isUnsent && remove,
+    remove,
   );
   return row;
 }

@@ -56,13 +56,6 @@ export class ThreadList {
     const { comments } = this.app;
     this.names = names;
     const listed = comments!.listed(this.editor);
-    // A thread stays listed while the user writes a reply, even if somebody else resolves it.
-    const written = this.el.contains(document.activeElement) && this.threadOfField();
-    if (written && !listed.some(({ thread }) => thread.id === written)) {
-      const thread = comments!.thread(written, this.editor);
-      if (thread) listed.push({ thread, number: comments!.threads(this.editor).indexOf(thread) + 1 });
-      listed.sort((a, b) => a.number - b.number);
-    }
     this.kept.begin();
     placeChildren(this.el, ...listed.map(each => this.renderThread(each)));
     return listed.length > 0;
@@ -73,11 +66,11 @@ export class ThreadList {
     const comments = this.app.comments!;
     const isActive = comments.active === id;
     const isOpen = isActive || this.expanded.has(id);
-    const el = this.kept.get(`thread ${id}`, () => buildElement('li.comment-thread', { 'data-thread': id }));
+    const el = this.kept.get(`thread ${id}`, () => buildElement('li.comment-thread'));
     el.classList.toggle('active', isActive);
     el.classList.toggle('resolved', resolved);
     const mayComment = comments.canComment(this.editor);
-    const answers = isOpen && mayComment && (!resolved || this.threadOfField() === id);
+    const answers = isOpen && mayComment && !resolved;
     placeChildren(
       el,
       this.renderHead(thread, number, isOpen),
@@ -209,12 +202,6 @@ export class ThreadList {
       mayComment && action(resolved ? 'rotate-ccw' : 'circle-check', resolved ? 'Reopen' : 'Resolve', settle),
       mayDelete && action('trash', 'Delete', () => this.actions.confirmDelete(id)),
     );
-  }
-
-  /** Returns the thread whose field has the focus. */
-  private threadOfField(): string | undefined {
-    const field = document.activeElement?.closest('.comment-composer');
-    return field?.closest<HTMLElement>('[data-thread]')?.dataset.thread;
   }
 }
 

@@ -96,7 +96,6 @@ it('leaves the field in which somebody writes in the page while others comment',
   const left = vi.fn();
   reply.addEventListener('blur', left);
   hearFromBen('a');
-  comments.resolve(id);
   hearFromBen('b');
   expect(document.querySelectorAll('.comment-thread')).toHaveLength(3);
   expect([document.activeElement, reply.value, left.mock.calls]).toEqual([reply, 'Half a wo', []]);

@@ -4,7 +4,6 @@ import { SharedRoom } from '../../../test/fixtures/shared-room';
 import { Document } from '../../core/document/document';
 import type { App } from '../../shell/app/app';
 import { CollabService } from '../collab-service';
-import { sharedHomeSection } from '../shared-home';
 import { collabStatusChip } from './collab-bar';
 import { installPresence } from './install';
 
@@ -41,7 +40,7 @@ it('shows four of the others, all more behind one button, and ends following whe
   expect(app.collab!.followed(editor)).toBeNull();
 });
 
-it('tells what is still on this device alone, in the bar and first on the start screen', async () => {
+it('tells what is still on this device alone', async () => {
   const editor = await open();
   const session = app.collab!.sessionOf(editor)!;
   expect(collabStatusChip(session)?.text).toBe('Live');
@@ -50,12 +49,7 @@ it('tells what is still on this device alone, in the bar and first on the start 
   expect(collabStatusChip(session)?.text).toBe('Saving');
   await session.flush();
   expect(collabStatusChip(session)?.text).toBe('Offline: changes kept on this device');
-  await app.collab!.outbox.write(session);
-  await app.closeDocument(editor, { force: true });
-  const shared = sharedHomeSection(app);
-  await vi.waitFor(() => expect(shared.querySelector('li')?.textContent).toMatch(/^Poster.*not sent yet/));
   room.isAway = false;
-  await app.collab!.sendUnsent();
 });
 
 it('says that a guest of a crowded drawing sees changes later, until somebody leaves', async () => {

@@ -63,8 +63,8 @@ export interface CollabOperations {
   >;
   'uninvite-user': Operation<{ username: string }, Done>;
   role: Operation<{ uuid: string; role: InviteRole | 'removed' }, Done>;
-  /** Revokes one invitation, or all, together with the access of the guests who used it. */
-  'revoke-invites': Operation<{ id?: string }, Done>;
+  /** Revokes all invitations, together with the access of the guests who used them. */
+  'revoke-invites': Operation<object, Done>;
   /** Stops sharing: no more changes are accepted, but members can still fetch earlier ones. */
   stop: Operation<object, Done>;
 }
