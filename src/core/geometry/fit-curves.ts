@@ -128,12 +128,7 @@ export function fitCubics(samples: Samples, whole: Stretch, tolerance: number, c
  * Returns the curve that follows a stretch within the tolerance, a squared distance. Otherwise returns the
  * index of the sample at which to split it.
  */
-export function fitCubic(
-  samples: Samples,
-  guessed: Stretch,
-  tolerance: number,
-  refits = REFITS,
-): Segment | number {
+function fitCubic(samples: Samples, guessed: Stretch, tolerance: number, refits = REFITS): Segment | number {
   const { first, last } = guessed;
   const { x, y } = samples;
   if (last - first === 1) {

@@ -26,8 +26,14 @@ test.each([
   });
 });
 
-test('anchors go to whole points, with their handles', () => {
-  const anchors = [makeAnchor(0.25, 5.25), makeAnchor(3.25, 0.25, 1.25, 0.25, 5.25, 0.25)];
+test('anchors go to whole points, with their handles and rounded corners', () => {
+  const corner = { r: 4, type: 'round' } as const;
+  const anchors = [
+    makeAnchor(0.25, 5.25),
+    { ...makeAnchor(3.25, 8.25), corner },
+    makeAnchor(9.25, 0.25, 7.25, 0.25, 11.25, 0.25),
+  ];
   const path = createPath(anchors, false, { stroke: null }, { id: 'a' });
-  expect(aligned(path).anchors).toEqual([makeAnchor(0, 5), makeAnchor(3, 0, 1, 0, 5, 0)]);
+  const expected = [makeAnchor(0, 5), { ...makeAnchor(3, 8), corner }, makeAnchor(9, 0, 7, 0, 11, 0)];
+  expect(aligned(path).anchors).toEqual(expected);
 });

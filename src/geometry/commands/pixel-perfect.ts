@@ -6,6 +6,7 @@ import type { Node, NodePatch, PathNode } from '../../core/document/node';
 import { translateMatrix } from '../../core/geometry/matrix';
 import { liveShapeOutline } from '../../core/geometry/shapes';
 import type { Anchor, RectShape } from '../../core/geometry/types';
+import { offsetAnchor } from '../../editing/gestures/anchor-handles';
 import { isPathItem, type PathItem } from '../../engines/geometry/engine-shapes';
 import type { App } from '../../shell/app/app';
 
@@ -72,8 +73,7 @@ function alignedRect(shape: RectShape, half: boolean): RectShape {
   };
 }
 
-/** The handles go along with their anchor. */
-function alignedAnchor({ x, y, ix, iy, ox, oy }: Anchor, half: boolean): Anchor {
-  const [toX, toY] = [snapToPixel(x, half), snapToPixel(y, half)];
-  return { x: toX, y: toY, ix: ix + toX - x, iy: iy + toY - y, ox: ox + toX - x, oy: oy + toY - y };
+function alignedAnchor(anchor: Anchor, half: boolean): Anchor {
+  const { x, y } = anchor;
+  return offsetAnchor(anchor, snapToPixel(x, half) - x, snapToPixel(y, half) - y);
 }
