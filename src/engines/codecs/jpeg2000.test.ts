@@ -69,19 +69,6 @@ describe('JPEG 2000', () => {
     }
   });
 
-  test('packets may change their order on the way', () => {
-    const pixels = picture(3);
-    const bytes = encode(pixels, true);
-    const style = bytes.indexOf(0x52, 2) - 1;
-    // The headers state another order, but then change it back, first for the lower resolutions and then for
-    // the higher ones.
-    const [order, after] = [style + 5, style + 14];
-    const changes = [0xff, 0x5f, 0, 16, ...[0, 0, 0, 1, 2, 3, 0], ...[2, 0, 0, 1, 33, 3, 0]];
-    const changed = Uint8Array.of(...bytes.subarray(0, after), ...changes, ...bytes.subarray(after));
-    changed[order] = 4;
-    expect(Buffer.compare(decodeJPX(changed).data, pixels)).toBe(0);
-  });
-
   test('a file that claims colors but has only light is gray', () => {
     const box = (type: string, data: ArrayLike<number>) => {
       const head = Buffer.from(`\0\0\0\0${type}`, 'latin1');
@@ -96,7 +83,7 @@ describe('JPEG 2000', () => {
 
   test('headers of packets that stand apart belong to the parts of tiles in the order of the file', () => {
     const header = (data: number[]) => ({
-      ...{ coc: new Map(), qcc: new Map(), rgn: new Map(), progressions: [] },
+      ...{ coc: new Map(), qcc: new Map(), rgn: new Map() },
       packed: data.length ? [{ index: 0, data: Uint8Array.from(data) }] : [],
     });
     const tile = (index: number, ...starts: number[]) =>

@@ -51,16 +51,6 @@ export interface Quantization {
   steps: readonly { exponent: number; mantissa: number }[];
 }
 
-/** A sequence of packets in one order, for some resolutions and components, up to a layer. */
-export interface Progression {
-  order: number;
-  layers: number;
-  firstResolution: number;
-  endResolution: number;
-  firstComponent: number;
-  endComponent: number;
-}
-
 /** The headers of the whole picture or of a tile. */
 export interface Header {
   cod?: CodingStyle;
@@ -69,8 +59,6 @@ export interface Header {
   qcc: Map<number, Quantization>;
   /** By how many bits regions of interest were raised, for each component. */
   rgn: Map<number, number>;
-  /** Changes in the order of packets. */
-  progressions: Progression[];
   /** Packet headers that are stored separately from the packets. */
   packed: { index: number; data: Uint8Array }[];
 }
@@ -89,14 +77,11 @@ export interface Codestream {
 
 const newHeader = (): Header => ({
   ...{ coc: new Map(), qcc: new Map(), rgn: new Map() },
-  ...{ progressions: [], packed: [] },
+  packed: [],
 });
 
 const [SOC, SIZ, COD, COC, QCD, QCC, RGN] = [0xff4f, 0xff51, 0xff52, 0xff53, 0xff5c, 0xff5d, 0xff5e];
-const [POC, PPM, PPT, SOT, SOD, EOC] = [0xff5f, 0xff60, 0xff61, 0xff90, 0xff93, 0xffd9];
-
-/** The maximum number of changes in the order, since each one searches all packets. */
-const MOST_PROGRESSIONS = 64;
+const [PPM, PPT, SOT, SOD, EOC] = [0xff60, 0xff61, 0xff90, 0xff93, 0xffd9];
 
 /** Reads all headers from `start` on. Truncated data end early. */
 export function readCodestream(bytes: Uint8Array, start: number, end: number): Codestream {
@@ -216,14 +201,6 @@ function readMarker(header: Header, marker: number, reader: HeaderReader, size: 
       header.rgn.set(index, reader.u8());
       return;
     }
-    case POC:
-      while (reader.left && header.progressions.length < MOST_PROGRESSIONS) {
-        const [firstResolution, firstComponent, layers] = [reader.u8(), component(), reader.u16()];
-        const [endResolution, endComponent, order] = [reader.u8(), component() || 256, reader.u8()];
-        const range = { firstResolution, endResolution, firstComponent, endComponent };
-        header.progressions.push({ order, layers, ...range });
-      }
-      return;
     case PPM:
     case PPT:
       header.packed.push({ index: reader.u8(), data: reader.rest() });

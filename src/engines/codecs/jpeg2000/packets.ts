@@ -58,31 +58,18 @@ const ORDERS: readonly (readonly [layersOf: 'all' | 'resolution' | 'place', ...k
 
 /** Yields the place of each packet, in order. */
 function* packetsInOrder(tile: TileLayout): Generator<Place> {
-  const places = placesOf(tile);
-  for (const { order, ...range } of tile.progressions) {
-    const layers = Math.min(range.layers, tile.style.layers);
-    const [layersOf, ...keys] = ORDERS[order] ?? ORDERS[0];
-    const chosen = places.filter(
-      place =>
-        place.layers < layers &&
-        place.resolution >= range.firstResolution &&
-        place.resolution < range.endResolution &&
-        place.component >= range.firstComponent &&
-        place.component < range.endComponent,
-    );
-    chosen.sort((a, b) => {
-      const key = keys.find(each => a[each] !== b[each]);
-      return key ? a[key] - b[key] : 0;
-    });
-    const isSameRound = (a: Place, b: Place) =>
-      layersOf === 'all' || (layersOf === 'resolution' && a.resolution === b.resolution);
-    for (let from = 0, to = 0; from < chosen.length; from = to) {
-      for (to = from + 1; to < chosen.length && isSameRound(chosen[from], chosen[to]); ) to++;
-      const round = to - from > 1 ? chosen.slice(from, to) : [chosen[from]];
-      const first = round.reduce((least, place) => Math.min(least, place.layers), layers);
-      for (let layer = first; layer < layers; layer++)
-        for (const place of round) if (place.layers === layer) yield place;
-    }
+  const { order, layers } = tile.style;
+  const [layersOf, ...keys] = ORDERS[order] ?? ORDERS[0];
+  const places = placesOf(tile).sort((a, b) => {
+    const key = keys.find(each => a[each] !== b[each]);
+    return key ? a[key] - b[key] : 0;
+  });
+  const isSameRound = (a: Place, b: Place) =>
+    layersOf === 'all' || (layersOf === 'resolution' && a.resolution === b.resolution);
+  for (let from = 0, to = 0; from < places.length; from = to) {
+    for (to = from + 1; to < places.length && isSameRound(places[from], places[to]); ) to++;
+    const round = places.slice(from, to);
+    for (let layer = 0; layer < layers; layer++) yield* round;
   }
 }
 

@@ -1,11 +1,4 @@
-import {
-  type Codestream,
-  type CodingStyle,
-  type ComponentStyle,
-  JpxError,
-  type Progression,
-  type Tile,
-} from './codestream';
+import { type Codestream, type CodingStyle, type ComponentStyle, JpxError, type Tile } from './codestream';
 
 /** A rectangle. `right` and `bottom` are exclusive. */
 export interface Box {
@@ -71,8 +64,6 @@ export interface TileComponent extends Box {
 export interface TileLayout extends Box {
   style: CodingStyle;
   components: TileComponent[];
-  /** The order of the packets. */
-  progressions: readonly Progression[];
 }
 
 /** The maximum number of code blocks in a picture. Files with more are damaged. */
@@ -122,20 +113,7 @@ export function layOutTile(
     const resolutions = layOutResolutions(area, own, stepOf, room);
     return { ...area, style: own, shift, dx, dy, resolutions };
   });
-  const changes = tile.progressions.length ? tile.progressions : header.progressions;
-  const { order, layers } = style;
-  const everything = {
-    firstResolution: 0,
-    endResolution: 33,
-    firstComponent: 0,
-    endComponent: components.length,
-  };
-  return {
-    ...box,
-    style,
-    components,
-    progressions: changes.length ? changes : [{ order, layers, ...everything }],
-  };
+  return { ...box, style, components };
 }
 
 const NO_STEP = { exponent: 0, mantissa: 0 };
