@@ -41,9 +41,3 @@ export class NumberFormat {
     return this.text(this.round(value));
   }
 }
-
-/** Returns a function that formats numbers with at most `precision` decimals. */
-export function numberFormatter(precision = 3, minify = false): (value: number) => string {
-  const format = new NumberFormat(precision, minify);
-  return value => format.format(value);
-}

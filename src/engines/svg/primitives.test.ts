@@ -4,7 +4,7 @@ import { parsePsNumber } from '../../io/postscript/scanner';
 import { arcToCubics } from './arc-to-cubics';
 import { parseNumberList, parseOpacity, svgLength } from './lengths';
 import { holdsOnScreen } from './media-queries';
-import { numberFormatter } from './number-format';
+import { NumberFormat } from './number-format';
 import { decodeSvg } from './parse-svg';
 import { parsePathData } from './path-data';
 import { parseDeclarations, parseStyleSheet, selectorSpecificity } from './style-sheets';
@@ -125,8 +125,8 @@ it('writes numbers without anything needless', () => {
     [Number.NaN, 3, '0', '0'],
   ];
   for (const [value, precision, plain, small] of cases) {
-    expect(numberFormatter(precision)(value)).toBe(plain);
-    expect(numberFormatter(precision, true)(value)).toBe(small);
+    expect(new NumberFormat(precision).format(value)).toBe(plain);
+    expect(new NumberFormat(precision, true).format(value)).toBe(small);
   }
 });
 

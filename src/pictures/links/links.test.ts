@@ -5,7 +5,7 @@ import type { Asset, ImageNode } from '../../core/document/node';
 import type { Matrix } from '../../core/geometry/types';
 import { type FoundLinks, linkStatus, listLinks } from './image-links';
 import { linkFacts } from './link-facts';
-import { type LinkPlacement, placedInstead, placementTransform } from './placement';
+import { type LinkPlacement, placedInstead } from './placement';
 
 const picture = (width: number, height: number) => ({
   ...{ node: createImage('new', width, height), width, height },
@@ -22,7 +22,7 @@ describe('a picture takes the place of another', () => {
     ['transforms', [2, 0, 0, 2, 0, 0]],
   ])('%s', (placement, place) => {
     const image = createImage('old', 100, 50, [2, 0, 0, 2, 0, 0]);
-    expect(placementTransform(image, 50, 50, placement)).toEqual(place);
+    expect(placedInstead(image, picture(50, 50), placement).transform).toEqual(place);
   });
 
   test.each<LinkPlacement>(['fit', 'fill', 'stretch'])(

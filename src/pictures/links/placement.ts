@@ -28,16 +28,6 @@ export type LinkPlacement = keyof typeof LINK_PLACEMENTS;
 
 type PlacedImage = Pick<ImageNode, 'width' | 'height' | 'transform' | 'frame'>;
 
-/** Returns the transform of an image with `width` × `height` pixels that replaces another one. */
-export function placementTransform(
-  image: PlacedImage,
-  width: number,
-  height: number,
-  placement: LinkPlacement = 'fit',
-): Matrix {
-  return multiplyMatrix(image.transform, withinFrame(frameOf(image), width, height, placement));
-}
-
 /** Returns the changed fields of an image that is replaced by another one. */
 export function placedInstead(
   image: PlacedImage,

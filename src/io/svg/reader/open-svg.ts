@@ -30,11 +30,6 @@ export async function svgToNodesAsync(text: string, { onProgress }: Progress = {
   return asOneObject(await new SvgImporter(text).runAsync({ onProgress }));
 }
 
-/** Like `svgToNodesAsync`, but synchronous and without waiting for fonts. Only for small drawings. */
-export function svgToNodes(text: string): PlaceResult {
-  return asOneObject(new SvgImporter(text).run());
-}
-
 export async function openSvgFile(app: App, bytes: Uint8Array, fileName: string): Promise<ImportedDocument> {
   const text = await textOf(bytes);
   const name = stripKnownExtension(baseName(fileName));
