@@ -6,8 +6,6 @@ export interface FontStyle {
   /** From 100 to 900. */
   weight: number;
   style: 'normal' | 'italic';
-  /** Text doesn't fit if its substitute has another width. */
-  width: 'condensed' | 'normal' | 'expanded';
   category: 'sans' | 'serif' | 'mono' | 'symbol';
   /** Whether it is a standard font that every reader of PDF and PostScript files has. */
   standard: boolean;
@@ -34,20 +32,14 @@ export const FONT_FLAGS = {
 export function fontStyleOf(fontName: string | null | undefined, description?: FontDescription): FontStyle {
   const name = withoutSubsetPrefix(fontName ?? '');
   const standard = STANDARD_FONTS.get(name);
-  if (standard) return { ...standard, family: baseOf(name), width: 'normal', standard: true };
+  if (standard) return { ...standard, family: baseOf(name), standard: true };
   const { base, words } = splitName(name);
   const { italicAngle, flags = 0 } = description ?? {};
-  const family = withoutSubsetPrefix(description?.family?.trim() ?? '');
   return {
-    family: (!ONLY_STYLE.test(family) && family) || base.replace(/(\p{Ll})(?=\p{Lu})/gu, '$1 '),
+    family: description?.family?.trim() || base.replace(/(\p{Ll})(?=\p{Lu})/gu, '$1 '),
     weight: weightOf(words, description),
     style:
       /italic|oblique|slanted/.test(words) || italicAngle || flags & FONT_FLAGS.italic ? 'italic' : 'normal',
-    width: /cond|narrow|compress/.test(words)
-      ? 'condensed'
-      : /exten|expand|wide/.test(words)
-        ? 'expanded'
-        : 'normal',
     category: flags & FONT_FLAGS.fixedPitch ? 'mono' : flags & FONT_FLAGS.serif ? 'serif' : categoryOf(base),
     standard: false,
   };
@@ -64,25 +56,10 @@ const baseOf = (name: string): string => name.split(/[-,]/, 1)[0].replace(/(PSMT
 const JOINED_STYLE =
   /^(.+?)((?:Bold|Italic|Oblique|Light|Medium|Black|Semibold|SemiBold|Regular|(?<!New)Roman|Book)+)$/;
 
-/** Matches fonts of scientific papers in which a single letter means bold. */
-const TEX_BOLD = /^(CM|SF)(SS)?BX?(TI|SL)?\d/;
-
-/** Matches a style in place of the family, as some programs write it. */
-const ONLY_STYLE = /^(?:Regular|Roman|Book|Light|Medium|Semibold|Bold|Black|Italic|Oblique)+$/i;
-
-const STYLE_WORD =
-  /thin|hair|light|demi|semi|bold|heavy|black|medium|regular|roman|normal|book|ital|obli|slant|cond|narrow|compr|ext|exp|wide/i;
-
-/** Whether a word after a hyphen belongs to the family, as in "MS-Gothic". Short words are styles. */
-const isPartOfFamily = (word: string): boolean =>
-  /^\p{Lu}{1,2}\p{Ll}{3,}$/u.test(word) && !STYLE_WORD.test(word);
-
 function splitName(name: string): { base: string; words: string } {
   const base = baseOf(name);
-  const [, mark, words = ''] = /([-,])([^-,]*)/.exec(name) ?? [];
-  if (mark === '-' && isPartOfFamily(words)) return { base: `${base} ${words}`, words: '' };
+  const [, words = ''] = /[-,]([^-,]*)/.exec(name) ?? [];
   const joined = words ? null : JOINED_STYLE.exec(base);
-  if (TEX_BOLD.test(base)) return { base, words: 'bold' };
   return joined ? { base: joined[1], words: joined[2].toLowerCase() } : { base, words: words.toLowerCase() };
 }
 
@@ -105,12 +82,8 @@ function weightOf(words: string, { weight: described = 0, flags = 0 }: FontDescr
   return flags & FONT_FLAGS.forceBold ? Math.max(weight, 700) : weight;
 }
 
-/**
- * Guesses the category from the family name. Fonts of scientific papers have no other information about it.
- */
+/** Guesses the category from the family name. */
 function categoryOf(family: string): FontStyle['category'] {
-  const paper = /^(?:CM|SF)(?:(TT)|R|B|TI|SL|CSC|U)/i.exec(family);
-  if (paper) return paper[1] ? 'mono' : 'serif';
   return ({ monospace: 'mono', serif: 'serif', 'sans-serif': 'sans' } as const)[genericByName(family)];
 }
 

@@ -9,7 +9,6 @@ const STAND_INS: Readonly<Record<FontStyle['category'], readonly string[]>> = {
 };
 
 const MAKERS = /(?:psmt|mt|ps|std|pro|lt)$/;
-const WIDTHS = /cond|narrow|compressed|extended|expanded|wide/i;
 
 export interface FamilyMatcher {
   /** Returns the available family that is the font's own; null if there is none. */
@@ -26,8 +25,7 @@ export function fontFamilyMatcher(families: readonly string[]): FamilyMatcher {
       const name = postScriptName.replace(/^[A-Z]{6}\+/, '').split(/[-,]/)[0];
       for (const candidate of [info.family, name].map(normalized)) {
         const family = known.get(candidate) ?? known.get(candidate.replace(MAKERS, ''));
-        // A condensed face needs a condensed family, since normal letters are much wider.
-        if (candidate && family) return info.width === 'normal' || WIDTHS.test(family) ? family : null;
+        if (candidate && family) return family;
       }
       return null;
     },

@@ -141,12 +141,10 @@ test('words become as wide as they are in the file, and the next one stands wher
   expect(runs[2].horizontalScale).toBeLessThan(50);
 });
 
-test('families are found by the names that fonts have, but not in another width', () => {
-  const { exact, substitute } = fontFamilyMatcher(['Open Sans', 'Source Serif 4', 'Arial Narrow']);
-  const info = { weight: 400, style: 'normal', width: 'normal', category: 'serif', standard: false } as const;
+test('families are found by the names that fonts have', () => {
+  const { exact, substitute } = fontFamilyMatcher(['Open Sans', 'Source Serif 4']);
+  const info = { weight: 400, style: 'normal', category: 'serif', standard: false } as const;
   expect(exact({ ...info, family: 'OpenSans' }, '')).toBe('Open Sans');
   expect(exact({ ...info, family: '' }, 'ABCDEF+OpenSansMT-Bold')).toBe('Open Sans');
-  expect(exact({ ...info, family: 'Open Sans', width: 'condensed' }, '')).toBeNull();
-  expect(exact({ ...info, family: 'Arial Narrow', width: 'condensed' }, '')).toBe('Arial Narrow');
   expect(substitute({ ...info, family: 'Other' })).toBe('Source Serif 4');
 });
