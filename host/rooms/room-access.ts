@@ -100,9 +100,7 @@ export class RoomAccess {
     });
     const { owner } = this.room.meta!;
     if (role !== 'owner') return { members, owner };
-    const invites = this.room.invites().map(({ id, invite }) => {
-      return { id, ...invite, guests: present.filter(member => member.invite === id).length };
-    });
+    const invites = this.room.invites().map(({ invite }) => invite);
     return { members, owner, named: this.room.allNamed(), invites };
   }
 
@@ -114,7 +112,7 @@ export class RoomAccess {
     const created = Date.now();
     const expires = created + INVITE_LIFETIME;
     this.room.putInvite(hashOf(token), { role, review: isReview, created, expires });
-    return { token, id: hashOf(token), expires };
+    return { token, expires };
   }
 
   /** Invites a person of the host by name, even one who is added later. Never applies to guests. */
@@ -149,7 +147,7 @@ export class RoomAccess {
     if (role === 'removed' && !member.guest) this.room.removeNamed(member.username);
   }
 
-  /** Withdraws one link, or all without an id, and removes the guests who joined by it. */
+  /** Withdraws all links and removes the guests who joined by them. */
   revokeInvites(): void {
     const withdrawn = new Set(this.room.invites().map(({ id }) => id));
     for (const each of withdrawn) this.room.removeInvite(each);

@@ -301,8 +301,7 @@ describe('access', () => {
     expect((await guest.refusal('sync', other.room, { since: 0 }))[0]).toBe(401);
     expect((await guest.refusal('create', 'own', { name: '', state: {} }))[0]).toBe(403);
 
-    const { invites } = await ann.ask('members', room, {});
-    expect(invites!.find(({ id }) => id === link.id)).toMatchObject({ guests: 1, review: true });
+    expect((await ann.ask('members', room, {})).invites).toMatchObject([{ role: 'commenter', review: true }]);
     await ann.ask('revoke-invites', room, {});
     const second = await ann.ask('invite', room, { role: 'viewer' });
     expect((await guest.refusal('sync', room, { since: 0 }))[0]).toBe(403);
@@ -339,7 +338,8 @@ describe('access', () => {
     for (let n = 2; n <= 200; n++) await come();
     expect((await away.refusal('sync', room, { since: 0 }))[0]).toBe(401);
     await present.ask('sync', room, { since: 0 });
-    expect((await ann.ask('members', room, {})).invites).toMatchObject([{ guests: 200 }]);
+    const { members } = await ann.ask('members', room, {});
+    expect(members.filter(({ guest }) => guest)).toHaveLength(200);
     expect((await ann.ask('presence', room, { session: 'a', state: {} })).roster).toHaveLength(5);
   });
 

@@ -52,7 +52,7 @@ export interface CollabOperations {
    * Only the owner may call this and the following operations. The token of an invitation appears in its link
    * and is stored nowhere else.
    */
-  invite: Operation<{ role?: InviteRole; review?: boolean }, { token: string; id: string; expires: number }>;
+  invite: Operation<{ role?: InviteRole; review?: boolean }, { token: string; expires: number }>;
   /**
    * Invites a user by name. `member` tells whether they are or were a member, `known` whether the host has
    * such a user. If not, the invitation waits for them.
@@ -128,13 +128,10 @@ export interface NamedInvite {
 }
 
 export interface InvitationSummary {
-  id: string;
   role: InviteRole;
   review: boolean;
   created: number;
   expires: number;
-  /** The number of guests who used it. */
-  guests: number;
 }
 
 export interface MembersAnswer {
