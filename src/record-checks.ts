@@ -56,7 +56,6 @@ export function registerRecordChecks(): void {
   registerRootCheck('variables', soundVariables);
   registerRootCheck('dataSets', soundDataSets);
   registerRootCheck('dataSet', soundDataSet);
-  registerRootCheck('unfilled', soundPictures);
   registerRootCheck('blanks', soundBlanks);
   registerRootCheck('filled', soundFilled);
   registerRootCheck('filledPictures', soundPictures);

@@ -16,7 +16,7 @@ import { boundBesideDrawing, fillBesideDrawing } from './beside-the-drawing';
 import { dataSetsNow, filledBy } from './corrections';
 import { bareText, parseTsv, parseVisibilityValue, tableToTsv } from './data-tables';
 import { filledText, rememberLooks } from './fill-text';
-import { shownPicture, stillShows } from './shown-values';
+import { pictureKept, stillShows } from './shown-values';
 import type { DataSet, ShownPicture, Variable, VariableType, VariableValue } from './variable-types';
 import { allBindings, docDataSets, docVariables, variableBindings } from './variables';
 
@@ -70,26 +70,15 @@ const pictureAddress = (doc: DocumentView, value: VariableValue, kept: ShownPict
  * `pictures` isn't changed, but it is hidden if it would show the picture of another data set.
  */
 export function applyDataSet(doc: Document, id: string, pictures: DataSetPictures): boolean {
+  const before = doc.root;
   const dataSets = dataSetsNow(doc);
   if (dataSets !== docDataSets(doc)) doc.updateRoot({ dataSets });
   const set = dataSetOf(doc, id);
   if (!set) return false;
-  const before = doc.root;
   for (const id of before.blanks ?? []) if (doc.get(id)?.hidden) doc.update(id, { hidden: false });
   const bindings = allBindings(doc);
   showValues(doc, set, pictures);
-  const unfilled: Record<string, ShownPicture> = {};
-  for (const { id: variable, type } of docVariables(doc)) {
-    if (type !== 'image' || !Object.hasOwn(set.values, variable)) continue;
-    const [binding] = bindings.get(variable) ?? [];
-    const first = binding && doc.get(binding.node.id);
-    const path = set.pictures?.[variable]?.path ?? bareText(set.values[variable]);
-    if (first?.type === 'image' && linkedPath(first.link) !== path) unfilled[variable] = shownPicture(first);
-  }
-  doc.updateRoot({
-    ...{ dataSet: id, ...filledBy(bindings, set, ({ id }) => doc.get(id)) },
-    unfilled: Object.keys(unfilled).length ? unfilled : undefined,
-  });
+  doc.updateRoot({ dataSet: id, ...filledBy(bindings, set, ({ id }) => doc.get(id)) });
   const blanks = borrowingImages(doc, before);
   for (const id of blanks) doc.update(id, { hidden: true });
   doc.updateRoot({ blanks: blanks.length ? blanks : undefined });
@@ -123,10 +112,11 @@ export function showValues(
  * set or an earlier table. Images that show their original picture aren't included.
  */
 function borrowingImages(doc: DocumentView, before: RootRecord): string[] {
-  const { unfilled = {}, dataSets = [] } = doc.root;
-  return Object.entries(unfilled).flatMap(([variable, { path }]) => {
+  const { filledPictures = {}, dataSets = [] } = doc.root;
+  const unfilled = Object.entries(filledPictures).filter(([variable]) => pictureKept(doc.root, variable));
+  return unfilled.flatMap(([variable, { path }]) => {
     const isNamed = path && dataSets.some(({ values }) => bareText(values[variable]) === path);
-    const last = before.unfilled?.[variable] ? undefined : before.filledPictures?.[variable];
+    const last = pictureKept(before, variable) ? undefined : before.filledPictures?.[variable];
     return variableBindings(doc, variable).flatMap(({ node, slot }) => {
       // Images hidden by the user or the table must not reappear with the next picture.
       if (slot !== 'image' || node.type !== 'image' || node.hidden) return [];

@@ -3,7 +3,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { NodeStates } from '../../core/document/history';
 import type { Node, RootRecord } from '../../core/document/node';
 import { bareText, parseTsv, parseVisibilityValue, tableToTsv } from './data-tables';
-import { shownDecimal, shownPicture, shownValue, stillShows } from './shown-values';
+import { pictureKept, shownDecimal, shownPicture, shownValue, stillShows } from './shown-values';
 import type {
   Binding,
   Bindings,
@@ -83,7 +83,7 @@ export function showFormerBlanks(doc: Document, before: NodeStates): void {
 
 /** Whether an object shows a value that the data set has filled in. False if it was bound or pasted later. */
 export function isFilled({ root }: DocumentView, { id }: Variable, { node, slot }: Binding): boolean {
-  if (slot === 'image' && node.type === 'image' && stillShows(node, root.unfilled?.[id])) return false;
+  if (slot === 'image' && node.type === 'image' && stillShows(node, pictureKept(root, id))) return false;
   if (slot === 'visibility' && root.blanks?.includes(node.id)) return false;
   return !!root.filled && Object.hasOwn(root.filled, node.id) && root.filled[node.id][slot] === id;
 }

@@ -3,7 +3,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import { newId } from '../../core/document/ids';
 import { showValues } from './apply-data-set';
 import { dataSetsNow, filledBy, isFilled } from './corrections';
-import { shownDecimal, shownPicture, shownValue, stillShows } from './shown-values';
+import { pictureKept, shownDecimal, shownPicture, shownValue, stillShows } from './shown-values';
 import type { Binding, DataSet, Variable } from './variable-types';
 import { allBindings, bindOnly, docDataSets, docVariables, nextDataSetNumber } from './variables';
 
@@ -32,14 +32,15 @@ function shownNow(
   { id, values, pictures = {} }: Pick<DataSet, 'id' | 'values' | 'pictures'>,
 ): Pick<DataSet, 'values' | 'pictures' | 'decimal'> {
   const bindings = allBindings(doc);
-  const unfilled = (id === doc.root.dataSet && doc.root.unfilled) || {};
   const shown = docVariables(doc).flatMap((variable): [Variable, Binding][] => {
     const binding = bindings.get(variable.id)?.[0];
     const isKnown = id === doc.root.dataSet && Object.hasOwn(values, variable.id);
     if (!binding || (isKnown && isFilled(doc, variable, binding))) return [];
     const { node } = binding;
     const isUnfilled =
-      variable.type === 'image' && node.type === 'image' && stillShows(node, unfilled[variable.id]);
+      id === doc.root.dataSet &&
+      node.type === 'image' &&
+      stillShows(node, pictureKept(doc.root, variable.id));
     // The program hid this object, for lack of a picture.
     const isBlank = variable.type === 'visibility' && doc.root.blanks?.includes(node.id);
     return isUnfilled || isBlank ? [] : [[variable, binding]];

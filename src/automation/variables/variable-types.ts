@@ -49,8 +49,6 @@ declare module '../../core/document/node' {
   interface RootRecord {
     variables?: readonly Variable[];
     dataSets?: readonly DataSet[];
-    /** The pictures that images show because the data set's own are missing, by variable. */
-    unfilled?: Readonly<Record<string, ShownPicture>>;
     /** The ids of images that are hidden because the data set has no picture for them. */
     blanks?: readonly string[];
     /**
