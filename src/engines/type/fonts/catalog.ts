@@ -213,15 +213,16 @@ export async function queryLocalFontFamilies(): Promise<number> {
   return localFamilies.size;
 }
 
+/** Weights that a family seems to have without a face for them: browsers embolden letters by themselves. */
+const DRAWN_BY_BROWSER = 1;
+
 /** Adds the weights that the system doesn't list. Of a variable font, some systems only list one or two. */
 function withItsWeights(family: string, faces: FontFace[]): FontFace[] {
   const first = faces.filter(({ style }, i) => faces.findIndex(face => face.style === style) === i);
   const isListed = (weight: number, style: FontStyle) =>
     faces.some(face => face.weight === weight && face.style === style);
   const weights = weightsOf(family);
-  // Without real bold faces, the browser makes letters bolder by itself, which counts as one additional
-  // weight.
-  if (weights.length < faces.length + 2) return faces;
+  if (weights.length <= faces.length + DRAWN_BY_BROWSER) return faces;
   const missing = first.flatMap(({ style, data }) =>
     weights.filter(weight => !isListed(weight, style)).map(weight => ({ weight, style, data })),
   );

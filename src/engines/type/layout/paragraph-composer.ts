@@ -162,112 +162,209 @@ function chooseBreaks(
   otherWidth: number,
   hyphens: number,
 ): BreakMap | null {
-  const { pen, spaces, glyphs, at, content, kind, word, hyphen } = table;
-  const { text, kern, manual, adv } = chars;
-  const justification = justificationSettings(attrs);
-  const settings = hyphenationSettings(attrs);
-  const justified = attrs.align.startsWith('justify');
-  const desired = justification.wordDesired || 100;
-  const shrinkRatio = justified ? Math.max(0, 1 - justification.wordMin / desired) : 0;
-  const stretchRatio = Math.max(0, justification.wordMax / desired - 1);
-  const letterUnit = chars.sty[start] ? spaceWidth(chars.sty[start], chars.size[start]) : 3;
-  const letterStretch = (letterUnit * (justification.letterMax - justification.letterDesired)) / 100;
-  const glyphDesired = justification.glyphDesired || 100;
-  const glyphStretch = (justification.glyphMax - glyphDesired) / glyphDesired;
-  const hangs = attrs.burasagari !== 'none';
-
-  const last = at.length - 1;
-  let firstCandidate = 0;
-  while (at[firstCandidate] <= start) firstCandidate++;
-  // If line widths vary, breaks are optimized again for every line. With a long rest, only the next lines are
-  // considered.
-  const far = start > 0 && at[last] - start > LONG_REST;
-  const reach = far ? pen[start] + firstWidth + LINES_AHEAD * otherWidth : Number.POSITIVE_INFINITY;
-  let bound = last;
-  if (far) for (bound = firstCandidate; bound < last && pen[at[bound]] < reach + 2 * otherWidth; ) bound++;
-  // Each position is stored separately for every number of hyphenated lines above it, since their limit
-  // affects the following lines.
-  const limit = settings.limit <= MOST_HYPHENS ? settings.limit : 0;
-  const counts = limit > 0 ? limit + 1 : 1;
-  const total = new Float64Array((bound + 1) * counts).fill(Number.POSITIVE_INFINITY);
-  const from = new Int32Array(total.length).fill(-1);
-  const startTotal = new Float64Array(counts).fill(Number.POSITIVE_INFINITY);
-  startTotal[Math.min(hyphens, counts - 1)] = 0;
-
-  for (let h = firstCandidate - 1; h < bound && !(pen[at[h]] > reach); h++) {
-    const isFirst = h < firstCandidate;
-    const reached = isFirst ? startTotal : total.subarray(h * counts, (h + 1) * counts);
-    if (!reached.some(Number.isFinite)) continue;
-    const lineStart = isFirst ? start : at[h];
-    const afterHyphen = !isFirst && kind[h] === IN_WORD;
-    const width = isFirst ? firstWidth : otherWidth;
-    const room = width + FIT_TOLERANCE;
-    // Kerning before the first unit of a line doesn't count.
-    const origin = pen[lineStart] + (lineStart ? kern[lineStart] + manual[lineStart] : 0);
-
-    for (let c = Math.max(h + 1, firstCandidate); c <= bound; c++) {
-      if (at[c] <= lineStart) continue;
-      const stop = Math.max(lineStart, content[c]);
-      let natural = stop > lineStart ? pen[stop] - origin : 0;
-      if (hangs && stop > lineStart && isBurasagariChar(text[stop - 1])) natural -= adv[stop - 1];
-      const spaceAdvance = spaces[stop] - spaces[lineStart];
-      const shrink = spaceAdvance * shrinkRatio;
-      if (natural - shrink > room) break;
-      const inWord = kind[c] === IN_WORD;
-      const slack = width - natural - hyphen[c];
-      const fits = slack + shrink >= -FIT_TOLERANCE;
-      if (fits && !(inWord && !justified && settings.zone > 0 && isFullBeforeWord(c))) {
-        let badness = 0;
-        if (justified && (c < last || attrs.align === 'justify-all')) {
-          const gaps = Math.max(0, stop - lineStart - 1);
-          const glyphWidth = glyphs[stop] - glyphs[lineStart];
-          const stretch = spaceAdvance * stretchRatio + gaps * letterStretch + glyphWidth * glyphStretch;
-          badness = justifiedBadness(slack, stretch, shrink, letterUnit);
-        } else if (c < last) badness = 100 * ((3 * slack) / Math.max(1, width)) ** 2;
-        else if (slack < 0 && shrink > 0) badness = 100 * Math.min(10, -slack / shrink) ** 3;
-        const demerits = (10 + badness) * (10 + badness) + (inWord ? (afterHyphen ? 13_000 : 3_000) : 0);
-        for (let count = 0; count < counts; count++) {
-          if (inWord && limit > 0 && count >= limit) break;
-          const state = c * counts + (inWord && limit > 0 ? count + 1 : 0);
-          if (reached[count] + demerits >= total[state]) continue;
-          total[state] = reached[count] + demerits;
-          from[state] = isFirst ? -1 : h * counts + count;
-        }
-      }
-      if (kind[c] === FORCED) break;
-    }
-
-    /** Whether the line is full enough without a part of the word at this break. */
-    function isFullBeforeWord(c: number): boolean {
-      if (word[c] <= lineStart) return false;
-      const stop = Math.max(lineStart, trimEnd(text, lineStart, word[c]));
-      return width - (stop > lineStart ? pen[stop] - origin : 0) < settings.zone;
-    }
+  const { pen, at, kind } = table;
+  const { first, last, reach } = breaksToConsider(table, start, firstWidth, otherWidth);
+  const rules = lineRules(chars, attrs, table, start);
+  const ways = new CheapestWays(first - 1, last, hyphenationSettings(attrs).limit, hyphens);
+  for (let from = first - 1; from < last && !(pen[at[from]] > reach); from++) {
+    if (!ways.isReached(from)) continue;
+    const isFirst = from < first;
+    const lineStart = isFirst ? start : at[from];
+    const line: LineStart = {
+      start: lineStart,
+      // Kerning before the first unit of a line doesn't count.
+      pen: pen[lineStart] + (lineStart ? chars.kern[lineStart] + chars.manual[lineStart] : 0),
+      width: isFirst ? firstWidth : otherWidth,
+      isAfterHyphen: !isFirst && kind[from] === IN_WORD,
+    };
+    addLinesFrom(rules, ways, line, from, last);
   }
-
-  let goal = last * counts;
-  if (far) {
-    goal = bound * counts;
-    for (let state = goal; pen[at[Math.floor(state / counts)]] > reach; state--) {
-      if (total[state] < total[goal]) goal = state;
-    }
-  }
-  if (total[goal] === Number.POSITIVE_INFINITY) return null;
+  let goal = last;
+  while (pen[at[goal - 1]] > reach) goal--;
   const breaks: BreakMap = new Map();
-  for (let state = goal; state >= 0; state = from[state]) {
-    const c = Math.floor(state / counts);
-    const lineStart = from[state] < 0 ? start : at[Math.floor(from[state] / counts)];
-    breaks.set(lineStart, { end: at[c], hyph: kind[c] === IN_WORD });
+  let lineStart = start;
+  for (const end of ways.wayTo(goal, last)) {
+    breaks.set(lineStart, { end: at[end], hyph: kind[end] === IN_WORD });
+    lineStart = at[end];
   }
-  return breaks;
+  return breaks.size ? breaks : null;
 }
 
 /** Units after which the rest of a paragraph counts as long, and the number of lines to consider then. */
 const LONG_REST = 3000;
 const LINES_AHEAD = 12;
 
+/**
+ * Returns the first and last break to consider, and the pen position up to which lines begin. If line widths
+ * vary, breaks are optimized again for every line. With a long rest, only the next lines are considered.
+ */
+function breaksToConsider(
+  { pen, at }: BreakTable,
+  start: number,
+  firstWidth: number,
+  otherWidth: number,
+): { first: number; last: number; reach: number } {
+  let first = 0;
+  while (at[first] <= start) first++;
+  const end = at.length - 1;
+  if (!start || at[end] - start <= LONG_REST) return { first, last: end, reach: Number.POSITIVE_INFINITY };
+  const reach = pen[start] + firstWidth + LINES_AHEAD * otherWidth;
+  let last = first;
+  while (last < end && pen[at[last]] < reach + 2 * otherWidth) last++;
+  return { first, last, reach };
+}
+
 /** Higher limits on consecutive hyphens count as no limit. */
 const MOST_HYPHENS = 25;
+
+/**
+ * The cheapest known sequence of lines to each break. Since a limit on consecutive hyphens affects the lines
+ * that follow, a break has one for every number of hyphenated lines directly above it.
+ */
+class CheapestWays {
+  private readonly start: number;
+  private readonly limit: number;
+  private readonly counts: number;
+  /** The sum of demerits, by break and number of hyphenated lines. */
+  private readonly total: Float64Array;
+  /** The index in `total` from which the last line comes, or -1. */
+  private readonly before: Int32Array;
+
+  /** `start` is the number of the break at which the first line begins. */
+  constructor(start: number, last: number, limit: number, hyphens: number) {
+    this.start = start;
+    this.limit = limit <= MOST_HYPHENS ? limit : 0;
+    this.counts = this.limit + 1;
+    this.total = new Float64Array((last - start + 1) * this.counts).fill(Number.POSITIVE_INFINITY);
+    this.before = new Int32Array(this.total.length).fill(-1);
+    this.total[Math.min(hyphens, this.limit)] = 0;
+  }
+
+  isReached(at: number): boolean {
+    const first = (at - this.start) * this.counts;
+    for (let i = first; i < first + this.counts; i++)
+      if (this.total[i] < Number.POSITIVE_INFINITY) return true;
+    return false;
+  }
+
+  addLine(from: number, to: number, demerits: number, isHyphenated: boolean): void {
+    const { counts, total } = this;
+    const old = (from - this.start) * counts;
+    const next = (to - this.start) * counts;
+    const step = isHyphenated && this.limit > 0 ? 1 : 0;
+    for (let hyphens = 0; hyphens < counts - step; hyphens++) {
+      const sum = total[old + hyphens] + demerits;
+      const into = step ? next + hyphens + 1 : next;
+      if (sum >= total[into]) continue;
+      total[into] = sum;
+      this.before[into] = old + hyphens;
+    }
+  }
+
+  /** Returns the line ends on the cheapest way to one of these breaks. Empty if there is none. */
+  wayTo(earliest: number, latest: number): number[] {
+    const { start, counts, total, before } = this;
+    let best = (latest - start) * counts;
+    for (let i = best; i >= (earliest - start) * counts; i--) if (total[i] < total[best]) best = i;
+    const ends: number[] = [];
+    for (let i = best; before[i] >= 0; i = before[i]) ends.unshift(start + Math.floor(i / counts));
+    return ends;
+  }
+}
+
+/** Everything about a paragraph that the demerits of its lines depend on. */
+interface LineRules {
+  chars: CharMetrics;
+  attrs: ParaAttrs;
+  table: BreakTable;
+  /** The width up to which ragged lines may stay short, so that no word is divided. 0 if justified. */
+  zone: number;
+  isJustified: boolean;
+  /** The fractions of their widths by which word spaces may shrink and stretch, and glyphs may stretch. */
+  shrink: number;
+  stretch: number;
+  glyphStretch: number;
+  /** How far the gap between two letters may stretch, in points. */
+  letterStretch: number;
+  /** The width of a word space. */
+  space: number;
+}
+
+function lineRules(chars: CharMetrics, attrs: ParaAttrs, table: BreakTable, start: number): LineRules {
+  const { wordMin, wordMax, letterDesired, letterMax, glyphMax, ...desired } = justificationSettings(attrs);
+  const word = desired.wordDesired || 100;
+  const glyph = desired.glyphDesired || 100;
+  const space = chars.sty[start] ? spaceWidth(chars.sty[start], chars.size[start]) : 3;
+  const isJustified = attrs.align.startsWith('justify');
+  return {
+    ...{ chars, attrs, table, isJustified, space },
+    zone: isJustified ? 0 : hyphenationSettings(attrs).zone,
+    shrink: isJustified ? Math.max(0, 1 - wordMin / word) : 0,
+    stretch: Math.max(0, wordMax / word - 1),
+    glyphStretch: (glyphMax - glyph) / glyph,
+    letterStretch: (space * (letterMax - letterDesired)) / 100,
+  };
+}
+
+interface LineStart {
+  start: number;
+  pen: number;
+  width: number;
+  /** Whether the line above ends with a hyphen. */
+  isAfterHyphen: boolean;
+}
+
+/** Adds all lines that begin at a break and fit. */
+function addLinesFrom(
+  rules: LineRules,
+  ways: CheapestWays,
+  line: LineStart,
+  from: number,
+  last: number,
+): void {
+  const { chars, attrs, table, isJustified, shrink: shrinkable, stretch: stretchable, space } = rules;
+  const { glyphStretch, letterStretch, zone } = rules;
+  const { pen, spaces, glyphs, at, content, kind, hyphen } = table;
+  const { start, pen: origin, width, isAfterHyphen } = line;
+  const hangs = attrs.burasagari !== 'none';
+  const fillsLast = attrs.align === 'justify-all';
+  const end = at.length - 1;
+  for (let to = from + 1; to <= last; to++) {
+    if (at[to] <= start) continue;
+    const stop = Math.max(start, content[to]);
+    let natural = stop > start ? pen[stop] - origin : 0;
+    if (hangs && stop > start && isBurasagariChar(chars.text[stop - 1])) natural -= chars.adv[stop - 1];
+    const wordSpaces = spaces[stop] - spaces[start];
+    const shrink = wordSpaces * shrinkable;
+    if (natural - shrink > width + FIT_TOLERANCE) return;
+    const slack = width - natural - hyphen[to];
+    const inWord = kind[to] === IN_WORD;
+    if (slack + shrink >= -FIT_TOLERANCE && !(inWord && zone > 0 && isFullBeforeWord(rules, line, to))) {
+      let badness = 0;
+      if (isJustified && (to < end || fillsLast)) {
+        const letterGaps = Math.max(0, stop - start - 1) * letterStretch;
+        const stretch = wordSpaces * stretchable + letterGaps + (glyphs[stop] - glyphs[start]) * glyphStretch;
+        badness = justifiedBadness(slack, stretch, shrink, space);
+      } else if (to < end) badness = 100 * ((3 * slack) / Math.max(1, width)) ** 2;
+      else if (slack < 0 && shrink > 0) badness = 100 * Math.min(10, -slack / shrink) ** 3;
+      const hyphens = inWord ? (isAfterHyphen ? 13_000 : 3_000) : 0;
+      ways.addLine(from, to, (10 + badness) * (10 + badness) + hyphens, inWord);
+    }
+    if (kind[to] === FORCED) return;
+  }
+}
+
+/** Whether a ragged line is full enough without its part of the word at a break. */
+function isFullBeforeWord(
+  { chars, table, zone }: LineRules,
+  { start, pen, width }: LineStart,
+  end: number,
+): boolean {
+  const word = table.word[end];
+  if (word <= start) return false;
+  const stop = Math.max(start, trimEnd(chars.text, start, word));
+  return width - (stop > start ? table.pen[stop] - pen : 0) < zone;
+}
 
 /**
  * Returns how far a justified line is from its natural spacing. 100 means that it uses all of the allowed

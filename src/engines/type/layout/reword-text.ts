@@ -37,10 +37,14 @@ export function rewordText(node: TextNode, text: string): TextPatch {
   };
 }
 
-/** Maps an index to a list of another length. Counts from the nearer end; the rest maps to the middle. */
+/**
+ * Maps an index to a list of another length: the first half to the same places from the start, the second half
+ * to the same places from the end. Entries that a shorter list lacks map to its middle.
+ */
 function placeOf(index: number, count: number, oldCount: number): number {
   const middle = oldCount >> 1;
-  return index < count / 2 ? Math.min(index, middle) : Math.max(index - count + oldCount, middle);
+  const fromEnd = count - index;
+  return index < fromEnd ? Math.min(index, middle) : Math.max(oldCount - fromEnd, middle);
 }
 
 function partsOf(whole: string, border: RegExp): Piece[] {
@@ -92,36 +96,47 @@ const letterOf = (word: string, index: number, oldLength: number): number =>
     : placeOf(index, word.length, oldLength);
 
 /**
- * Pairs the pieces of a text with old ones: equal ones first, then those in the same position. Additional
- * pieces get the same one as the piece before.
+ * Pairs the pieces of a text with old ones. Equal pieces belong together and divide both texts into stretches,
+ * in which the others are paired by their places. A piece without a match of its class gets the same one as the
+ * piece before.
  */
 function pairsOf(now: Piece, old: Piece, pattern: RegExp, keyOf = (text: string) => text): [Piece, Piece][] {
   const [pieces, oldPieces] = [now, old].map(({ start, text }) =>
     Array.from(text.matchAll(pattern), (match): Piece => ({ start: start + match.index, text: match[0] })),
   );
+  if (!oldPieces.length) return pieces.map(piece => [piece, { start: old.start, text: '' }]);
   const [keys, oldKeys] = [pieces, oldPieces].map(each => each.map(({ text }) => keyOf(text)));
   const likes: Piece[] = [];
-  let [from, to, count] = [0, 0, 0];
-  const takePlaces = () => {
+  for (const { from, to, count } of stretchesBetween(oldKeys, keys)) {
+    const equal = oldPieces[from - 1];
+    if (equal) likes.push(equal);
     for (let i = 0; i < count; i++) {
-      const like = oldPieces[from < to ? from + placeOf(i, count, to - from) : Math.max(0, from - 1)];
-      const isAlike = like && classOf(like.text) === classOf(pieces[likes.length].text);
-      likes.push((!isAlike && likes.at(-1)) || like);
-    }
-    count = 0;
-  };
-  for (const [type] of listDifference(oldKeys, keys) ?? []) {
-    if (type === 'del') to++;
-    else if (type === 'ins') count++;
-    else {
-      takePlaces();
-      likes.push(oldPieces[to]);
-      from = ++to;
+      const like = from < to ? oldPieces[from + placeOf(i, count, to - from)] : (equal ?? oldPieces[0]);
+      const isAlike = classOf(like.text) === classOf(pieces[likes.length].text);
+      likes.push(isAlike ? like : (likes.at(-1) ?? like));
     }
   }
-  takePlaces();
-  const likeOf = (i: number) => likes[i] ?? oldPieces[placeOf(i, pieces.length, oldPieces.length)];
-  return pieces.map((piece, i) => [piece, likeOf(i) ?? { start: old.start, text: '' }]);
+  return pieces.map((piece, i) => [piece, likes[i]]);
+}
+
+/** A stretch between two equal entries: `count` new ones replace the old ones from `from` up to `to`. */
+interface Stretch {
+  from: number;
+  to: number;
+  count: number;
+}
+
+function stretchesBetween(old: readonly string[], now: readonly string[]): Stretch[] {
+  const edits = listDifference(old, now);
+  if (!edits) return [{ from: 0, to: old.length, count: now.length }];
+  const stretches: Stretch[] = [{ from: 0, to: 0, count: 0 }];
+  for (const [type] of edits) {
+    const last = stretches.at(-1)!;
+    if (type === 'del') last.to++;
+    else if (type === 'ins') last.count++;
+    else stretches.push({ from: last.to + 1, to: last.to + 1, count: 0 });
+  }
+  return stretches;
 }
 
 function runsFrom(node: TextNode, places: readonly number[], text: string): TextRun[] {
