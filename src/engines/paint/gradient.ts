@@ -42,6 +42,10 @@ export function colorsOf(paint: Paint): readonly ColorFields[] {
   return isGradientPaint(paint) ? paint.stops : [];
 }
 
+/** Whether any color of a paint lets artwork below it show through. */
+export const isTranslucent = (paint: Paint | null | undefined): boolean =>
+  !!paint && colorsOf(paint).some(({ opacity = 1 }) => opacity < 1);
+
 /** Returns a paint with changed colors. */
 export function withColors(paint: Paint, map: <C extends ColorFields>(color: C) => C): Paint {
   if (paint.type === 'solid') return map(paint);

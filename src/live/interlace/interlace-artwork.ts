@@ -3,12 +3,12 @@ import { createCompound, createGroup, createPath } from '../../core/document/cre
 import { childRecords, type DocumentView } from '../../core/document/document-view';
 import { newVirtualId } from '../../core/document/ids';
 import type { Node, NodePatch } from '../../core/document/node';
-import type { Paint } from '../../core/document/paint-types';
 import { transformAnchors } from '../../core/geometry/curves';
 import { IDENTITY_MATRIX } from '../../core/geometry/matrix';
 import type { Matrix, Subpath } from '../../core/geometry/types';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
 import { hasPathEffectType } from '../../core/live/path-effect-registry';
+import { isTranslucent } from '../../engines/paint/gradient';
 import { grownOutlines } from './grow-outlines';
 import {
   type InterlaceNode,
@@ -20,7 +20,11 @@ import {
 const NO_PAINT = { fill: null, stroke: null, strokeWidth: 0 };
 const BASE = 'il';
 
-/** Generates the children and, in front of them, the zones with copies in their own order. */
+/**
+ * Generates the children and, in front of them, the zones with copies in their own order. Zones reach slightly
+ * over the children, which hides their border. If children are see-through, they are cut out of the zones
+ * instead, because two copies on each other look darker.
+ */
 export function generateInterlace(doc: DocumentView, group: Node): GeneratedArtwork {
   if (!isInterlace(group)) return { items: [] };
   const extra = new Map<string, Node>();
@@ -51,16 +55,10 @@ function isSeeThrough(doc: DocumentView, node: Node | undefined): boolean {
   return (
     opacity < 1 ||
     !!opacityMask ||
-    [fill, stroke].some(isThin) ||
+    [fill, stroke].some(isTranslucent) ||
     effects.some(({ type, hidden }) => !hidden && !hasPathEffectType(type)) ||
     childRecords(doc, node).some(child => isSeeThrough(doc, child))
   );
-}
-
-function isThin(paint: Paint | null | undefined): boolean {
-  if (!paint) return false;
-  const stops = 'stops' in paint ? paint.stops : [];
-  return ('opacity' in paint && (paint.opacity ?? 1) < 1) || stops.some(({ opacity = 1 }) => opacity < 1);
 }
 
 /** Returns a group of the children with holes where the zones are. */

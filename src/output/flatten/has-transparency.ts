@@ -1,9 +1,8 @@
 import { childRecords, type DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
-import type { Paint } from '../../core/document/paint-types';
 import { artworkAlike } from '../../core/live/generate-live';
 import { isLiveNode } from '../../core/live/live-kinds';
-import { colorsOf } from '../../engines/paint/gradient';
+import { isTranslucent } from '../../engines/paint/gradient';
 import { hasOwnPicture } from './blend-tree';
 
 /** How overprinting inks are handled. `simulate` shows the mixed inks, which requires transparency. */
@@ -33,6 +32,3 @@ export function blendsAsWhole(node: Node): boolean {
   const { opacity = 1, blendMode = 'normal' } = node;
   return opacity < 1 || blendMode !== 'normal' || hasOwnPicture(node);
 }
-
-export const isTranslucent = (paint: Paint | null | undefined): boolean =>
-  !!paint && colorsOf(paint).some(({ opacity = 1 }) => opacity < 1);

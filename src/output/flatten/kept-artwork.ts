@@ -7,12 +7,13 @@ import { isLiveNode } from '../../core/live/live-kinds';
 import { hasPathEffects } from '../../core/live/path-effects';
 import type { PathItem } from '../../engines/geometry/engine-shapes';
 import { type BuiltItem, nodesFromSubpaths } from '../../engines/geometry/results';
+import { isTranslucent } from '../../engines/paint/gradient';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import { isThreaded } from '../../type/stories/story-frames';
 import { wrapOutlines, wrappedNodes } from '../../type/wrap/text-wraps';
 import { hasOwnPicture } from './blend-tree';
 import { flatLeaves } from './flat-strokes';
-import { hasTransparency, isTranslucent } from './has-transparency';
+import { hasTransparency } from './has-transparency';
 import type { PicturedPlaces } from './pictured-places';
 
 /**

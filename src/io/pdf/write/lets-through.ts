@@ -1,10 +1,9 @@
 import { childRecords, type DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
-import type { Paint } from '../../../core/document/paint-types';
 import { isMasked } from '../../../core/live/mask-art';
 import { blendOperation } from '../../../core/render/blend-modes';
 import { activeRasterEffects } from '../../../core/render/raster-effects';
-import { isGradientPaint } from '../../../engines/paint/gradient';
+import { isTranslucent } from '../../../engines/paint/gradient';
 import { patternOfPaint } from '../../../engines/paint/pattern-definitions';
 import { nodeTypeWriters } from '../../export-hooks';
 import type { PdfFilePainter } from './pdf-file-painter';
@@ -45,8 +44,8 @@ const isGlass = (node: Node): boolean =>
   blends(node) ||
   isMasked(node) ||
   !!activeRasterEffects(node) ||
-  isSeeThrough(node.fill) ||
-  isSeeThrough(node.stroke);
+  isTranslucent(node.fill) ||
+  isTranslucent(node.stroke);
 
 /** Whether a node, or anything in it, overprints. */
 export function holdsOverprints(doc: DocumentView, node: Node): boolean {
@@ -56,10 +55,3 @@ export function holdsOverprints(doc: DocumentView, node: Node): boolean {
 }
 
 const overprints = (node: Node): boolean => !!(node.overprintFill || node.overprintStroke);
-
-function isSeeThrough(paint: Paint | null | undefined): boolean {
-  if (!paint) return false;
-  if (paint.type === 'solid') return (paint.opacity ?? 1) < 1;
-  if (isGradientPaint(paint)) return paint.stops.some(({ opacity = 1 }) => opacity < 1);
-  return paint.type === 'freeform' && paint.points.some(({ opacity = 1 }) => opacity < 1);
-}
