@@ -33,7 +33,7 @@ export class PencilTool extends Tool {
   /** The pointer positions since the press, in document coordinates. */
   points: PointerSample[] | null = null;
   /** The selected path that the stroke continues, and its end. */
-  continueFrom: { id: string; end: PathEnd['end'] } | null = null;
+  continueFrom: PathEnd | null = null;
   /** From 0 (accurate) to 100 (smooth). */
   fidelity = 50;
   keepSelected = true;
@@ -84,8 +84,7 @@ export class PencilTool extends Tool {
     }
     this.tx = this.beginChange(() => editor.doc.begin(this.title));
     if (!this.tx) return;
-    const found = pathEndAt(editor, event);
-    this.continueFrom = found && { id: found.path.id, end: found.end };
+    this.continueFrom = pathEndAt(editor, event);
     this.points = [];
     this.lines.clear();
     this.lastWidth = 0;
@@ -103,9 +102,7 @@ export class PencilTool extends Tool {
     try {
       // A click draws nothing.
       if (!editor || !tx || !points || points.length < 2) return;
-      const path = continueFrom && editor.doc.get(continueFrom.id);
-      const found = path?.type === 'path' ? { path, end: continueFrom!.end } : null;
-      this.finish(editor, points, event, found);
+      this.finish(editor, points, event, continueFrom);
       tx.commit();
     } finally {
       this.cancel();
