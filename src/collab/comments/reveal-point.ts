@@ -2,7 +2,6 @@ import type { Editor } from '../../core/editor/editor';
 import type { Point } from '../../core/geometry/types';
 import type { App } from '../../shell/app/app';
 import { isCompactWindow } from '../../shell/app/compact-window';
-import { moveAbovePanels } from '../../shell/app/reveal-above-panels';
 
 /** The minimum distance between a visible point and the edge of the view, in screen pixels. */
 const MARGIN = 40;
@@ -18,11 +17,6 @@ export function revealPoint(app: App, editor: Editor, { x, y }: Point): void {
   const margin = Math.min(MARGIN, free / 4);
   const isInSight = at.x >= margin && at.x <= width - margin && at.y >= margin && at.y <= free - margin;
   if (isInSight) return;
-  const to = { panX: view.panX + width / 2 - at.x, panY: view.panY + free / 2 - at.y };
-  if (covered) {
-    moveAbovePanels(editor, to);
-    return;
-  }
-  view.set(to);
+  view.set({ panX: view.panX + width / 2 - at.x, panY: view.panY + free / 2 - at.y });
   editor.viewChanged();
 }

@@ -37,7 +37,6 @@ import { renderIsolationBar, renderTabs } from './document-tabs';
 import { scheduleSelectionAnnouncement, watchEditor } from './editor-events';
 import { showExpectedErrors } from './expected-errors';
 import { installKeyboard } from './keyboard';
-import { returnBelowPanels, revealAbovePanels } from './reveal-above-panels';
 import { SELECTION_TOOLS } from './selection-tools';
 import { applyTheme } from './themes';
 import { type NoticeAction, showToast } from './toasts';
@@ -279,10 +278,7 @@ export class App extends Emitter<AppEvents> {
     if (!isCompactWindow()) this.prefs.set('dockOpen', open);
     this.root.classList.toggle('dock-closed', !open);
     this.statusbar.refresh();
-    if (open) {
-      this.dock.update();
-      revealAbovePanels(this);
-    } else returnBelowPanels(this);
+    if (open) this.dock.update();
   }
 
   /** Shows what the Tab key has hidden. Returns false if nothing was hidden. */
