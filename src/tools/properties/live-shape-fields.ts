@@ -1,6 +1,5 @@
 import { clamp, wholeTurn } from '../../base/numbers';
 import { normalizeAngle } from '../../core/bounds/rects';
-import { liveCornerRadii, radiusForDistance } from '../../core/geometry/corners';
 import { isPieShape } from '../../core/geometry/shapes';
 import type {
   CornerRecord,
@@ -145,7 +144,7 @@ function rectangleFields(context: ShapeFieldsContext<RectShape>): ShapeField[] {
     const radius = length(
       unit,
       { label: 'Corner radius', icon: 'tool-rounded-rectangle' },
-      () => cutRadii(node().shape)[0],
+      () => radiiOf(node().shape)[0],
       (value, live) => change({ radii: [value, value, value, value] }, live),
     );
     const type = cornerType('Corner type', value => change(typesPatch([value, value, value, value])));
@@ -166,7 +165,7 @@ function rectangleFields(context: ShapeFieldsContext<RectShape>): ShapeField[] {
     const radius = length(
       unit,
       { label: CORNER_CAPTIONS[i], ariaLabel: `${name} corner radius` },
-      () => cutRadii(node().shape)[i],
+      () => radiiOf(node().shape)[i],
       (value, live) => change({ radii: radiiOf(node().shape).with(i, value) }, live),
     );
     const refresh = () => {
@@ -268,7 +267,7 @@ function vertexFields({
     length(
       unit,
       { label: 'Corner radius', icon: 'tool-rounded-rectangle' },
-      () => firstCutRadius(node()),
+      () => firstCorner(node()).r,
       (r, live) => changeCorners({ r }, live),
     ),
     { row: true, el: propertyRow('Corners', type.el), refresh: () => type.set(firstCorner(node()).type) },
@@ -305,25 +304,6 @@ const cornerType = (label: string, onChange: (value: CornerType) => void) =>
 /** Returns the four radii of a rectangle. It may store a single number or none. */
 export function radiiOf({ radii }: RectShape): number[] {
   return CORNER_NAMES.map((_, i) => (Array.isArray(radii) ? radii[i] : radii) ?? 0);
-}
-
-/**
- * Returns the visible radii, which are limited to half the shorter side. The shape stores the original values
- * in case it grows.
- */
-function cutRadii(shape: RectShape): number[] {
-  const most = Math.min(Math.abs(shape.w), Math.abs(shape.h)) / 2;
-  return radiiOf(shape).map(radius => Math.min(radius, most));
-}
-
-/**
- * Returns the visible radius of the first corner of a polygon or star, which the length of its edges limits.
- */
-function firstCutRadius(node: ShapedPath): number {
-  const { r, rounding } = firstCorner(node);
-  const [{ d, limited, geom }] = liveCornerRadii(node.anchors, node.closed);
-  if (!limited || !geom) return r;
-  return rounding === 'relative' ? d : radiusForDistance(d, geom.theta);
 }
 
 export function typesOf({ cornerTypes }: RectShape): CornerType[] {

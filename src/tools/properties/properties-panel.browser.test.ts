@@ -212,7 +212,7 @@ test('a rectangle: size, angle and corners, together or each for itself', async 
   await enter('Corner radius', '6');
   expect(shape()).toMatchObject({ radii: [6, 6, 6, 6] });
   await enter('Corner radius', '12');
-  expect([value('Corner radius'), shape()]).toMatchObject(['10 pt', { radii: [12, 12, 12, 12] }]);
+  expect([value('Corner radius'), shape()]).toMatchObject(['12 pt', { radii: [12, 12, 12, 12] }]);
   await enter('Shape width', '0');
   expect(shape()).toMatchObject({ w: 0.01 });
   await enter('Shape angle', '30');
@@ -250,7 +250,7 @@ test('polygons and stars count in whole numbers and round all corners alike', as
   const corners = () => (hand.editor.doc.get('a') as PathNode).anchors.map(anchor => anchor.corner?.r);
   expect(corners()).toEqual([5, 5, 5, 5]);
   await enter('Corner radius', '100');
-  expect([corners()[0], value('Corner radius')]).toEqual([100, '35.355 pt']);
+  expect([corners()[0], value('Corner radius')]).toEqual([100, '100 pt']);
   await enter('Corner radius', '0');
   expect(corners()).toEqual([undefined, undefined, undefined, undefined]);
   expect(hand.steps()).toEqual([
