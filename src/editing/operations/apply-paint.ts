@@ -322,9 +322,3 @@ function paintOfKind(
 export function commonStrokeWeight(editor: Editor): number | Mixed {
   return commonStyleValue(editor, 'stroke') === null ? 0 : (commonStyleValue(editor, 'strokeWidth') ?? 0);
 }
-
-/** Returns the patch for an entered stroke weight. Adds a stroke if the selection has none. */
-export function strokeWeightPatch(editor: Editor, strokeWidth: number): StylePatch {
-  const isBare = strokeWidth > 0 && commonStyleValue(editor, 'stroke') === null;
-  return { strokeWidth, ...(isBare && { stroke: { type: 'solid', color: FIRST_COLORS.stroke } }) };
-}

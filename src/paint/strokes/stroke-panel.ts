@@ -5,7 +5,6 @@ import {
   applyStyleToSelection,
   commonStrokeWeight,
   commonStyleValue,
-  strokeWeightPatch,
 } from '../../editing/operations/apply-paint';
 import { changeEach } from '../../editing/operations/change-each';
 import type { StylePatch } from '../../editing/operations/paint-style-hooks';
@@ -146,11 +145,7 @@ export class StrokePanel extends Panel {
     const field = numberField({
       min: 0,
       ...options,
-      onCommit: (value, { live }) => {
-        const patch =
-          key === 'strokeWidth' && this.editor ? strokeWeightPatch(this.editor, value) : { [key]: value };
-        this.apply(patch, undoText, live ? drag : null);
-      },
+      onCommit: (value, { live }) => this.apply({ [key]: value }, undoText, live ? drag : null),
       onStep: by =>
         this.editor &&
         changeEach(this.editor, key === 'strokeWidth' ? 'strokeWeight' : key, { by }, undoText),

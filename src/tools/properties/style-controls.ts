@@ -2,12 +2,7 @@ import type { BlendMode, StyleFields } from '../../core/document/node';
 import type { Mixed } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { BLEND_MODES } from '../../core/render/blend-modes';
-import {
-  applyStyleToSelection,
-  commonStyleValue,
-  strokeWeightPatch,
-  takesPaint,
-} from '../../editing/operations/apply-paint';
+import { applyStyleToSelection, commonStyleValue, takesPaint } from '../../editing/operations/apply-paint';
 import {
   applyTransparency,
   commonTransparencyValue,
@@ -62,8 +57,7 @@ export function strokeWeightField(app: App, options: NumberFieldOptions = {}): N
     onCommit: (weight, { live }) => {
       const { editor } = app;
       if (!editor) return;
-      const patch = strokeWeightPatch(editor, weight);
-      applyStyleToSelection(editor, patch, 'Stroke Weight', live ? 'stroke-weight' : null);
+      applyStyleToSelection(editor, { strokeWidth: weight }, 'Stroke Weight', live ? 'stroke-weight' : null);
     },
     onStep: by => app.editor && changeEach(app.editor, 'strokeWeight', { by }, 'Stroke Weight'),
   });
