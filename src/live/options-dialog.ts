@@ -1,6 +1,5 @@
 import { PreviewTransaction } from '../core/document/preview-transaction';
 import type { App } from '../shell/app/app';
-import { selectionOnScreen } from '../shell/app/selection-on-screen';
 import { buildElement } from '../shell/ui/build-element';
 import type { DialogOptions } from '../shell/ui/dialog-types';
 import './live-controls.css';
@@ -97,7 +96,7 @@ export function openOptionsDialog<V extends object>(
     fields,
     entered,
     onClose: given => given && remember?.(given as V),
-    ...(shown && { beside: () => selectionOnScreen(app) }),
+    ...(shown && { hasPreview: true }),
     onOpen: () => previewsAtOnce && changed(),
   });
   const answered = closed.then(given => (given ?? undefined) as V | undefined);

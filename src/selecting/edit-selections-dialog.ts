@@ -1,7 +1,6 @@
 import { withListChanges } from '../core/document/list-edits';
 import type { Editor } from '../core/editor/editor';
 import type { App } from '../shell/app/app';
-import { selectionOnScreen } from '../shell/app/selection-on-screen';
 import { setListContent } from '../shell/panels/list-content';
 import { buildElement } from '../shell/ui/build-element';
 import { emptyNote, iconButton } from '../shell/ui/small-controls';
@@ -58,7 +57,7 @@ export async function editSelectionsDialog(editor: Editor, app: App): Promise<vo
     title: 'Edit Selection',
     body: list,
     buttons: [{ label: 'Cancel' }, { label: 'OK', value: kept, primary: true }],
-    beside: () => selectionOnScreen(app),
+    hasPreview: true,
   });
   if (!answer) return;
   const selections = withListChanges(savedSelectionsOf(doc), shown, answer as SavedSelection[]);

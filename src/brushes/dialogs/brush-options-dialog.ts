@@ -1,7 +1,6 @@
 import type { Brush, BrushArt, BrushOverrides } from '../../engines/brushes/brush';
 import { BRUSH_TYPES } from '../../engines/brushes/brush-types';
 import type { App } from '../../shell/app/app';
-import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { buildElement } from '../../shell/ui/build-element';
 import type { FormValues } from '../../shell/ui/dialog-types';
 import { oncePerFrame } from '../../shell/ui/once-per-frame';
@@ -105,7 +104,7 @@ async function askForSettings<Result extends object>(
     fields: fieldsLike(answer()),
     className: 'brush-options',
     body,
-    ...(onPreview && { beside: () => selectionOnScreen(app) }),
+    ...(onPreview && { hasPreview: true }),
     buttons: [{ label: 'Cancel' }, { label: okLabel, primary: true, value: answer, validate: isSound }],
     onOpen: update,
     onClose: () => {

@@ -3,7 +3,6 @@ import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { Editor } from '../../core/editor/editor';
 import type { WidthPoint } from '../../engines/brushes/width-profile';
 import type { App } from '../../shell/app/app';
-import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { buildElement } from '../../shell/ui/build-element';
 import { fieldControl } from '../../shell/ui/form-fields';
 import { storeWidths, widthLines, withPoint } from './width-strokes';
@@ -82,7 +81,7 @@ export async function widthPointDialog(
     const answer = (await app.dialogs.open({
       title: 'Width Point',
       body,
-      beside: () => selectionOnScreen(app),
+      hasPreview: true,
       buttons: [
         ...(inserted ? [] : [{ label: 'Delete', value: 'delete', danger: true, left: true }]),
         { label: 'Cancel' },

@@ -10,7 +10,6 @@ import {
   normalizeEffect,
 } from '../../core/live/effect-types';
 import type { App } from '../../shell/app/app';
-import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { buildElement, type ElementChild } from '../../shell/ui/build-element';
 import { showDialog } from '../../shell/ui/dialogs';
 import { fieldsLike } from '../../shell/ui/recorded-answer';
@@ -87,7 +86,7 @@ export function openCustomEffectDialog<P extends object>(
     const chosen = await showDialog({
       title,
       className: `fx-dialog ${className}`,
-      beside: () => selectionOnScreen(app),
+      hasPreview: true,
       body: buildElement('div.dialog-form', buildElement('div.form-rows', content.body)),
       buttons: [{ label: 'Cancel' }, { label: 'OK', primary: true, value: current, validate: isValid }],
       fields: fieldsLike(current()),

@@ -4,7 +4,6 @@ import { colorMapper } from '../../engines/color/palettes/color-changes';
 import { type Recoloring, recolorByDialog } from '../../paint/recolor/recolor-by-dialog';
 import { openRecolorDialog } from '../../paint/recolor/recolor-dialog';
 import type { App } from '../../shell/app/app';
-import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
 import { smallButton } from '../../shell/ui/small-controls';
@@ -147,7 +146,7 @@ async function askForPalette(
   const answered = await app.dialogs.open({
     title: LABEL,
     body,
-    beside: () => selectionOnScreen(app),
+    hasPreview: true,
     initialFocus: () => box,
     onOpen: () => given.palettes?.length && take(given.palettes),
     onClose: () => request.abort(),

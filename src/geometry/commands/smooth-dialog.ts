@@ -2,7 +2,6 @@ import { PreviewTransaction } from '../../core/document/preview-transaction';
 import { smoothAnchors, smoothPaths } from '../../editing/operations/smooth-paths';
 import { smoothablePaths } from '../../editing/operations/smoothable-paths';
 import type { App } from '../../shell/app/app';
-import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { buildElement } from '../../shell/ui/build-element';
 import { showDialog } from '../../shell/ui/dialogs';
 import './smooth-dialog.css';
@@ -61,7 +60,7 @@ export async function smoothDialog(app: App): Promise<void> {
   const answer = (await showDialog({
     title: 'Smooth',
     fields: [{ key: 'amount', label: 'Smoothing', type: 'range', value: 0 }],
-    beside: () => selectionOnScreen(app),
+    hasPreview: true,
     body: buildElement(
       'div.dialog-form.smooth-dialog',
       buildElement('div.smooth-row', 'Less', slider, 'More', value),

@@ -16,7 +16,6 @@ import { tellMissingOutlines } from '../../effects/tell-missing-outlines';
 import type { WarpOptions } from '../../engines/distortion/effect-options';
 import { normalizeWarp } from '../../engines/distortion/warp';
 import type { App } from '../../shell/app/app';
-import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { buildElement } from '../../shell/ui/build-element';
 import { showDialog } from '../../shell/ui/dialogs';
 import { fieldsLike } from '../../shell/ui/recorded-answer';
@@ -189,7 +188,7 @@ async function askEnvelope<V extends object>(
     answer = (await showDialog({
       title,
       className: 'fx-dialog fx-warp',
-      beside: () => selectionOnScreen(app),
+      hasPreview: true,
       body: buildElement('div.dialog-form', buildElement('div.form-rows', controls.elements)),
       buttons: [{ label: 'Cancel' }, { label: 'OK', primary: true, value: controls.read }],
       initialFocus: () => controls.focus() ?? null,

@@ -1,13 +1,10 @@
-import { commonRect, pointsBounds } from '../../core/bounds/rects';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { Editor } from '../../core/editor/editor';
-import type { Rect } from '../../core/geometry/types';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { fieldsLike } from '../../shell/ui/recorded-answer';
 import { GridForm, settingsProblem } from './define-grid-form';
 import { docPerspectiveGrid, hasStoredGrid } from './document-grid';
-import { shownHandles } from './grid-handles';
 import { allPerspectivePresets, savePerspectivePreset, suggestedPresetName } from './grid-presets';
 import {
   gridFromSettings,
@@ -87,7 +84,7 @@ export async function defineGridDialog(
     title: TITLE,
     body,
     fields: fieldsLike({ ...others, third }, { scale: [1e-6, 1e6], cell: [1, 1e4], distance: [1, 1e6] }),
-    beside: () => gridOnScreen(app),
+    hasPreview: true,
     buttons: [{ label: 'Cancel' }, { label: 'OK', primary: true, value: () => form.read(), validate: show }],
     onOpen() {
       setPerspectiveView(editor, { visible: true });
@@ -109,17 +106,6 @@ export function definedGrid(
   before = docPerspectiveGrid(editor.doc),
 ): PerspectiveGrid {
   return gridFromSettings(settings, editor.artboard() ?? editor.doc.artboards[0], before);
-}
-
-/** Returns the bounds of the visible planes in the window, so that the dialog can avoid them. */
-function gridOnScreen({ editor, views }: App): Rect | null {
-  const host = editor && views.get(editor)?.host.getBoundingClientRect();
-  if (!host) return null;
-  const onPlanes = shownHandles(editor).filter(({ kind }) => kind === 'extent' || kind === 'origin');
-  if (!onPlanes.length) return null;
-  const { x, y, w, h } = pointsBounds(onPlanes);
-  const canvas = { x: host.left, y: host.top, w: host.width, h: host.height };
-  return commonRect({ x: x + host.left, y: y + host.top, w, h }, canvas);
 }
 
 export async function askPresetName(app: App, suggested: string): Promise<string | undefined> {

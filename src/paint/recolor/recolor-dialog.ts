@@ -3,7 +3,6 @@ import type { Editor } from '../../core/editor/editor';
 import type { ColorCount } from '../../engines/color/palettes/recolor-maps';
 import { type ColorGroup, swatchById, swatchGroupsOf } from '../../engines/paint/swatches';
 import type { App } from '../../shell/app/app';
-import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { oncePerFrame } from '../../shell/ui/once-per-frame';
 import { colorSets } from '../libraries/color-sets';
 import { recolorByDialog } from './recolor-by-dialog';
@@ -65,7 +64,7 @@ async function askForColors(
     title,
     className: 'recolor-dialog',
     body: form.el,
-    beside: () => selectionOnScreen(app),
+    hasPreview: true,
     fields: recolorAnswerFields(options),
     // When an action replays an unedited dialog, the command computes new colors for the artwork at hand.
     onOpen: () => options.onChange(recoloringOf(form.answer())),

@@ -7,7 +7,6 @@ import { isGradientPaint } from '../../engines/paint/gradient';
 import { inkNameProblem } from '../../engines/paint/ink-names';
 import { colorSwatchName } from '../../engines/paint/swatches';
 import type { App } from '../../shell/app/app';
-import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { buildElement, type ElementChild } from '../../shell/ui/build-element';
 import { paintSwatch, updatePaintSwatch } from '../../shell/ui/paint-swatch';
 import { selectField } from '../../shell/ui/small-controls';
@@ -149,7 +148,7 @@ export async function openSwatchOptions(
   const answer = await app.dialogs.open({
     title,
     body,
-    ...(onPreview && { beside: () => selectionOnScreen(app) }),
+    ...(onPreview && { hasPreview: true }),
     initialFocus: () => name,
     onOpen: opened => {
       close = opened.close;

@@ -1,4 +1,4 @@
-import type { Point, Rect } from '../../core/geometry/types';
+import type { Point } from '../../core/geometry/types';
 
 /** A button in the footer of a dialog. */
 export interface DialogButton {
@@ -35,10 +35,10 @@ export interface DialogOptions {
   initialFocus?(): HTMLElement | null;
   describedBy?: string;
   /**
-   * For dialogs with a live preview: returns a part of the window, usually `selectionOnScreen(app)`, that the
-   * dialog shouldn't cover. The page isn't dimmed. Forms with `onChange` do this automatically.
+   * True for dialogs that show their result on the artwork. They stand over the panels and don't dim the page.
+   * Forms with `onChange` do this automatically.
    */
-  beside?(): Rect | null;
+  hasPreview?: boolean;
   /**
    * The fields of the default button's result, with their initial values. Recorded answers are validated and
    * completed with them (see `recordedAnswer`).

@@ -131,25 +131,3 @@ test('all dialogs are cancelled together, the topmost first', async () => {
   expect(order).toEqual(['above', 'below']);
   expect(await closeOpenDialogs()).toBe(false);
 });
-
-test('a dialog with a preview dims nothing and keeps clear of what it shows', async () => {
-  const { innerWidth, innerHeight } = window;
-  for (const part of [
-    { x: 100, y: 200, w: 300, h: 200 },
-    { x: innerWidth - 300, y: 100, w: 290, h: 400 },
-    { x: 10, y: 10, w: innerWidth - 20, h: 200 },
-    { x: 10, y: innerHeight - 250, w: innerWidth - 20, h: 240 },
-  ]) {
-    const closed = showDialog({ title: 'Preview', body: document.createElement('p'), beside: () => part });
-    const dialog = document.querySelector('dialog')!;
-    const { left, top, right, bottom } = dialog.getBoundingClientRect();
-    const covers = left < part.x + part.w && right > part.x && top < part.y + part.h && bottom > part.y;
-    expect([covers, left >= 0 && top >= 0 && right <= innerWidth && bottom <= innerHeight]).toEqual([
-      false,
-      true,
-    ]);
-    expect(getComputedStyle(dialog, '::backdrop').backgroundColor).toBe('rgba(0, 0, 0, 0)');
-    await closeOpenDialogs();
-    await closed;
-  }
-});

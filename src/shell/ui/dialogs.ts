@@ -1,5 +1,3 @@
-import { clamp } from '../../base/numbers';
-import type { Rect } from '../../core/geometry/types';
 import { buildElement } from './build-element';
 import { type ConfirmOptions, type DialogButton, type DialogOptions, dialogHooks } from './dialog-types';
 import { moveByHeader } from './move-by-header';
@@ -11,12 +9,6 @@ import './dialogs.css';
 /** All open dialogs, the topmost last. */
 const openDialogs: HTMLDialogElement[] = [];
 let count = 0;
-/**
- * Minimum distances of a dialog, in pixels: `AWAY` from the area to keep clear, which may grow a little, and
- * `EDGE` from the edge of the window.
- */
-const AWAY = 40;
-const EDGE = 16;
 
 /** Opens a modal dialog. Resolves to the value of the button that closed it, or to undefined. */
 export function showDialog(options: DialogOptions): Promise<unknown> {
@@ -71,10 +63,7 @@ function buildDialog(options: DialogOptions): Promise<unknown> {
 
   document.body.append(dialog);
   dialog.showModal();
-  if (options.beside) {
-    dialog.classList.add('clear');
-    keepClearOf(dialog, options.beside());
-  }
+  dialog.classList.toggle('has-preview', !!options.hasPreview);
   openDialogs.push(dialog);
   keepNoticesInReach();
   const first = options.initialFocus?.() ?? firstField(content) ?? primaryButton(footer);
@@ -127,29 +116,6 @@ export async function closeOpenDialogs(): Promise<boolean> {
   await Promise.race([Promise.all(closed), new Promise(resolve => setTimeout(resolve, 1000))]);
   await new Promise(resolve => setTimeout(resolve));
   return true;
-}
-
-/** Places a dialog beside a part of the window, where it covers as little of it as possible. */
-function keepClearOf(dialog: HTMLElement, part: Rect | null): void {
-  if (!part || window.innerWidth <= 760) return;
-  const { offsetWidth: w, offsetHeight: h } = dialog;
-  const [middle, center] = [part.y + (part.h - h) / 2, part.x + (part.w - w) / 2];
-  const places = [
-    [part.x + part.w + AWAY, middle],
-    [part.x - AWAY - w, middle],
-    [center, part.y + part.h + AWAY],
-    [center, part.y - AWAY - h],
-  ].map(([x, y]) => {
-    const left = clamp(x!, EDGE, Math.max(EDGE, window.innerWidth - EDGE - w));
-    const top = clamp(y!, EDGE, Math.max(EDGE, window.innerHeight - EDGE - h));
-    const covered =
-      Math.max(0, Math.min(left + w, part.x + part.w) - Math.max(left, part.x)) *
-      Math.max(0, Math.min(top + h, part.y + part.h) - Math.max(top, part.y));
-    return { left, top, covered };
-  });
-  const least = Math.min(...places.map(({ covered }) => covered));
-  const { left, top } = places.find(({ covered }) => covered === least)!;
-  Object.assign(dialog.style, { margin: '0', left: `${left}px`, top: `${top}px` });
 }
 
 function footerButton(button: DialogButton, close: (value?: unknown) => void): HTMLButtonElement {

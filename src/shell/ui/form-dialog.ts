@@ -1,6 +1,5 @@
 import { randomToken } from '../../base/random';
 import type { App } from '../app/app';
-import { selectionOnScreen } from '../app/selection-on-screen';
 import { buildElement } from './build-element';
 import {
   dialogHooks,
@@ -112,7 +111,7 @@ async function askForm(app: App, options: FormDialogOptions): Promise<FormAnswer
     fields,
     entered,
     onClose: answer => answer && options.remember?.(answer as FormAnswer),
-    ...(onChange && { beside: () => selectionOnScreen(app) }),
+    ...(onChange && { hasPreview: true }),
     buttons: [
       ...extraButtons.map(({ action, fill, ...button }) => ({
         ...button,

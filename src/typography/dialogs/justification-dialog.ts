@@ -3,7 +3,6 @@ import { evaluateExpression } from '../../core/document/units';
 import { JUSTIFICATION_DEFAULTS, justificationSettings } from '../../engines/type/layout/settings';
 import { MIXED } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
-import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { buildElement } from '../../shell/ui/build-element';
 import { arrowSteps } from '../../shell/ui/numeric-text';
 import { fieldsLike } from '../../shell/ui/recorded-answer';
@@ -51,7 +50,7 @@ export async function openJustificationDialog(app: App): Promise<JustificationSe
       title: 'Justification',
       fields: fieldsLike(start),
       body: form.el,
-      beside: () => selectionOnScreen(app),
+      hasPreview: true,
       buttons: [
         { label: 'Reset', left: true, value: { ...JUSTIFICATION_DEFAULTS } },
         { label: 'Cancel' },

@@ -3,7 +3,6 @@ import type { App } from '../../../shell/app/app';
 import { buildElement } from '../../../shell/ui/build-element';
 import { selectField } from '../../../shell/ui/small-controls';
 import { activeTypeSession } from '../../../type/attributes/type-targets';
-import { canvasBesideDialog } from '../texts/show-text';
 import { FIND_SPECIAL_CODES, withCaretCodes } from './find-matches';
 import { findNext, lastFind, matchElsewhere, replaceAll, replaceCurrent } from './find-text';
 import './find-replace-dialog.css';
@@ -71,7 +70,7 @@ export async function openFindReplace(app: App): Promise<void> {
 
   await app.dialogs.open({
     title: 'Find and Replace',
-    beside: () => canvasBesideDialog(app),
+    hasPreview: true,
     body: buildElement(
       'div.dialog-form.find-form',
       buildElement('div.form-rows', find.el, replace.el),

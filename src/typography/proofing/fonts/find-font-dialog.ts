@@ -9,7 +9,7 @@ import { activeTypeSession } from '../../../type/attributes/type-targets';
 import { endEditing } from '../../../type/editing/end-editing';
 import { ownFace } from '../../fonts/own-face';
 import { rewriteText } from '../texts/document-texts';
-import { canvasBesideDialog, showInText } from '../texts/show-text';
+import { showInText } from '../texts/show-text';
 import { WordList } from '../word-list';
 import { type FontMatch, nextFontMatch, placeOutOfReach, selectableTexts } from './find-font';
 import {
@@ -39,7 +39,7 @@ export async function findFontDialog(app: App): Promise<void> {
   await app.dialogs.open({
     title: 'Find/Replace Font',
     className: 'wide',
-    beside: () => canvasBesideDialog(app),
+    hasPreview: true,
     body: dialog.el,
     buttons: [{ label: 'Done' }],
     initialFocus: () => dialog.list.el,

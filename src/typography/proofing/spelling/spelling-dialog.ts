@@ -8,7 +8,7 @@ import { selectField, smallButton } from '../../../shell/ui/small-controls';
 import { activeTypeSession, hasTypeTarget, selectedStoryHeads } from '../../../type/attributes/type-targets';
 import { endEditing } from '../../../type/editing/end-editing';
 import { type DocumentText, documentTexts } from '../texts/document-texts';
-import { canvasBesideDialog, showInText } from '../texts/show-text';
+import { showInText } from '../texts/show-text';
 import { WordList } from '../word-list';
 import type { SpellingIssue, SpellingOptions } from './check-text';
 import { getSpellingOptions } from './spelling-preferences';
@@ -36,7 +36,7 @@ export async function checkSpellingDialog(app: App): Promise<void> {
     body: dialog.el,
     buttons: [{ label: 'Done' }],
     initialFocus: () => dialog.field,
-    beside: () => canvasBesideDialog(app),
+    hasPreview: true,
     onOpen: () => void dialog.begin(),
   });
   // Typing continues in the text that the dialog has opened.

@@ -28,12 +28,6 @@ export function showInText(app: App, id: string, { start, end }: TextRange): boo
   return true;
 }
 
-/** Returns the area of the canvas that a dialog should leave free, for its `beside` option. */
-export function canvasBesideDialog({ editor, views }: App): Rect | null {
-  const host = editor && views.get(editor)?.host.getBoundingClientRect();
-  return host ? { x: host.x, y: host.y, w: host.width * 0.6, h: host.height } : null;
-}
-
 /** Scrolls only if the first selected line isn't visible. */
 function reveal({ views }: App, { editor, node, layout, range }: TypeSession): void {
   const host = views.get(editor)?.host.getBoundingClientRect();

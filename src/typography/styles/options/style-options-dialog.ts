@@ -1,6 +1,5 @@
 import type { TextStyle } from '../../../core/document/text-types';
 import type { App } from '../../../shell/app/app';
-import { selectionOnScreen } from '../../../shell/app/selection-on-screen';
 import { answerFields, isLike } from '../../../shell/ui/recorded-answer';
 import { assignNewStyle, isCaretTarget, restyleNewType, syncDefaultsWithNormal } from '../apply-style';
 import { draftStyle } from '../edit-styles';
@@ -45,7 +44,7 @@ async function openOptions(
       title: `${one} Options`,
       body: form.el,
       className: 'style-options',
-      beside: () => selectionOnScreen(app),
+      hasPreview: true,
       initialFocus: () => form.name,
       fields: answerFields(answer(), {
         name: { label: 'Name' },
