@@ -1,6 +1,7 @@
 import { counted } from '../../base/counted';
 import { idsBounds } from '../../core/bounds/node-bounds';
 import type { Editor } from '../../core/editor/editor';
+import { transactionsEnded } from '../../engines/geometry/results';
 import type { App } from '../../shell/app/app';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
@@ -13,7 +14,6 @@ import { describeGenerativeError, isAbortError } from '../service/failures';
 import { generativeNotice, generativeProgress, genSelectField } from '../service/generative-controls';
 import { cleanPrompt, nearestAspectRatio, type Proportion } from '../service/prompt-text';
 import { selectedClosedShape } from '../vectors/closed-shapes';
-import { handsAreFree, keepsSelection } from '../vectors/free-hands';
 import { type Generation, generateVectors } from '../vectors/generate-vectors';
 import { applyGeneratedPattern } from '../vectors/generated-pattern';
 import { generationTarget } from '../vectors/generation-target';
@@ -54,6 +54,7 @@ interface Request {
   contentType: string;
   /** The ids of the objects selected at that time, to which the result belongs. */
   ids: readonly string[];
+  selectionChanges: number;
 }
 
 /** Generates artwork from a prompt and lets the user choose among the variations. */
@@ -273,7 +274,8 @@ export class GeneratePanel extends Panel {
       if (!provider) return;
       const ids = shape ? [shape.id] : [...editor.topSelection()];
       const contentType = this.contentType();
-      const request = { editor, mode, prompt, contentType, ids };
+      const { selectionChanges } = editor;
+      const request = { editor, mode, prompt, contentType, ids, selectionChanges };
       const place = placeFor(request);
       const ratio = nearestAspectRatio(place.w, place.h);
       const { reference: wantsReference, count, ...look } = this.settings;
@@ -375,17 +377,18 @@ export class GeneratePanel extends Panel {
   }
 
   /** Places the first variation after the user's current edit has ended, as a separate undo step. */
-  private async placeFirst({ editor, mode, prompt, contentType, ids }: Request, also: string): Promise<void> {
+  private async placeFirst(request: Request, also: string): Promise<void> {
     const { app, variations } = this;
+    const { editor, mode, prompt, contentType, ids } = request;
     const [{ result }] = variations;
     const count = variations.length;
     const choice = count === 1 ? '1 variation.' : `${count} variations. Choose another to swap it in.`;
-    await handsAreFree(app, editor.doc);
+    await transactionsEnded(editor.doc);
     // In the meantime, the user may have chosen a variation or started another generation.
     if (this.variations !== variations || this.active >= 0) return;
     try {
       if (app.editor === editor && app.editors.includes(editor)) {
-        const options = { prompt, select: !keepsSelection(app) };
+        const options = { prompt, select: editor.selectionChanges === request.selectionChanges };
         if (mode === 'vectors') {
           const target = generationTarget(editor, contentType, ids);
           this.placement = placeGeneratedArt(editor, result, target, options);

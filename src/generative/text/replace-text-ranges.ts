@@ -1,6 +1,7 @@
 import { counted } from '../../base/counted';
 import type { TextNode } from '../../core/document/node';
 import type { RunOverrides } from '../../core/document/text-types';
+import { transactionsEnded } from '../../engines/geometry/results';
 import { paragraphRanges } from '../../engines/type/layout/paragraphs';
 import { effectiveRuns } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
@@ -10,7 +11,6 @@ import {
   replaceRanges,
   replaceWord,
 } from '../../typography/proofing/texts/replace-ranges';
-import { handsAreFree } from '../vectors/free-hands';
 import type { TextTarget } from './text-targets';
 import { wordDiff } from './word-diff';
 
@@ -30,7 +30,7 @@ export async function replaceTextRanges(
 ): Promise<number> {
   const [{ doc } = { doc: null }] = targets;
   if (!doc) return 0;
-  await handsAreFree(app, doc);
+  await transactionsEnded(doc);
   const edits = targets.flatMap((target, i) => {
     const next = texts[i];
     return next == null || next === target.text ? [] : [{ target, next }];

@@ -37,7 +37,7 @@ interface PlacingOptions {
   prompt?: string;
   /** The label of the undo step. */
   label?: string;
-  /** Whether to select the art. False if that would interrupt the user. */
+  /** Whether to select the art. False if the user has selected something else meanwhile. */
   select?: boolean;
 }
 
