@@ -10,7 +10,7 @@ beforeEach(async () => {
 });
 afterEach(() => owner.leave());
 
-it('a client opens a link on a phone, pins a comment, is answered and sees it resolved', async () => {
+it('a client opens a link on a phone, pins a comment, is answered and sees it leave the list', async () => {
   const { page, choose, answer, press, drag } = owner;
   await page.getByRole('button', { name: /^Letter/ }).click();
   await press('m');
@@ -38,7 +38,7 @@ it('a client opens a link on a phone, pins a comment, is answered and sees it re
   await page.getByRole('button', { name: 'Reply', exact: true }).click();
   await phone.getByText('It is now.').waitFor();
   await page.getByRole('button', { name: 'Resolve', exact: true }).click();
-  await phone.getByRole('button', { name: /^Comment 1.*Resolved$/ }).waitFor();
+  await phone.getByRole('button', { name: /^Comment 1/ }).waitFor({ state: 'detached' });
 
   // Known by now, she comes in without a name, until the link is withdrawn.
   await phone.reload();

@@ -112,13 +112,10 @@ export class CommentsController extends Emitter<CommentsEvents> {
     return editor ? visibleThreads(commentsOf(editor.doc)) : [];
   }
 
-  /** Returns the threads that match the filter, and the open one if somebody else has just resolved it. */
+  /** Returns the threads that match the filter. */
   listed(editor = this.app.editor): ListedThread[] {
-    const active = editor && this.talks.get(editor.doc)?.active;
-    const isWanted = ({ id, resolved, resolvedBy }: CommentThread) =>
-      this.filter === 'all' ||
-      resolved === (this.filter === 'resolved') ||
-      (id === active && !!resolvedBy && resolvedBy.id !== this.author(editor).id);
+    const isWanted = ({ resolved }: CommentThread) =>
+      this.filter === 'all' || resolved === (this.filter === 'resolved');
     const isOwn = (thread: CommentThread) =>
       this.isMine(thread, editor) ||
       Object.values(thread.messages).some(message => !message.deleted && this.isMine(message, editor));

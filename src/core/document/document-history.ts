@@ -78,10 +78,6 @@ export class DocumentHistory extends DocumentTree {
     this.saved.revision = revision;
   }
 
-  get savedCommentsRevision(): number {
-    return this.saved.comments;
-  }
-
   /** Whether there are unsaved changes. */
   get dirty(): boolean {
     return (

@@ -42,9 +42,6 @@ export const namedContentOf = (node: NodePatch): NamedContent => ({
   names: namesOf(node),
 });
 
-/** Like `namesOf`, but undefined for first names, since everybody can compute these. */
-export const ownNamesOf = (node: NodePatch): LetterNames | undefined => known.get(node);
-
 /** Sets the names of a text's letters. Undefined restores their first names. */
 export function setNames(node: NodePatch, names: LetterNames | undefined): void {
   if (names && lengthOf(names) === node.text?.length) known.set(node, names);
@@ -130,7 +127,7 @@ export function placesByName(was: LetterNames, is: LetterNames): Int32Array {
 }
 
 /** Whether two versions of a text have any letter in common. */
-export const haveLettersInCommon = (was: LetterNames, is: LetterNames): boolean =>
+const haveLettersInCommon = (was: LetterNames, is: LetterNames): boolean =>
   placesByName(was, is)
     .subarray(0, -1)
     .some(place => place >= 0);
