@@ -16,7 +16,7 @@ import { StrokeQueue } from './stroke-queue';
 export interface HandStroke {
   points: Point[];
   /** True if Alt was held. Then only the two end points count, as a line or as the corners of a rectangle. */
-  isStraight: boolean;
+  onlyEnds: boolean;
 }
 
 /**
@@ -57,12 +57,12 @@ export abstract class EngineStrokeTool extends GestureTool {
   }
 
   private draw(editor: Editor, { x, y }: ToolEvent): Gesture {
-    const stroke: HandStroke = { points: [{ x, y }], isStraight: false };
+    const stroke: HandStroke = { points: [{ x, y }], onlyEnds: false };
     const { points } = stroke;
     return {
       move: event => {
         if (this.altStraightens && event.alt) {
-          stroke.isStraight = true;
+          stroke.onlyEnds = true;
           points.splice(1, points.length, { x: event.x, y: event.y });
         } else for (const sample of passedSamples(event)) addPoint(stroke, sample);
       },
@@ -89,5 +89,5 @@ function addPoint(stroke: HandStroke, { x, y }: Point): void {
   const last = stroke.points[stroke.points.length - 1];
   if (last.x === x && last.y === y) return;
   stroke.points.push({ x, y });
-  stroke.isStraight = false;
+  stroke.onlyEnds = false;
 }

@@ -26,7 +26,7 @@ export class EraserTool extends BrushSizeTool {
   }
 
   protected override drawStroke(context: CanvasRenderingContext2D, editor: Editor, stroke: HandStroke): void {
-    if (stroke.isStraight) {
+    if (stroke.onlyEnds) {
       const rectangle = tracedPath([rectangleOf(pointsBounds(stroke.points))]);
       drawDocPath(context, editor, rectangle, { line: RED, fill: 'rgba(229, 72, 77, 0.45)' });
     } else super.drawStroke(context, editor, stroke);
@@ -35,14 +35,14 @@ export class EraserTool extends BrushSizeTool {
   protected override async finish(editor: Editor, stroke: HandStroke): Promise<void> {
     const { doc } = editor;
     const hadSelection = editor.hasSelection();
-    const area = inflateRect(pointsBounds(stroke.points), stroke.isStraight ? 0 : this.size / 2);
+    const area = inflateRect(pointsBounds(stroke.points), stroke.onlyEnds ? 0 : this.size / 2);
     const operands = await operandsInRect(editor, area);
     if (!operands.length) return;
     await editPaths(this.app, editor, {
       label: 'Erase',
       sources: operands.map(({ source }) => source),
       compute: async () => {
-        const subpaths = stroke.isStraight ? [rectangleOf(area)] : await this.brushOutline(editor, stroke);
+        const subpaths = stroke.onlyEnds ? [rectangleOf(area)] : await this.brushOutline(editor, stroke);
         const { shapes, resultsOf } = erasable(doc, operands);
         const answers = await runGeometry(GeomOp.SUBTRACT_EACH, [...shapes, { subpaths, filled: true }]);
         return resultsOf(answers);

@@ -26,7 +26,7 @@ const MOST_NEW_ANCHORS = 10_000;
 /**
  * One application of the brush: its position, the pointer movement, and the fraction of the tool's strength.
  */
-interface Touch extends Point {
+interface BrushStep extends Point {
   dx: number;
   dy: number;
   scale: number;
@@ -88,7 +88,7 @@ export class LiquifyStroke implements Gesture {
   }
 
   /** Applies all steps of a move to each path, so that each path is updated only once. */
-  private touch(steps: readonly Touch[]): void {
+  private touch(steps: readonly BrushStep[]): void {
     const { editor, touched } = this;
     const brush = brushSettings(editor.prefs);
     const options = liquifyOptions(editor.prefs, this.op);
@@ -107,7 +107,7 @@ export class LiquifyStroke implements Gesture {
   private distort(
     before: Anchor[],
     closed: boolean,
-    steps: readonly Touch[],
+    steps: readonly BrushStep[],
     brush: BrushSettings,
     options: LiquifyOptions,
   ): Anchor[] {
