@@ -96,7 +96,7 @@ function paintsOf({ fill, stroke, runs = [] }: TextNode): AnyPaint[] {
 export type AnyPaint = Paint | null | undefined;
 
 /** Returns whether a paint refers to no other records of its document. */
-export function isPlainPaint(paint: AnyPaint): boolean {
+function isPlainPaint(paint: AnyPaint): boolean {
   return !paint || paint.type === 'solid' || paint.type === 'linear' || paint.type === 'radial';
 }
 

@@ -55,8 +55,7 @@ export function placedInstead(
 const isNear = (a: number, b: number) => Math.abs(a - b) < 0.001;
 
 /** Returns the rectangle that an image was placed into, in its own pixels. */
-export const frameOf = ({ frame, width, height }: PlacedImage): Rect =>
-  frame ?? { x: 0, y: 0, w: width, h: height };
+const frameOf = ({ frame, width, height }: PlacedImage): Rect => frame ?? { x: 0, y: 0, w: width, h: height };
 
 /** Returns the matrix from the new image's pixels to those of the old one. */
 function withinFrame({ x, y, w, h }: Rect, width: number, height: number, placement: LinkPlacement): Matrix {

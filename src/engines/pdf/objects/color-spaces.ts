@@ -57,7 +57,7 @@ export function clampUnit(value: number): number {
 }
 
 /** Converts inks to the RGB channels that they look like. All values are from 0 to 1. */
-export function cmykToRgb(c: number, m: number, y: number, k: number): number[] {
+function cmykToRgb(c: number, m: number, y: number, k: number): number[] {
   const { r, g, b } = colorConverter.toRgb(percent([c, m, y, k]));
   return [r / 255, g / 255, b / 255];
 }

@@ -8,7 +8,7 @@ const combine = (...terms: [number, Point][]): Point => ({
   y: terms.reduce((sum, [share, { y }]) => sum + share * y, 0),
 });
 
-export const between = (a: Point, b: Point, t: number): Point => combine([1 - t, a], [t, b]);
+const between = (a: Point, b: Point, t: number): Point => combine([1 - t, a], [t, b]);
 
 /** Returns a flat surface between four corners, clockwise from the top left. */
 export function straightSurface(a: Point, b: Point, c: Point, d: Point): Surface {

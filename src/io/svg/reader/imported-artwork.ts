@@ -194,7 +194,7 @@ type Decorations = Pick<GroupNode, 'clip' | 'opacity' | 'effects' | 'blendMode' 
  * Returns whether an object or group has no such properties yet, so that a clipping or effect can be added to
  * it directly.
  */
-export function isPlain(node: Partial<Decorations>): boolean {
+function isPlain(node: Partial<Decorations>): boolean {
   const { clip, opacity = 1, effects, blendMode = 'normal', opacityMask } = node;
   return !clip && opacity === 1 && !effects?.length && blendMode === 'normal' && !opacityMask;
 }
