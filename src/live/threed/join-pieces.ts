@@ -1,3 +1,5 @@
+import { inflateRect, pointsBounds, rectsIntersect } from '../../core/bounds/rects';
+import type { Rect } from '../../core/geometry/types';
 import type { SpaceFace } from './face-order';
 import type { Projection } from './projection';
 import type { Point2, Ring } from './rings';
@@ -15,10 +17,13 @@ export function joinPieces(ordered: readonly SpaceFace[], { project }: Projectio
     else piecesOf.set(whole, [i]);
   });
   if (!piecesOf.size) return [...ordered];
-  const shapes = ordered.map(({ points }) => shapeOf(points.map(project)));
+  const shapes = ordered.map(({ points }): Shape => {
+    const ring = points.map(project);
+    return { ring, box: inflateRect(pointsBounds(ring.map(([x, y]) => ({ x, y }))), -TOUCHING) };
+  });
   const isCovered = (piece: number, last: number): boolean => {
     for (let i = piece + 1; i < last; i++)
-      if (overlap(shapes[i], shapes[piece]) && ordered[i].whole !== ordered[piece].whole) return true;
+      if (ordered[i].whole !== ordered[piece].whole && overlap(shapes[i], shapes[piece])) return true;
     return false;
   };
   const joined: (SpaceFace | null)[] = [...ordered];
@@ -33,40 +38,18 @@ export function joinPieces(ordered: readonly SpaceFace[], { project }: Projectio
 
 interface Shape {
   ring: Ring;
-  left: number;
-  right: number;
-  top: number;
-  bottom: number;
-}
-
-function shapeOf(ring: Ring): Shape {
-  let [left, right, top, bottom] = [Infinity, -Infinity, Infinity, -Infinity];
-  for (const [x, y] of ring) {
-    left = Math.min(left, x);
-    right = Math.max(right, x);
-    top = Math.min(top, y);
-    bottom = Math.max(bottom, y);
-  }
-  return { ring, left, right, top, bottom };
+  box: Rect;
 }
 
 /** Shapes that overlap by less than this, in points, only touch. */
 const TOUCHING = 1e-3;
 
 /** Returns whether two convex shapes overlap. */
-function overlap(a: Shape, b: Shape): boolean {
-  return (
-    a.left < b.right - TOUCHING &&
-    b.left < a.right - TOUCHING &&
-    a.top < b.bottom - TOUCHING &&
-    b.top < a.bottom - TOUCHING &&
-    !isSeparated(a.ring, b.ring) &&
-    !isSeparated(b.ring, a.ring)
-  );
-}
+const overlap = (a: Shape, b: Shape): boolean =>
+  rectsIntersect(a.box, b.box) && !isBeside(a.ring, b.ring) && !isBeside(b.ring, a.ring);
 
 /** Returns whether a line along an edge of `one` separates the shapes. */
-function isSeparated(one: Ring, other: Ring): boolean {
+function isBeside(one: Ring, other: Ring): boolean {
   return one.some(([x, y], i) => {
     const [toX, toY] = one[(i + 1) % one.length];
     const length = Math.hypot(toX - x, toY - y);
