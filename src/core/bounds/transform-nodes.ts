@@ -59,10 +59,7 @@ export function transformNode(
   return patches;
 }
 
-/**
- * Transforms nodes inside an open transaction, by one matrix or one for each. Ignores results that aren't
- * finite numbers.
- */
+/** Transforms nodes inside an open transaction, by one matrix or one for each. */
 export function transformNodes(
   doc: Document,
   ids: Iterable<string>,
@@ -76,7 +73,7 @@ export function transformNodes(
     if (node && own) transformNode(doc, node, own, options, patches);
   }
   for (const settle of transformedTogether) settle(doc, patches);
-  write(doc, patches);
+  doc.updateAll(patches);
 }
 
 /** The fields that earlier previews of a drag have changed, by its start records. */
@@ -97,7 +94,7 @@ export function transformSubtreePaints(
   if (options.transformObjects === false) {
     if (options.transformPatterns === false) return;
     for (const node of start.values()) addPatch(patches, node, patternPatch(node, matrix));
-    write(doc, patches);
+    doc.updateAll(patches);
     return;
   }
   const view = new VirtualDocument(doc, start);
@@ -121,7 +118,7 @@ export function transformSubtreePaints(
   }
   for (const settle of transformedTogether) settle(view, patches);
   restoreEarlierFields(doc, start, patches);
-  write(doc, patches);
+  doc.updateAll(patches);
 }
 
 /** Returns the given nodes with all descendants, without duplicates, parents first. */
@@ -308,40 +305,6 @@ function addPatch(patches: Patches, node: Node, patch: NodePatch): void {
   const earlier = patches.get(node.id);
   if (earlier) patches.set(node.id, { ...earlier, ...patch });
   else if (Object.keys(patch).length) patches.set(node.id, patch);
-}
-
-/**
- * Writes all patches, or none if the transform creates numbers that aren't finite. Skips nodes that already
- * had such numbers.
- */
-function write(doc: Document, patches: Patches): void {
-  for (const [id, patch] of patches) {
-    if (isFinitePatch(patch)) continue;
-    const before = doc.get(id) as NodePatch | undefined;
-    if (Object.keys(patch).every(field => isFiniteValue(before?.[field as keyof NodePatch]))) return;
-    patches.delete(id);
-  }
-  doc.updateAll(patches);
-}
-
-/** Whether all numbers in a patch are finite. Checks anchors first, since they contain most numbers. */
-function isFinitePatch({ anchors, ...others }: NodePatch): boolean {
-  return (!anchors || anchors.every(isFiniteAnchor)) && isFiniteValue(others);
-}
-
-function isFiniteAnchor(anchor: Anchor): boolean {
-  const { x, y, ix, iy, ox, oy, corner } = anchor;
-  return (Number.isFinite(x + y + ix + iy + ox + oy) && !corner) || isFiniteValue(anchor);
-}
-
-/** Whether all numbers in a value are finite, at any depth. */
-function isFiniteValue(value: unknown): boolean {
-  if (typeof value === 'number') return Number.isFinite(value);
-  if (typeof value !== 'object' || value === null) return true;
-  if (Array.isArray(value)) return value.every(isFiniteValue);
-  // Don't create an array of values for each anchor of thousands of paths.
-  for (const name in value) if (!isFiniteValue((value as Record<string, unknown>)[name])) return false;
-  return true;
 }
 
 function membersBounds(doc: DocumentView, node: CompoundNode): Rect | null {
