@@ -1,5 +1,5 @@
 import { it } from 'vitest';
-import { filterInWorker } from '../src/effects/raster/finish-pictures';
+import { filterInWorker } from '../src/effects/raster/filter-workers';
 import { type FilterJob, runFilterJob } from '../src/engines/filters/filter-job';
 import { GALLERY_FILTERS } from '../src/engines/filters/gallery/gallery-filters';
 import { bestTime, onThisMachine, type Ratio, report } from './measure';

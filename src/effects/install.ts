@@ -10,12 +10,11 @@ import '../geometry/effects/geometry-effects';
 import './distort-effects';
 import './raster/rasterize-effect';
 import './video/video-effects';
-import { hasPixelEffects } from './pixel-effect';
+import { filtersAhead, hasPixelEffects } from './pixel-effect';
 import { RASTER_COMMANDS } from './raster/raster-commands';
 import { textEffects, textEffectsKind } from './text-effects-kind';
 import { installVectorEffectCommands } from './vector-effect-commands';
 
-const picturesAhead = artworkModule(() => import('./raster/pictures-ahead'));
 const effectPictures = artworkModule(() => import('./raster/write-effect-picture'));
 
 /** Installs the effects on outlines and pixels. */
@@ -27,7 +26,7 @@ export function installVectorEffects(app: App): void {
       hasPixelEffects(node) ? now(effectPictures)?.writeEffectPicture(node, writer, depth) : null,
     ),
   );
-  app.own(plug(drawnAhead, (doc, node) => now(picturesAhead)?.filtersAhead(doc, node) ?? []));
+  app.own(plug(drawnAhead, filtersAhead));
   tellOfLimits(app);
   installVectorEffectCommands(app);
   app.commands.register(RASTER_COMMANDS);

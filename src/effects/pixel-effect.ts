@@ -8,11 +8,12 @@ import type { Effect, Node } from '../core/document/node';
 import { invertMatrix } from '../core/geometry/matrix';
 import type { Matrix, Rect } from '../core/geometry/types';
 import { type EffectType, registerEffectType, soundParameters } from '../core/live/effect-types';
+import type { DrawingAhead } from '../core/live/settled-artwork';
 import { registerNodePicturing } from '../core/render/node-pictures';
 import type { LayerPool, OffscreenLayer } from '../core/render/offscreen-layers';
 import { type RasterEffectContext, registerRasterEffect } from '../core/render/raster-effects';
 import type { PixelProcesses } from '../engines/filters/processes';
-import type { FilterCost, FilterTask } from './raster/filter-pictures';
+import type { FilterTask } from './raster/filter-pictures';
 
 /** A type of effect that changes the rendered image of an object. `P` are its parameters. */
 interface PixelEffect<P extends object> extends Omit<EffectType, 'defaults'> {
@@ -48,8 +49,8 @@ export interface FilterEffect<P extends object> extends PixelEffect<P> {
   settings?(params: P, bounds: Rect): object | null;
   /** Returns the direction of the filter's axes, or null if they aren't rotated. */
   axes?(params: P): Matrix | null;
-  /** Estimates the cost if it depends strongly on the parameters. Otherwise it is measured. */
-  cost?(params: P): FilterCost;
+  /** Returns the maximum number of pixels for filters that could otherwise take too much time or memory. */
+  mostPixels?(params: P): number;
 }
 
 const names = new Set<string>();
@@ -76,15 +77,23 @@ export function registerPixelEffect<P extends object>(name: string, effect: Laye
 }
 
 const pictures = artworkModule(() => import('./raster/filter-pictures'));
-const ahead = artworkModule(() => import('./raster/pictures-ahead'));
 const tasks = new WeakMap<Effect, { box: Rect; task: FilterTask | null }>();
+const taskFinders = new Map<string, (doc: DocumentView, node: Node, effect: Effect) => FilterTask | null>();
+
+/** Returns the images of a node's filters as work that is done before a file is drawn. */
+export function filtersAhead(doc: DocumentView, node: Node): DrawingAhead[] {
+  return (node.effects ?? []).flatMap(effect => {
+    const task = effect.hidden ? null : taskFinders.get(effect.type)?.(doc, node, effect);
+    return task ? async controls => (await pictures()).makeAhead(doc, node, effect, task, controls) : [];
+  });
+}
 
 /** Registers an effect that looks the same in every view and position. */
 export function registerFilterEffect<P extends object>(
   name: keyof PixelProcesses,
   effect: FilterEffect<P>,
 ): void {
-  const { outset, settings, cost, axes: axesOf, ...type } = effect;
+  const { outset, settings, mostPixels, axes: axesOf, ...type } = effect;
   registerType(name, type, outset);
   const taskOf = (doc: DocumentView, node: Node, record: Effect): FilterTask | null => {
     const box = filteredBounds(doc, node);
@@ -98,14 +107,14 @@ export function registerFilterEffect<P extends object>(
     const task = told && {
       ...{ type: name, settings: told, bounds, axes, outset: outset(params, box) },
       seed: Number(record.seed) || 0,
-      cost: cost?.(params),
+      mostPixels: mostPixels?.(params),
     };
     tasks.set(record, { box, task });
     return task;
   };
+  taskFinders.set(name, taskOf);
   registerNodePicturing(name, (doc, node, record, options) => {
     const task = taskOf(doc, node, record);
-    if (options.viewRect && options.drafts === 'canvas') now(ahead)?.lookAround(doc, options);
     return task && now(pictures)?.filteredPicture(doc, node, record, task, options);
   });
 }

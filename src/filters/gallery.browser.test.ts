@@ -14,13 +14,14 @@ import { generateLive } from '../core/live/generate-live';
 import { artworkDrawable, artworkSettled } from '../core/live/settled-artwork';
 import { drawLayers, drawNode } from '../core/render/draw-node';
 import { inkBounds } from '../core/render/ink-bounds';
+import { pictureHook } from '../core/render/node-pictures';
 import { openEffectDialog } from '../effects/effect-commands';
 import { installVectorEffects } from '../effects/install';
 import { installAppearance } from '../effects/install-appearance';
-import { slowPictures } from '../effects/raster/filter-pictures';
+import { filtersAhead } from '../effects/pixel-effect';
 import { inkedBounds } from '../effects/raster/inked-bounds';
-import { type FilterJob, runFilterJob } from '../engines/filters/filter-job';
 import { makeGalleryEntry } from '../engines/filters/gallery/gallery-stack';
+import { PIXEL_PROCESSES } from '../engines/filters/processes';
 import type { App } from '../shell/app/app';
 import { installPixelEffects } from './install';
 
@@ -74,17 +75,6 @@ describe('a filtered object', () => {
     expect(pixels(doc, 5, 5)).toBe(before);
   });
 
-  it('has its picture made once for all who ask for it meanwhile, and anew where that was given up', async () => {
-    const doc = drawing(rectPath('a', 0, 0, 700, 500, { fill: red, ...filtered('grain') }));
-    const finishes = [1, 2, 3].flatMap(() => slowPictures(doc, doc.get('a')!, {}));
-    const run = vi.fn(async ({ bytes }: FilterJob) => bytes).mockRejectedValueOnce(new Error('Cancelled'));
-    const results = await Promise.allSettled(finishes.map(finish => finish(run)));
-    expect(results.map(({ status }) => status)).toEqual(['rejected', 'fulfilled', 'fulfilled']);
-    expect(run).toHaveBeenCalledTimes(2);
-    const canvas = { dimImages: 0, overprint: false, repaint: null };
-    expect(slowPictures(doc, doc.get('a')!, canvas)).toEqual([]);
-  });
-
   it('is what it was after an undo, also where its picture was being made meanwhile', async () => {
     const group = () =>
       drawing([
@@ -92,12 +82,10 @@ describe('a filtered object', () => {
         rectPath('a', 0, 0, 600, 600, { fill: red, ...filtered('grain') }),
       ]);
     const doc = group();
+    const works = filtersAhead(doc, doc.get('g')!).map(work => work({}));
     const white = { type: 'solid', color: '#ffffff' } as const;
-    for (const finish of slowPictures(doc, doc.get('g')!, {}))
-      await finish(async job => {
-        if (!doc.undoStack.length) doc.transact('Paint', () => doc.update('a', { fill: white }));
-        return runFilterJob(job);
-      });
+    doc.transact('Paint', () => doc.update('a', { fill: white }));
+    await Promise.all(works);
     expect(doc.undo()).toBeTruthy();
     expect(pixels(doc, 5, 5)).toBe(pixels(group(), 5, 5));
   });
@@ -109,10 +97,10 @@ describe('a filtered object', () => {
         rectPath('a', 0, 0, 620, 620, { fill: red, ...filtered('sponge') }),
       ]);
     const doc = group();
-    const finishes = slowPictures(doc, doc.get('g')!, {});
     const context = document.createElement('canvas').getContext('2d')!;
-    drawNode(context, doc, doc.get('a')!, { scale: 1, drafts: 'canvas' });
-    for (const finish of finishes) await finish(async job => runFilterJob(job));
+    const shown = new Promise(done => pictureHook.on('done', () => done(true)));
+    drawNode(context, doc, doc.get('g')!, { scale: 0.1, drafts: 'canvas' });
+    await shown;
     expect(pixels(doc, 5, 5)).toBe(pixels(group(), 5, 5));
   });
 
@@ -123,12 +111,12 @@ describe('a filtered object', () => {
     ]);
     await artworkSettled(doc);
     doc.transact('Move', () => transformNodes(doc, ['g'], translateMatrix(7.3, 4.1)));
-    const { from } = generateLive(doc, doc.get('g')).moved!;
-    const slow = () =>
-      [...from.extra.values()].flatMap(node => slowPictures(from.vdoc!, node, { strict: true }));
-    expect(slow()).toHaveLength(1);
+    expect(generateLive(doc, doc.get('g')).moved).toBeTruthy();
     await artworkDrawable(doc, undefined, { asPicture: true });
-    expect(slow()).toHaveLength(0);
+    const inPage = vi.spyOn(PIXEL_PROCESSES, 'gallery');
+    pixels(doc, 5, 5);
+    expect(inPage).not.toHaveBeenCalled();
+    inPage.mockRestore();
   });
 
   it('shows on the canvas what an undo brings back, also before its picture was begun', async () => {
@@ -151,10 +139,8 @@ describe('a filtered object', () => {
       });
       renderer.renderNow();
     };
-    await vi.waitFor(() => {
-      renderer.renderNow();
-      expect(ids.flatMap(id => slowPictures(doc, doc.get(id)!, {}))).toHaveLength(0);
-    });
+    await artworkDrawable(doc);
+    renderer.renderNow();
     paint('#20a040');
     paint('#2040d0');
     doc.undo();

@@ -2,7 +2,7 @@ import { transformRectBounds } from '../core/bounds/rects';
 import { invertMatrix } from '../core/geometry/matrix';
 import type { Matrix, Rect } from '../core/geometry/types';
 import { registerFilterEffect } from '../effects/pixel-effect';
-import { costOfFilter } from '../engines/filters/svg/filter-cost';
+import { mostPixelsOf } from '../engines/filters/svg/filter-cost';
 import { FilterSpace, type PlacedFilter, reachOf } from '../engines/filters/svg/filter-space';
 import { parseSvgFilter } from '../engines/filters/svg/parse-svg-filter';
 
@@ -49,7 +49,7 @@ registerFilterEffect<SvgFilterEffect>('svgFilter', {
   },
   axes: filterAxes,
   settings: placedFilter,
-  cost: params => costOfFilter(parseSvgFilter(params.markup)!),
+  mostPixels: params => mostPixelsOf(parseSvgFilter(params.markup)!),
 });
 
 /** Returns the parsed filter of an effect with its coordinate system, or null if the markup is invalid. */

@@ -14,11 +14,10 @@ import { registerLiveKind } from '../core/live/live-kinds';
 import { artworkDrawable, artworkSettled } from '../core/live/settled-artwork';
 import { drawLayers } from '../core/render/draw-node';
 import type { DrawOptions } from '../core/render/draw-options';
-import { pictureHook } from '../core/render/node-pictures';
 import { installVectorEffects } from '../effects/install';
 import { installAppearance } from '../effects/install-appearance';
-import { slowPictures } from '../effects/raster/filter-pictures';
 import { makeGalleryEntry } from '../engines/filters/gallery/gallery-stack';
+import { PIXEL_PROCESSES } from '../engines/filters/processes';
 import { BUILTIN_SVG_FILTERS } from '../engines/filters/svg/builtin-filters';
 import { svgToDocument } from '../io/svg/reader/open-svg';
 import { svgDocument } from '../io/svg/writer/svg-document';
@@ -138,37 +137,39 @@ describe('filters on each other', () => {
             rectPath('a', 20, 20, 700, 700, { fill: red, effects: [first] }),
           ]);
     const inverted = [47, 191, 223, 255];
-    const finished = new Promise(done => pictureHook.on('done', () => done(true)));
-    expect(pixelsOf(doc, { drafts: 'test', scale: 1 })(100, 50)).toEqual(inverted);
-    await finished;
-    const later = pixelsOf(doc, { drafts: 'test', scale: 1 });
+    const shown = () => pixelsOf(doc, { drafts: 'test', scale: 1 });
+    await expect.poll(() => shown()(100, 50)).toEqual(inverted);
     const exported = pixelsOf(doc);
-    for (const x of [19, 20, 21, 22, 100]) expect(later(x, 50)).toEqual(exported(x, 50));
+    const edge = [19, 20, 21, 22, 100];
+    await expect.poll(() => edge.map(x => shown()(x, 50))).toEqual(edge.map(x => exported(x, 50)));
     expect(exported(100, 50)).toEqual(inverted);
   });
 });
 
 describe('a filter that takes long', () => {
-  const large = () =>
+  const large = (side = 700) =>
     drawing(
-      rectPath('a', 20, 20, 700, 700, {
+      rectPath('a', 20, 20, side, side, {
         fill: red,
         effects: [makeEffect('svgFilter', { markup: markupOf('Invert Colors') })!],
       }),
     );
 
   it('is worked out before a file is drawn, unless somebody cancels', async () => {
-    const doc = large();
-    const slow = () => slowPictures(doc, doc.get('a')!, { strict: true }).length;
+    const inPage = vi.spyOn(PIXEL_PROCESSES, 'svgFilter');
+    const doc = large(710);
     const cancelling = new AbortController();
     const cancelled = artworkDrawable(doc, ['a'], { signal: cancelling.signal });
     cancelling.abort();
     await expect(cancelled).rejects.toSatisfy(isCancelled);
-    expect(slow()).toBe(1);
     await artworkDrawable(doc, ['a'], { areas: [{ x: 900, y: 0, w: 9, h: 9 }] });
-    expect(slow()).toBe(1);
-    await artworkDrawable(doc, ['a']);
-    expect(slow()).toBe(0);
+    pixelsOf(doc);
+    expect(inPage).toHaveBeenCalledTimes(1);
+    const other = large(690);
+    await artworkDrawable(other, ['a']);
+    pixelsOf(other);
+    expect(inPage).toHaveBeenCalledTimes(1);
+    inPage.mockRestore();
   });
 
   it('holds up no frame of the canvas', async () => {
@@ -181,7 +182,7 @@ describe('a filter that takes long', () => {
 });
 
 describe('a filter from anybody', () => {
-  it('is drawn roughly when it would take for ever', () => {
+  it('holds up no frame though it would take for ever', () => {
     const doc = box(endless(3000));
     const start = performance.now();
     drawLayers(document.createElement('canvas').getContext('2d')!, doc, { drafts: 'test' });

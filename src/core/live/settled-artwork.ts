@@ -100,7 +100,8 @@ export async function artworkDrawable(
   const works: DrawingAhead[] = [];
   const visit: Visit = (view, node) => {
     if (!node.effects?.length || (view === doc && !isWithin(doc, node, areas))) return;
-    for (const find of drawnAhead) works.push(...find(view, node));
+    // What a node contains is drawn with it, so that has to be there first.
+    for (const find of drawnAhead) works.unshift(...find(view, node));
   };
   await makeInSteps([{ doc, ids }], { areas, signal, visit, asPicture });
   for (const [i, work] of works.entries()) {

@@ -16,13 +16,6 @@ const MOST_PIXELS = 40_000_000;
 /** Images shown within this time count as visible, in milliseconds. */
 const IN_SIGHT = 3000;
 
-/**
- * How long images are kept for a file that is yet to be drawn, in milliseconds, and the maximum number of
- * their pixels.
- */
-const WAITING = 120_000;
-const MOST_WAITING = 100_000_000;
-
 /** Ordered by last use, most recent last. */
 const pictures = new Map<string, KeptPicture>();
 
@@ -37,19 +30,6 @@ export function keepPicture(name: string, image: HTMLCanvasElement): KeptPicture
   pictures.set(name, picture);
   makeRoom();
   return picture;
-}
-
-/** Whether there is room for another image. `isWaiting` is for images that are kept until they are shown. */
-export function hasRoomFor(pixels: number, isWaiting: boolean): boolean {
-  let sum = pixels;
-  const now = performance.now();
-  for (const { sizes, shown } of pictures.values()) if (!isWaiting || shown > now) sum += pixelsOf(sizes[0]);
-  return sum <= (isWaiting ? MOST_WAITING : MOST_PIXELS);
-}
-
-/** Keeps an image until it is shown, or for a limited time. */
-export function holdPicture(picture: KeptPicture): void {
-  picture.shown = performance.now() + WAITING;
 }
 
 /**

@@ -89,7 +89,8 @@ export function surroundingsOf(bytes: Uint8ClampedArray, w: number, h: number): 
   const sigma = clamp(Math.round(Math.min(w, h) / 16), 2, 24);
   // The blur is strong enough that a reduced image gives the same result.
   const factor = Math.max(1, Math.floor(sigma / 3));
-  const sharp = shrunkPixels(bytes, w, h, factor);
+  const [r0, g0, b0, a0] = [0, 1, 2, 3].map(channel => bytes.subarray(channel));
+  const sharp = shrunkPlanes({ w, h, r: r0, g: g0, b: b0, a: a0, step: 4, most: 255 }, factor);
   const average = averageColor(sharp);
   if (!average) return null;
   const blurred = (plane: Float32Array) => gaussianBlur(plane, sharp.w, sharp.h, sigma / factor);
@@ -142,8 +143,24 @@ function bleedTransparent(
   }
 }
 
-/** Reduces an image by averaging blocks of `factor` × `factor` pixels. Uses premultiplied alpha. */
-function shrunkPixels(bytes: Uint8ClampedArray, w: number, h: number, factor: number): PixelPlanes {
+/** The channels of an image, as planes or interleaved: `step` is the distance between the values of a channel. */
+interface Channels extends Record<'r' | 'g' | 'b' | 'a', ArrayLike<number>> {
+  w: number;
+  h: number;
+  step?: number;
+  /** The highest value. */
+  most?: number;
+}
+
+/**
+ * Reduces an image by averaging blocks of `factor` × `factor` pixels. The result has premultiplied alpha, to
+ * which `least` was added before.
+ */
+export function shrunkPlanes(
+  { w, h, r, g, b, a, step = 1, most = 1 }: Channels,
+  factor: number,
+  least = 0,
+): PixelPlanes {
   const small = createPlanes(Math.ceil(w / factor), Math.ceil(h / factor));
   for (let y = 0, i = 0; y < h; y++) {
     let at = Math.floor(y / factor) * small.w;
@@ -151,17 +168,17 @@ function shrunkPixels(bytes: Uint8ClampedArray, w: number, h: number, factor: nu
     for (let first = 0; first < w; first += factor, at++) {
       const end = Math.min(w, first + factor);
       let [red, green, blue, alpha] = [0, 0, 0, 0];
-      for (let x = first; x < end; x++, i += 4) {
-        const weight = bytes[i + 3];
-        red += bytes[i] * weight;
-        green += bytes[i + 1] * weight;
-        blue += bytes[i + 2] * weight;
+      for (let x = first; x < end; x++, i += step) {
+        const weight = a[i] + least;
+        red += r[i] * weight;
+        green += g[i] * weight;
+        blue += b[i] * weight;
         alpha += weight;
       }
-      const share = 1 / (255 * rows * (end - first));
-      small.r[at] += (red * share) / 255;
-      small.g[at] += (green * share) / 255;
-      small.b[at] += (blue * share) / 255;
+      const share = 1 / (most * rows * (end - first));
+      small.r[at] += (red * share) / most;
+      small.g[at] += (green * share) / most;
+      small.b[at] += (blue * share) / most;
       small.a[at] += alpha * share;
     }
   }

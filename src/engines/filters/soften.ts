@@ -1,7 +1,7 @@
 import { cutFor, exactly } from './exact-sums';
 import { gaussianBlur } from './gaussian-blur';
 import { clamp01 } from './mix-colors';
-import { createPlanes, type PixelPlanes } from './pixel-planes';
+import { createPlanes, type PixelPlanes, shrunkPlanes } from './pixel-planes';
 import { donePlanes, newPlane, unwrittenPlane } from './plane-memory';
 
 /** Minimum weight, so that transparent pixels also have a color. */
@@ -111,7 +111,7 @@ function sumDiagonals(from: Float32Array, w: number, h: number, slope: 1 | -1, s
 export function paintOver(planes: PixelPlanes, radius: number): PixelPlanes {
   const { half, less } = roundsOf(radius);
   if (half === 1) return takeCalmest(takeCalmest(takeCalmest(planes, 1), 1), 1);
-  const ground = takeCalmest(takeCalmest(reduced(planes, 2), less), less);
+  const ground = takeCalmest(takeCalmest(halfAsLarge(planes), less), less);
   return takeCalmest(twiceAsLarge(ground, planes), half);
 }
 
@@ -159,31 +159,9 @@ function takeCalmest(planes: PixelPlanes, half: number): PixelPlanes {
   return result;
 }
 
-/** Reduces an image by averaging blocks of `factor` × `factor` pixels, weighted by opacity. */
-function reduced(planes: PixelPlanes, factor: number): PixelPlanes {
-  if (factor <= 1) return planes;
-  const { w, h, r, g, b, a } = planes;
-  const small = createPlanes(Math.ceil(w / factor), Math.ceil(h / factor));
-  for (let y = 0, i = 0; y < h; y++) {
-    let at = Math.floor(y / factor) * small.w;
-    const rows = Math.min(factor, h - Math.floor(y / factor) * factor);
-    for (let first = 0; first < w; first += factor, at++) {
-      const end = Math.min(w, first + factor);
-      let [red, green, blue, alpha] = [0, 0, 0, 0];
-      for (let x = first; x < end; x++, i++) {
-        const weight = a[i] + FLOOR;
-        red += r[i] * weight;
-        green += g[i] * weight;
-        blue += b[i] * weight;
-        alpha += weight;
-      }
-      const share = 1 / (rows * (end - first));
-      small.r[at] += red * share;
-      small.g[at] += green * share;
-      small.b[at] += blue * share;
-      small.a[at] += alpha * share;
-    }
-  }
+/** Halves the size of an image. */
+function halfAsLarge(planes: PixelPlanes): PixelPlanes {
+  const small = shrunkPlanes(planes, 2, FLOOR);
   for (let i = 0; i < small.a.length; i++) {
     small.r[i] /= small.a[i];
     small.g[i] /= small.a[i];

@@ -130,7 +130,8 @@ function pictureOf(
   const [a, b, c, d, e, f] = matrix;
   context.setTransform(a, b, c, d, e - left, f - top);
   const scale = matrixScaleFactor(matrix);
-  const inside = { ...options, ...OF_EDITED_ARTWORK, viewRect: undefined, scale };
+  // The bitmap is kept, so it must show filters from the beginning.
+  const inside = { ...options, ...OF_EDITED_ARTWORK, viewRect: undefined, scale, drafts: undefined };
   const { loading } = imagesMissedBy(() => drawItems(context, vdoc ?? doc, items, inside, paintNode));
   return loading.length ? null : { canvas, matrix: [1, 0, 0, 1, left, top] };
 }

@@ -38,10 +38,10 @@ const LONGEST = 20_000;
 const MOST_KEPT = 60_000_000;
 
 /**
- * Estimates the time and memory that a filter needs. Filters can come from untrusted files, and one that
- * never ends would make a document impossible to open.
+ * Returns the maximum size of images for a filter, by the time and memory that it needs. Filters can come from
+ * untrusted files, and one that never ends would make a document impossible to open.
  */
-export function costOfFilter({ steps }: SvgFilter): { perPixel: number; mostPixels: number } {
+export function mostPixelsOf({ steps }: SvgFilter): number {
   const lastUses = lastUsesIn(steps);
   const named = new Set<string>();
   let perPixel = 0;
@@ -57,5 +57,5 @@ export function costOfFilter({ steps }: SvgFilter): { perPixel: number; mostPixe
     for (const name of namesDoneWith(step, at, lastUses)) named.delete(name);
   });
   // Besides the named images, there are the source, the inputs of a step and its result.
-  return { perPixel, mostPixels: Math.min(LONGEST / perPixel, MOST_KEPT / (mostNamed + 4)) };
+  return Math.min(LONGEST / perPixel, MOST_KEPT / (mostNamed + 4));
 }
