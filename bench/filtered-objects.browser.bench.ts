@@ -33,8 +33,8 @@ it('panning 50 filtered objects', async () => {
       renderer.renderNow();
       renderer.actx.getImageData(0, 0, 1, 1);
     };
-    // Waits until workers have replaced all drafts.
-    let finished = performance.now();
+    // Waits until workers have replaced all drafts. The first one can take longer than the others.
+    let finished = Infinity;
     const stop = pictureHook.on('done', () => {
       finished = performance.now();
     });

@@ -51,8 +51,8 @@ export interface DrawOptions {
   /** Applies the settings of layers for outlines and dimmed images. Only the canvas sets it. */
   layerModes?: boolean;
   /**
-   * Allows slow effects to be shown roughly at first. The value identifies the caller, who redraws when they
-   * are done (`pictureHook`).
+   * Filters may be missing or rough at first. The value identifies the caller, who redraws when they are done
+   * (`pictureHook`).
    */
   drafts?: string;
   /**
