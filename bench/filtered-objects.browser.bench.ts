@@ -33,13 +33,13 @@ it('panning 50 filtered objects', async () => {
       renderer.renderNow();
       renderer.actx.getImageData(0, 0, 1, 1);
     };
-    // Waits until workers have replaced all drafts. The first one can take longer than the others.
+    // Waits until workers have replaced all drafts. On a busy machine, seconds can pass between two of them.
     let finished = Infinity;
     const stop = pictureHook.on('done', () => {
       finished = performance.now();
     });
     draw();
-    while (performance.now() - finished < 2500) await new Promise(done => setTimeout(done, 100));
+    while (performance.now() - finished < 5000) await new Promise(done => setTimeout(done, 100));
     let step = 0;
     let longest = 0;
     rows.push({
