@@ -146,7 +146,7 @@ function flowsOn(
 function wholeLine(layout: TextLayout, line: TextLine): TextPiece[] | null {
   const { chars, text } = layout;
   const { start, contentEnd: end, lefts, rtl = false } = line;
-  if (!lefts || line.widening || text.slice(start, end).includes('\t')) return null;
+  if (!lefts || line.widening || line.hyphen || text.slice(start, end).includes('\t')) return null;
   if (chars.sty[start].tracking) return null;
   const pieces = textPieces(layout, line, true);
   const isAlike = ({ start: i, string }: TextPiece) =>
