@@ -1,9 +1,10 @@
 import { plug } from '../base/plug';
 import { definitionKinds } from '../core/document/definitions';
+import { paintStyleHooks } from '../editing/operations/paint-style-hooks';
 import { keptPaints } from '../engines/paint/node-paints';
 import type { App } from '../shell/app/app';
 import { lazyPanel } from '../shell/panels/lazy-panel';
-import { installAppearanceStyleRouting } from './appearance/paint-routing';
+import { APPEARANCE_ITEM } from './appearance/paint-routing';
 import { installEffectCommands } from './effect-commands';
 import { GRAPHIC_STYLE_PAINTS } from './styles/graphic-style-paints';
 import { GRAPHIC_STYLE_KIND } from './styles/graphic-styles';
@@ -25,8 +26,11 @@ export function installAppearance(app: App): void {
     ),
   );
   installEffectCommands(app);
-  app.own(plug(keptPaints, GRAPHIC_STYLE_PAINTS), plug(definitionKinds, GRAPHIC_STYLE_KIND));
-  installAppearanceStyleRouting(app);
+  app.own(
+    plug(keptPaints, GRAPHIC_STYLE_PAINTS),
+    plug(definitionKinds, GRAPHIC_STYLE_KIND),
+    plug(paintStyleHooks, APPEARANCE_ITEM),
+  );
   app.menuSources.set('graphicStyleLibraries', () => graphicStyleLibraryMenu(app, showStyleLibrary(app)));
 }
 

@@ -6,7 +6,7 @@ import { editsInPlace } from '../core/document/edited-in-place';
 import { isInstance } from '../core/document/symbol-records';
 import { onArtwork, overlayPainters } from '../core/render/canvas-hooks';
 import { clipboardHooks } from '../editing/operations/clipboard-hooks';
-import { takeOverPaintStyle } from '../editing/operations/paint-style-hooks';
+import { paintStyleHooks } from '../editing/operations/paint-style-hooks';
 import { keptPaints } from '../engines/paint/node-paints';
 import { userLibraryMenu } from '../files/libraries/user-libraries';
 import type { App } from '../shell/app/app';
@@ -130,13 +130,11 @@ function recolorPickedParts(app: App): void {
         (...pressed) =>
           symbolArtwork.value?.pickPart(...pressed) || !!before?.(...pressed),
     ),
-    takeOverPaintStyle(
-      {
-        applyStyle: (...patch) => !!symbolArtwork.value?.recolorParts(...patch),
-        commonStyle: (...asked) => symbolArtwork.value?.commonPartValue(...asked),
-      },
-      { first: true },
-    ),
+    plug(paintStyleHooks, {
+      of: 'symbolParts',
+      applyStyle: (...patch) => !!symbolArtwork.value?.recolorParts(...patch),
+      commonStyle: (...asked) => symbolArtwork.value?.commonPartValue(...asked),
+    }),
   );
   app.on('tool', id => {
     if (!PART_TOOLS.has(id)) for (const editor of app.editors) clearSymbolParts(editor);

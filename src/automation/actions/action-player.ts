@@ -1,9 +1,8 @@
-import { wrap } from '../../base/plug';
 import { timeSlices } from '../../base/time-slices';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import { worksOnArtwork } from '../../shell/commands/works-on-artwork';
-import { dialogHooks } from '../../shell/ui/dialog-types';
+import type { DialogOptions, FormField } from '../../shell/ui/dialog-types';
 import type { ActionStep, CommandStep, PlaybackOptions } from './action-records';
 import { DialogAnswers } from './dialog-answers';
 import { DONE, playStep, type StepResult } from './play-step';
@@ -30,16 +29,16 @@ export class ActionPlayer {
 
   constructor(app: App) {
     this.app = app;
-    app.own(
-      wrap(dialogHooks, 'open', open => (options, build) => {
-        const show = () => (open ? open(options, build) : build(options));
-        return this.answers ? this.answers.answer(options, show) : show();
-      }),
-      wrap(dialogHooks, 'fields', earlier => (title, given) => {
-        const fields = earlier?.(title, given) ?? given;
-        return this.answers?.fill(title, fields) ?? fields;
-      }),
-    );
+  }
+
+  /** Answers a dialog of the step that is being played. All others are shown. */
+  answer(options: DialogOptions, show: () => Promise<unknown>): Promise<unknown> {
+    return this.answers ? this.answers.answer(options, show) : show();
+  }
+
+  /** Fills in the recorded values of a form. */
+  fill(title: string, fields: FormField[]): FormField[] {
+    return this.answers?.fill(title, fields) ?? fields;
   }
 
   async play(

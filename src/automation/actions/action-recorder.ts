@@ -1,17 +1,16 @@
 import { isEqual } from '../../base/equal';
 import { isFiniteNumber } from '../../base/numbers';
-import { wrap } from '../../base/plug';
+import { plug, wrap } from '../../base/plug';
 import type { Editor } from '../../core/editor/editor';
 import type { LastTransform } from '../../core/editor/editor-types';
 import type { Point } from '../../core/geometry/types';
 import { selectionCenter } from '../../editing/gestures/selection-middle';
-import { paintStyleHooks } from '../../editing/operations/paint-style-hooks';
 import { panelEdits } from '../../editing/operations/panel-edits';
 import { fittingStyle } from '../../engines/paint/fitting-paint';
 import type { App } from '../../shell/app/app';
 import { eachEditor } from '../../shell/app/each-editor';
 import { worksOnArtwork } from '../../shell/commands/works-on-artwork';
-import { type DialogOptions, dialogHooks } from '../../shell/ui/dialog-types';
+import type { DialogOptions } from '../../shell/ui/dialog-types';
 import {
   type Action,
   type ActionStep,
@@ -56,24 +55,10 @@ export class ActionRecorder {
     this.events = events;
     app.own(
       wrap(app.commands, 'perform', perform => (id, argument) => this.run(perform, id, argument)),
-      wrap(dialogHooks, 'open', open => (options, build) => {
-        const show = () => (open ? open(options, build) : build(options));
-        return this.command && !events.isPlaying() ? this.watch(this.command, options, show) : show();
-      }),
-      wrap(paintStyleHooks, 'applyStyle', apply => (editor, patch, label, coalesce) => {
-        if (this.hears(editor) && isPlainJson(patch))
-          this.addStyle(editor, label, { patch: fittingStyle(patch) });
-        this.depth++;
-        try {
-          return apply?.(editor, patch, label, coalesce) ?? false;
-        } finally {
-          this.depth--;
-        }
-      }),
-      wrap(panelEdits, 'made', earlier => (editor, of, patch, label) => {
-        earlier?.(editor, of, patch, label);
-        if (this.hears(editor) && isPlainJson(patch))
-          this.addStyle(editor, label, { patch: { ...patch }, of });
+      plug(panelEdits, (editor, kind, patch, label) => {
+        if (!this.hears(editor) || !isPlainJson(patch)) return;
+        if (kind === 'style') this.addStyle(editor, label, { patch: { ...fittingStyle(patch) } });
+        else this.addStyle(editor, label, { patch: { ...patch }, of: kind });
       }),
     );
     eachEditor(app, editor => {
@@ -137,12 +122,11 @@ export class ActionRecorder {
     }
   }
 
-  private async watch(
-    command: NonNullable<typeof this.command>,
-    options: DialogOptions,
-    show: () => Promise<unknown>,
-  ): Promise<unknown> {
+  /** Shows a dialog and records its answer as part of the running command. */
+  async watch(options: DialogOptions, show: () => Promise<unknown>): Promise<unknown> {
+    const { command } = this;
     const answer = await show();
+    if (!command) return answer;
     const { step } = command;
     if (isDismissed(options, answer)) command.wasDismissed = true;
     else if (answer != null && answer !== false) {

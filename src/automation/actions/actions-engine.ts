@@ -1,5 +1,7 @@
+import { wrap } from '../../base/plug';
 import { UserError } from '../../base/user-error';
 import type { App } from '../../shell/app/app';
+import { dialogHooks } from '../../shell/ui/dialog-types';
 import { ActionPlayer, type PlaybackResult } from './action-player';
 import { ActionRecorder } from './action-recorder';
 import { type Action, type ActionSet, findAction, type PlaybackOptions } from './action-records';
@@ -44,6 +46,15 @@ export class ActionsEngine {
       isPlaying: () => this.playing,
       changed: () => this.save(),
     });
+    // The player answers the dialogs of a played action, and the recorder watches all others.
+    const { player, recorder } = this;
+    app.own(
+      wrap(dialogHooks, 'open', () => (options, build) => {
+        const show = () => build(options);
+        return player.isPlaying ? player.answer(options, show) : recorder.watch(options, show);
+      }),
+      wrap(dialogHooks, 'fields', () => (title, fields) => player.fill(title, fields)),
+    );
   }
 
   get playing(): boolean {

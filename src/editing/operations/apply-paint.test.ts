@@ -30,8 +30,7 @@ const group = (id: string, type: string, more = {}) =>
 const path = (id: string, fill: Paint | null = RED) => rectPath(id, 0, 0, 10, 10, { fill });
 
 afterEach(() => {
-  paintStyleHooks.applyStyle = undefined;
-  paintStyleHooks.commonStyle = undefined;
+  paintStyleHooks.length = 0;
 });
 
 test('paint reaches what is painted: compound paths whole, clip groups without their clipping path', () => {
@@ -105,8 +104,11 @@ describe('one path', () => {
   });
 
   test('may belong to a feature that answers for it', () => {
-    paintStyleHooks.applyStyle = (_editor, patch) => 'fill' in patch;
-    paintStyleHooks.commonStyle = (_editor, key) => (key === 'fill' ? null : undefined);
+    paintStyleHooks.push({
+      of: 'regions',
+      applyStyle: (_editor, patch) => 'fill' in patch,
+      commonStyle: (_editor, key) => (key === 'fill' ? null : undefined),
+    });
     applyStyleToSelection(editor, { fill: BLUE });
     expect([node('a').fill, commonStyleValue(editor, 'fill'), commonStyleValue(editor, 'opacity')]).toEqual([
       RED,
@@ -117,8 +119,11 @@ describe('one path', () => {
 
   test('exchanges the paints that the controls show, also those that a feature keeps', () => {
     const given: unknown[] = [];
-    paintStyleHooks.commonStyle = (_editor, key) => (key === 'fill' ? BLUE : undefined);
-    paintStyleHooks.applyStyle = (_editor, patch) => given.push(patch) > 0;
+    paintStyleHooks.push({
+      of: 'regions',
+      applyStyle: (_editor, patch) => given.push(patch) > 0,
+      commonStyle: (_editor, key) => (key === 'fill' ? BLUE : undefined),
+    });
     swapFillStroke(editor);
     expect([given, node('a').fill]).toEqual([[{ fill: node('a').stroke ?? null, stroke: BLUE }], RED]);
   });

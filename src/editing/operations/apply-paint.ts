@@ -13,10 +13,18 @@ import { followColor } from '../../engines/paint/swatch-link';
 import { swatchById } from '../../engines/paint/swatches';
 import { dropRunKeys, normalizeRuns } from '../../engines/type/layout/restyle-text';
 import { ownSizes } from '../../engines/type/layout/seen-sizes';
-import { NODE_STYLE_KEYS } from '../../engines/type/layout/styled-ranges';
+import { NODE_STYLE_KEYS, styleOverRange } from '../../engines/type/layout/styled-ranges';
 import { heldPaint, showHeldPaint } from './held-paint';
 import { changeInStep } from './held-step';
-import { groupPaints, paintStyleHooks, type StylePatch, sharedPaints } from './paint-style-hooks';
+import {
+  applyElsewhere,
+  commonElsewhere,
+  groupPaints,
+  paintedAlike,
+  type StylePatch,
+  sharedPaints,
+} from './paint-style-hooks';
+import { tellPanelEdit } from './panel-edits';
 
 declare module '../../core/editor/editor' {
   interface EditorExtras {
@@ -124,13 +132,23 @@ export function applyStyleToSelection(
   label = 'Change Appearance',
   coalesce: string | null = null,
 ): void {
-  // Hooks of features and the code below may both change objects. The shared key merges their changes.
+  tellPanelEdit(editor, 'style', patch, label, coalesce);
+  // Features and the selected objects may both be changed. The shared key merges these changes.
   const holdsSeveral =
     editor.selection.size > 1 ||
     editor.selectedNodes().some(({ type, children }) => children || type === 'text');
   const step = coalesce ?? (holdsSeveral ? newId('step') : null);
-  if (paintStyleHooks.applyStyle?.(editor, patch, label, step)) return;
-  const now = showHeldPaint(editor, patch, label, coalesce, paintTargets(editor));
+  if (!applyElsewhere(editor, patch, label, step)) applyStyleToObjects(editor, patch, label, step);
+}
+
+/** Applies style values to the selected objects themselves, and to new artwork. */
+export function applyStyleToObjects(
+  editor: Editor,
+  patch: StylePatch,
+  label: string,
+  step: string | null = null,
+): void {
+  const now = showHeldPaint(editor, patch, label, step, paintTargets(editor));
   const targets = now.filter(node => needsChange(node, patch));
   if (!targets.length) {
     editor.setStyle(patch as Partial<StyleFields>);
@@ -206,7 +224,7 @@ export function takesPaint(editor: Editor): boolean {
  * example an additional fill, edited characters or a part of a symbol.
  */
 const isPaintedElsewhere = (editor: Editor, key: 'fill' | 'stroke'): boolean =>
-  paintStyleHooks.commonStyle?.(editor, key) !== undefined;
+  commonElsewhere(editor, key) !== undefined;
 
 /**
  * Returns the style value that the selection has in common, or `MIXED`. Without a selection, returns the
@@ -218,14 +236,22 @@ export function commonStyleValue<K extends keyof StyleFields>(
 ): StyleFields[K] | Mixed | null;
 export function commonStyleValue(editor: Editor, key: string): unknown;
 export function commonStyleValue(editor: Editor, key: string): unknown {
-  const answer = paintStyleHooks.commonStyle?.(editor, key);
+  const answer = commonElsewhere(editor, key);
   if (answer !== undefined) return answer;
   const held = heldPaint(editor, key);
   if (held) return held;
   // Not cached: the current style can change without the selection or the document.
   if (!targetLists(editor).some(({ targets }) => targets.length))
     return (editor.style as unknown as Record<string, unknown>)[key] ?? null;
-  return commonOfTargets(editor, key, node => (node as unknown as Record<string, unknown>)[key] ?? null);
+  return commonOfTargets(editor, key, node => shownValue(node, key));
+}
+
+/** Returns a style value of a node. That of a text is what its letters have in common. */
+function shownValue(node: Node, key: string): unknown {
+  const hasLetters = node.type === 'text' && (node.runs || node.threadPrev || node.threadNext);
+  const style =
+    hasLetters && isOfLetters(key) ? styleOverRange(node, 0, Math.max(1, node.text.length)) : node;
+  return (style as unknown as Record<string, unknown>)[key] ?? null;
 }
 
 /** Swaps fill and stroke of the selection, including those of single characters. */
@@ -244,7 +270,8 @@ export function swapFillStroke(editor: Editor): void {
     for (const id of editor.topSelection())
       doc.walk(node => void (node.children && groupPaints.swap?.(doc, node) && groups.add(node)), id);
     const within = new Set([...groups].flatMap(({ id }) => doc.descendants(id).map(node => node.id)));
-    for (const node of targets) if (!within.has(node.id)) doc.update(node.id, swappedPaints(node));
+    for (const node of new Set(targets.flatMap(target => paintedAlike(doc, target))))
+      if (!within.has(node.id)) doc.update(node.id, swappedPaints(node));
     editor.setStyle(swapped);
   });
 }

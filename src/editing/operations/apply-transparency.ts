@@ -4,7 +4,7 @@ import type { Mixed } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { commonValue } from './apply-paint';
 import { changeInStep } from './held-step';
-import { panelEdits } from './panel-edits';
+import { tellPanelEdit } from './panel-edits';
 
 /** Properties that determine how an object is composited with the artwork below. */
 export type TransparencyPatch = Pick<
@@ -35,7 +35,7 @@ export function applyTransparency(
   label: string,
   coalesce: string | null = null,
 ): void {
-  panelEdits.made?.(editor, 'transparency', patch, label);
+  tellPanelEdit(editor, 'transparency', patch, label);
   const { isolate, knockout, knockoutShape, ...style } = patch;
   const targets = transparencyTargets(editor);
   const isForNew = Object.keys(style).length > 0 && targets.every(({ type }) => DRAWN.has(type));

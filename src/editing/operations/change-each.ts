@@ -8,8 +8,14 @@ import { NODE_STYLE_KEYS, stylesInRange } from '../../engines/type/layout/styled
 import { applyStyleToSelection, commonStyleValue, eachOfTargets, paintTargets } from './apply-paint';
 import { transparencyTargets } from './apply-transparency';
 import { changeInStep } from './held-step';
-import { changedLook, type Look, type LookChange, paintStyleHooks, sharedPaints } from './paint-style-hooks';
-import { panelEdits } from './panel-edits';
+import {
+  askInnermostFirst,
+  changedLook,
+  type Look,
+  type LookChange,
+  sharedPaints,
+} from './paint-style-hooks';
+import { tellPanelEdit } from './panel-edits';
 
 /*
  * Relative edits of panels, for objects with different values: each object is changed based on its own value.
@@ -51,10 +57,15 @@ export function changeEach<K extends keyof EachEdits>(
     if (Object.keys(patch).length) applyStyleToSelection(editor, patch, label, coalesce);
     return;
   }
-  panelEdits.made?.(editor, 'each', { [name]: how }, label);
-  // Hooks of features and the code below may both change objects. The shared key merges their changes.
+  tellPanelEdit(editor, 'each', { [name]: how }, label);
+  // Features and the code below may both change objects. The shared key merges their changes.
   const step = coalesce ?? newId('step');
-  if (paintStyleHooks.changeEach?.(editor, change, label, step)) return;
+  const isDone = askInnermostFirst(hook =>
+    hook.changeEach
+      ? hook.changeEach(editor, change, label, step)
+      : Object.keys(change).some(key => hook.commonStyle(editor, key) !== undefined),
+  );
+  if (isDone) return;
   const targets = name === 'opacity' ? transparencyTargets(editor) : paintTargets(editor);
   const patches = new Map<string, NodePatch>();
   for (const node of targets) {
@@ -92,7 +103,8 @@ function changedText(text: TextNode, change: LookChange): NodePatch {
 /** Returns the values of a field in the selection: one per object or text run. */
 export function eachValue<K extends keyof StyleFields>(editor: Editor, key: K): readonly StyleFields[K][] {
   const values =
-    paintStyleHooks.eachValue?.(editor, key) ?? eachOfTargets(editor, key, node => ownValues(node, key));
+    askInnermostFirst(hook => hook.eachValue?.(editor, key)) ??
+    eachOfTargets(editor, key, node => ownValues(node, key));
   return values as readonly StyleFields[K][];
 }
 

@@ -1,5 +1,4 @@
 import { isEqual } from '../../base/equal';
-import { wrap } from '../../base/plug';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node, NodePatch, TextNode } from '../../core/document/node';
@@ -27,30 +26,6 @@ export function changedLook(look: Look, change: LookChange): NodePatch {
   );
 }
 
-/**
- * Hooks for features that store paint elsewhere than on the selected nodes. A hook calls the one that it
- * replaces.
- */
-export interface PaintStyleHooks {
-  /** Returns true if the feature has applied the patch. */
-  applyStyle?(editor: Editor, patch: StylePatch, label: string, coalesce?: string | null): boolean;
-  /** Returns undefined if the paints of the selected nodes apply. */
-  commonStyle?(editor: Editor, key: string): unknown;
-  /** Returns true if the feature has made the change. */
-  changeEach?(editor: Editor, change: LookChange, label: string, coalesce: string | null): boolean;
-  /** Returns the values if they aren't those of the selected nodes. */
-  eachValue?(editor: Editor, key: string): readonly unknown[] | undefined;
-}
-
-export const paintStyleHooks: PaintStyleHooks = {};
-
-/** Returns the other texts that share their paints with a text, such as linked frames. */
-export const sharedPaints: { sharing?(doc: DocumentView, text: TextNode): readonly TextNode[] } = {};
-
-/** Returns a node and all others that share their paints with it. */
-export const paintedAlike = (doc: DocumentView, node: Node): readonly Node[] =>
-  node.type === 'text' ? [node, ...(sharedPaints.sharing?.(doc, node) ?? [])] : [node];
-
 /** Paints that can be edited on the canvas, one per object. */
 export interface EditedPaints {
   nodes: readonly Node[];
@@ -59,8 +34,62 @@ export interface EditedPaints {
   repainted(node: Node, paint: Paint): NodePatch;
 }
 
-/** Returns the additional paints of objects, such as further fills, while the controls show one of them. */
-export const furtherPaints: { edited?(editor: Editor): EditedPaints | null } = {};
+/**
+ * What the paint controls can show and change before the selected objects themselves, from the innermost
+ * thing that is being edited outwards.
+ */
+const INNERMOST_FIRST = [
+  'letters',
+  'symbolParts',
+  'regions',
+  'meshes',
+  'flares',
+  'dimensions',
+  'appearanceItem',
+] as const;
+
+/** A feature that stores paints elsewhere than in the style fields of the selected objects. */
+export interface PaintStyleHook {
+  of: (typeof INNERMOST_FIRST)[number];
+  /** Applies a patch to what it stores. Returns true if nothing else is to be changed. */
+  applyStyle(editor: Editor, patch: StylePatch, label: string, coalesce?: string | null): boolean;
+  /** Returns the common value, or undefined if the controls show something else. */
+  commonStyle(editor: Editor, key: string): unknown;
+  /** Like `applyStyle`, but changes each value on its own. Without it, differing values stay as they are. */
+  changeEach?(editor: Editor, change: LookChange, label: string, coalesce: string | null): boolean;
+  /** Returns all values, or undefined if the controls show something else. */
+  eachValue?(editor: Editor, key: string): readonly unknown[] | undefined;
+  /** Returns the paints that the Gradient tool edits. */
+  editedPaints?(editor: Editor): EditedPaints | undefined;
+}
+
+/** Registered by features. They are asked in the order of `INNERMOST_FIRST`, regardless of registration. */
+export const paintStyleHooks: PaintStyleHook[] = [];
+
+/** Asks one feature after the other and returns the first answer that is neither undefined nor false. */
+export function askInnermostFirst<T>(ask: (hook: PaintStyleHook) => T): T | undefined {
+  for (const place of INNERMOST_FIRST)
+    for (const hook of paintStyleHooks) {
+      const answer = hook.of === place && ask(hook);
+      if (answer !== undefined && answer !== false) return answer;
+    }
+  return undefined;
+}
+
+/** Applies a patch to what features store. Returns true if the selected objects are not to be changed. */
+export const applyElsewhere: PaintStyleHook['applyStyle'] = (...patch) =>
+  !!askInnermostFirst(hook => hook.applyStyle(...patch));
+
+/** Returns the common value of what a feature stores, or undefined if that of the selected objects applies. */
+export const commonElsewhere: PaintStyleHook['commonStyle'] = (...asked) =>
+  askInnermostFirst(hook => hook.commonStyle(...asked));
+
+/** Returns the other texts that share their paints with a text, such as linked frames. */
+export const sharedPaints: { sharing?(doc: DocumentView, text: TextNode): readonly TextNode[] } = {};
+
+/** Returns a node and all others that share their paints with it. */
+export const paintedAlike = (doc: DocumentView, node: Node): readonly Node[] =>
+  node.type === 'text' ? [node, ...(sharedPaints.sharing?.(doc, node) ?? [])] : [node];
 
 /**
  * Hooks for groups whose visible paints aren't those of their contents. They return false or nothing for
@@ -77,48 +106,3 @@ export const groupPaints: {
   /** Returns an object with the visible style of the group. */
   look?(doc: DocumentView, group: Node): Node | null;
 } = {};
-
-/**
- * Lets a feature show and change paint that it stores elsewhere. With `first`, it is asked before the hooks
- * installed earlier. Returns a function that uninstalls it.
- */
-export function takeOverPaintStyle(
-  feature: PaintStyleHooks & Required<Pick<PaintStyleHooks, 'applyStyle' | 'commonStyle'>>,
-  { first = false } = {},
-): () => void {
-  const inTurn = <F>(earlier: F | undefined, own: F): (F | undefined)[] =>
-    first ? [own, earlier] : [earlier, own];
-  // By default, features don't support changes of differing values, which then stay unchanged.
-  const { eachValue, changeEach = isOfFeature } = feature;
-  function isOfFeature(editor: Editor, change: LookChange): boolean {
-    return Object.keys(change).some(key => feature.commonStyle(editor, key) !== undefined);
-  }
-  const undo = [
-    wrap(paintStyleHooks, 'applyStyle', earlier => (...patch) => {
-      const [before, after] = inTurn(earlier, feature.applyStyle);
-      return !!before?.(...patch) || !!after?.(...patch);
-    }),
-    wrap(paintStyleHooks, 'commonStyle', earlier => (...asked) => {
-      const [before, after] = inTurn(earlier, feature.commonStyle);
-      const answer = before?.(...asked);
-      return answer === undefined ? after?.(...asked) : answer;
-    }),
-    wrap(
-      paintStyleHooks,
-      'changeEach',
-      earlier =>
-        (...change) =>
-          changeEach(...change) || !!earlier?.(...change),
-    ),
-    wrap(
-      paintStyleHooks,
-      'eachValue',
-      earlier =>
-        (...asked) =>
-          eachValue?.(...asked) ?? earlier?.(...asked),
-    ),
-  ];
-  return () => {
-    for (const take of undo) take();
-  };
-}

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { plug } from '../../base/plug';
 import { effectiveAppearance } from '../../core/document/appearance';
 import { createCompound, createGroup } from '../../core/document/create-node';
 import type { AppearanceItem, Node, PathNode } from '../../core/document/node';
@@ -7,8 +8,8 @@ import type { Paint } from '../../core/document/paint-types';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { applyStyleToSelection, commonStyleValue } from '../../editing/operations/apply-paint';
+import { paintStyleHooks } from '../../editing/operations/paint-style-hooks';
 import { MIXED } from '../../engines/paint/paint';
-import type { App } from '../../shell/app/app';
 import {
   appearanceSelection,
   setAppearanceTarget,
@@ -29,7 +30,7 @@ import {
   toggleAppearanceItem,
 } from './edit-appearance';
 import { effectsAt, effectsPatch, effectTargets } from './effect-places';
-import { installAppearanceStyleRouting } from './paint-routing';
+import { APPEARANCE_ITEM } from './paint-routing';
 
 const solid = (color: string): Paint => ({ type: 'solid', color });
 const [RED, BLUE, WHITE, BLACK] = ['#ff0000', '#0000ff', '#ffffff', '#000000'].map(solid);
@@ -195,8 +196,7 @@ it('keeps what groups hold when their appearance is cleared', () => {
 });
 
 it('sends the paint controls to the chosen item, and the rest of a style to the objects', () => {
-  const undo: (() => void)[] = [];
-  installAppearanceStyleRouting({ own: (...hooks: (() => void)[]) => undo.push(...hooks) } as unknown as App);
+  const leave = plug(paintStyleHooks, APPEARANCE_ITEM);
   open(path('a'), path('b'));
   editor.select(['a', 'b']);
   addAppearanceItem(editor, 'stroke');
@@ -214,6 +214,6 @@ it('sends the paint controls to the chosen item, and the rest of a style to the 
     editor.doc.update('b', { appearance: items.with(-1, { ...items.at(-1)!, stroke: RED }) });
   });
   expect(commonStyleValue(editor, 'stroke')).toBe(MIXED);
-  for (const takeOut of undo) takeOut();
+  leave();
   expect(commonStyleValue(editor, 'stroke')).toEqual(BLACK);
 });

@@ -1,17 +1,14 @@
-import { wrap } from '../../base/plug';
 import { effectiveAppearance, normalizeAppearance } from '../../core/document/appearance';
 import type { Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
-import { applyStyleToSelection } from '../../editing/operations/apply-paint';
+import { applyStyleToObjects } from '../../editing/operations/apply-paint';
 import { changeInStep } from '../../editing/operations/held-step';
-import {
-  type EditedPaints,
-  furtherPaints,
-  type Look,
-  paintStyleHooks,
-  type StylePatch,
+import type {
+  EditedPaints,
+  Look,
+  PaintStyleHook,
+  StylePatch,
 } from '../../editing/operations/paint-style-hooks';
-import type { App } from '../../shell/app/app';
 import {
   appearanceOwners,
   commonItemValue,
@@ -22,24 +19,19 @@ import {
 import { appearanceItemKeys, changeAppearanceItem, type ItemPatch } from './edit-appearance';
 
 /** Redirects the paint controls to the fill or stroke selected in the Appearance panel. */
-export function installAppearanceStyleRouting(app: App): void {
-  const applyStyle = wrap(paintStyleHooks, 'applyStyle', earlier => (editor, patch, label, coalesce) => {
-    if (earlier?.(editor, patch, label, coalesce)) return true;
+export const APPEARANCE_ITEM: PaintStyleHook = {
+  of: 'appearanceItem',
+  applyStyle(editor, patch, label, coalesce) {
     const target = targetedAppearanceItem(editor);
-    if (!target) return false;
-    const keys = itemKeys(target);
-    if (!Object.keys(patch).some(key => keys.includes(key))) return false;
+    if (!target || !Object.keys(patch).some(key => itemKeys(target).includes(key))) return false;
     applyToItem(editor, target, patch, label, coalesce);
     return true;
-  });
-  const commonStyle = wrap(paintStyleHooks, 'commonStyle', earlier => (editor, key) => {
-    const answer = earlier?.(editor, key);
-    if (answer !== undefined) return answer;
+  },
+  commonStyle(editor, key) {
     const target = targetedAppearanceItem(editor);
     return target && itemKeys(target).includes(key) ? commonItemValue(editor, target.index, key) : undefined;
-  });
-  const changeEach = wrap(paintStyleHooks, 'changeEach', earlier => (editor, change, label, coalesce) => {
-    if (earlier?.(editor, change, label, coalesce)) return true;
+  },
+  changeEach(editor, change, label, coalesce) {
     const target = targetedAppearanceItem(editor);
     const ofItem = target ? Object.entries(change).filter(([key]) => itemKeys(target).includes(key)) : [];
     if (!target || !ofItem.length) return false;
@@ -49,27 +41,20 @@ export function installAppearanceStyleRouting(app: App): void {
     ]);
     changeAppearanceItem(editor, target.index, Object.fromEntries(edits), label, coalesce);
     return true;
-  });
-  const eachValue = wrap(paintStyleHooks, 'eachValue', earlier => (editor, key) => {
-    const values = earlier?.(editor, key);
-    const target = values ? null : targetedAppearanceItem(editor);
-    if (!target || !itemKeys(target).includes(key)) return values;
+  },
+  eachValue(editor, key) {
+    const target = targetedAppearanceItem(editor);
+    if (!target || !itemKeys(target).includes(key)) return undefined;
     return appearanceOwners(editor).map(node => itemValue(node, target.index, key) ?? null);
-  });
-  app.own(
-    applyStyle,
-    commonStyle,
-    changeEach,
-    eachValue,
-    wrap(furtherPaints, 'edited', () => chosenPaints),
-  );
-}
+  },
+  editedPaints: chosenPaints,
+};
 
 /** Returns the paints of the selected item if its type matches the focused paint. */
-function chosenPaints(editor: Editor): EditedPaints | null {
+function chosenPaints(editor: Editor): EditedPaints | undefined {
   const target = targetedAppearanceItem(editor);
   const { focusPaint } = editor;
-  if (target?.item.type !== focusPaint) return null;
+  if (target?.item.type !== focusPaint) return undefined;
   const { index } = target;
   return {
     nodes: appearanceOwners(editor),
@@ -101,14 +86,7 @@ function applyToItem(
   if (onItem.stroke && isThin(patch.strokeWidth) && isThin(target.item.strokeWidth)) onItem.strokeWidth = 1;
   changeInStep(editor.doc, label, coalesce ?? null, () => {
     changeAppearanceItem(editor, target.index, onItem, label);
-    if (!Object.keys(onObjects).length) return;
-    const chosen = editor.appearanceTarget;
-    editor.appearanceTarget = null;
-    try {
-      applyStyleToSelection(editor, onObjects, label);
-    } finally {
-      editor.appearanceTarget = chosen;
-    }
+    if (Object.keys(onObjects).length) applyStyleToObjects(editor, onObjects, label);
   });
   editor.emit('style');
 }

@@ -14,7 +14,7 @@ import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import { applyStyleToNode } from '../../editing/operations/apply-paint';
 import { groupPaints, type StylePatch } from '../../editing/operations/paint-style-hooks';
-import { panelEdits } from '../../editing/operations/panel-edits';
+import { tellPanelEdit } from '../../editing/operations/panel-edits';
 import { modeEffects } from '../../geometry/commands/compound-shape';
 import type { App } from '../../shell/app/app';
 import { effectTargets } from '../appearance/effect-places';
@@ -85,7 +85,7 @@ function applyGraphicStyleFields(
 export function applyGraphicStyle(editor: Editor, style: GraphicStyleFields, styleId?: string): void {
   const label = 'Apply Graphic Style';
   // For styles of the document, recorded actions only need the id.
-  panelEdits.made?.(editor, 'graphicStyle', styleId ? { graphicStyle: styleId } : style, label);
+  tellPanelEdit(editor, 'graphicStyle', styleId ? { graphicStyle: styleId } : style, label);
   const { doc, prefs } = editor;
   const targets = effectTargets(editor);
   if (!targets.length) {

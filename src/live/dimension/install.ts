@@ -7,7 +7,7 @@ import type { Editor } from '../../core/editor/editor';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { onArtwork, overlayPainters } from '../../core/render/canvas-hooks';
 import { lazyTool } from '../../editing/gestures/lazy-tool';
-import { takeOverPaintStyle } from '../../editing/operations/paint-style-hooks';
+import { paintStyleHooks } from '../../editing/operations/paint-style-hooks';
 import { keptPaints } from '../../engines/paint/node-paints';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
@@ -78,7 +78,8 @@ export function installDimensions(app: App): void {
       void app.commands.run('dimension.edit');
       return true;
     }),
-    takeOverPaintStyle({
+    plug(paintStyleHooks, {
+      of: 'dimensions',
       applyStyle: (editor, patch, _, coalesce) =>
         !!now(editing)?.applyDimensionStyle(editor, patch, coalesce),
       commonStyle: (...asked) => now(editing)?.commonDimensionStyle(...asked),

@@ -4,7 +4,7 @@ import { plug } from '../../base/plug';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { onArtwork, overlayPainters } from '../../core/render/canvas-hooks';
 import { lazyTool } from '../../editing/gestures/lazy-tool';
-import { takeOverPaintStyle } from '../../editing/operations/paint-style-hooks';
+import { paintStyleHooks } from '../../editing/operations/paint-style-hooks';
 import { keptPaints } from '../../engines/paint/node-paints';
 import type { App } from '../../shell/app/app';
 import { addIcons } from '../../shell/ui/icons';
@@ -50,7 +50,8 @@ export function installFlare(app: App): void {
       void options().then(({ openFlareOptions }) => openFlareOptions(app, target, 'Flare Options'));
       return true;
     }),
-    takeOverPaintStyle({
+    plug(paintStyleHooks, {
+      of: 'flares',
       applyStyle: (editor, patch, _, coalesce) => !!now(editing)?.applyFlareColor(editor, patch, coalesce),
       commonStyle: (editor, key) => (key === 'fill' ? now(editing)?.commonFlareFill(editor) : undefined),
     }),

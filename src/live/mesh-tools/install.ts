@@ -4,7 +4,7 @@ import { lateHook, plug } from '../../base/plug';
 import { onArtwork, overlayPainters } from '../../core/render/canvas-hooks';
 import { lazyTool } from '../../editing/gestures/lazy-tool';
 import { partMovers } from '../../editing/operations/move-selection';
-import { takeOverPaintStyle } from '../../editing/operations/paint-style-hooks';
+import { paintStyleHooks } from '../../editing/operations/paint-style-hooks';
 import { MESH_PAINTS } from '../../engines/mesh/mesh-paints';
 import { keptPaints } from '../../engines/paint/node-paints';
 import type { App } from '../../shell/app/app';
@@ -55,7 +55,8 @@ export function installMesh(app: App): void {
     plug(partMovers, (editor, dx, dy) => editing.value?.meshes.moveSelected(editor, dx, dy) ?? []),
     plug(eyedropperHooks, meshEyedropperHook),
     plug(keptPaints, MESH_PAINTS),
-    takeOverPaintStyle({
+    plug(paintStyleHooks, {
+      of: 'meshes',
       applyStyle: (...patch) => !!now(editing)?.applyMeshStyle(...patch),
       commonStyle: (editor, key) =>
         editor.selection.size ? now(editing)?.meshCommonStyle(editor, key) : undefined,

@@ -4,7 +4,7 @@ import { plug, wrap } from '../../base/plug';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { onArtwork, overlayPainters } from '../../core/render/canvas-hooks';
 import { lazyTool } from '../../editing/gestures/lazy-tool';
-import { furtherPaints, groupPaints, takeOverPaintStyle } from '../../editing/operations/paint-style-hooks';
+import { groupPaints, paintStyleHooks } from '../../editing/operations/paint-style-hooks';
 import { type KeptPaints, keptPaints } from '../../engines/paint/node-paints';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
@@ -69,45 +69,39 @@ export function installPaintRegions(app: App): void {
       build: lateSection(async () => (await withEngine(import('./regions-section'))).paintRegionsSection),
     }),
     wrap(
-      furtherPaints,
-      'edited',
-      others => editor => editing.value?.editedRegionPaints(editor) ?? others?.(editor) ?? null,
-    ),
-    wrap(
       groupPaints,
       'restyle',
-      others =>
+      () =>
         (...given) =>
-          !!editing.value?.restyleRegions(...given) || !!others?.(...given),
+          !!editing.value?.restyleRegions(...given),
     ),
     wrap(
       groupPaints,
       'swap',
-      others =>
+      () =>
         (...given) =>
-          !!editing.value?.swapRegionPaints(...given) || !!others?.(...given),
+          !!editing.value?.swapRegionPaints(...given),
     ),
     wrap(
       groupPaints,
       'look',
-      others =>
+      () =>
         (...asked) =>
-          editing.value?.lookOfRegions(...asked) ?? others?.(...asked) ?? null,
+          editing.value?.lookOfRegions(...asked) ?? null,
     ),
     plug(eyedropperHooks, {
       sample: (...picked) => editing.value?.sampleRegion(...picked),
       apply: (...given) => editing.value?.applyToRegions(...given),
       give: (...given) => editing.value?.giveToRegion(...given),
     }),
-    takeOverPaintStyle(
-      {
-        applyStyle: (...patch) => !!editing.value?.applyRegionStyle(...patch),
-        commonStyle: (...asked) => editing.value?.regionCommonStyle(...asked),
-        changeEach: (...change) => !!editing.value?.changeEachRegion(...change),
-        eachValue: (...asked) => editing.value?.eachRegionValue(...asked),
-      },
-      { first: true },
-    ),
+    plug(paintStyleHooks, {
+      of: 'regions',
+      applyStyle: (...patch) => !!editing.value?.applyRegionStyle(...patch),
+      commonStyle: (...asked) => editing.value?.regionCommonStyle(...asked),
+      changeEach: (...change) => !!editing.value?.changeEachRegion(...change),
+      eachValue: (...asked) => editing.value?.eachRegionValue(...asked),
+      editedPaints: editor => editing.value?.editedRegionPaints(editor),
+    }),
   );
 }
 

@@ -16,12 +16,12 @@ import {
   type StylePatch,
 } from '../../editing/operations/paint-style-hooks';
 import { edgeAt, faceAt } from '../../engines/geometry/planar-map/planar-lookup';
-import { regionMap, regionSources } from '../../engines/geometry/planar-map/region-map';
+import { hasRegionMap, regionMap, regionSources } from '../../engines/geometry/planar-map/region-map';
 import { isGradientPaint } from '../../engines/paint/gradient';
 import { MIXED } from '../../engines/paint/paint';
 import { placedOn } from '../../engines/paint/transform-paint';
 import { setEdgePaint, setFacePaint, updateRecord, withFacePaint } from './region-edits';
-import { type RegionPaint, resolveRegionPaint } from './region-paint';
+import { resolveRegionPaint } from './region-paint';
 import {
   type EdgeStyle,
   isPaintRegions,
@@ -64,8 +64,8 @@ function regionKeys(editor: Editor): readonly PaintKey[] {
 const isPouring = (editor: Editor) => editor.toolsInHand().some(({ id }) => id === 'paint-bucket');
 
 /**
- * Applies a style to the targeted faces and edges. Returns false if other objects are selected; Paint Regions
- * groups among or inside them then get the fill and stroke as a whole.
+ * Applies a style to the targeted faces and edges. Paint Regions groups among or inside other selected objects
+ * get the fill and stroke as a whole. Returns true if there are no other objects to be changed.
  */
 export function applyRegionStyle(
   editor: Editor,
@@ -186,9 +186,8 @@ export function restyleRegions(doc: Document, group: Node, { fill, ...strokes }:
 /** Swaps fill and stroke if all faces have the same fill and all edges the same stroke. */
 export function swapRegionPaints(doc: Document, group: Node): boolean {
   if (!isPaintRegions(group)) return false;
-  const paint = paintOf(doc, group);
-  if (!paint) return true;
-  const { map, fills, strokes } = paint;
+  if (!hasRegionMap(doc, group)) return true;
+  const { map, fills, strokes } = resolveRegionPaint(doc, group);
   const fill = commonValue(map.faces.map(({ id }) => fills[id] ?? null)) as Paint | Mixed | null;
   const stroke = commonValue(map.edges.map(({ id }) => strokes[id]?.stroke ?? null)) as Paint | Mixed | null;
   if (fill === MIXED || stroke === MIXED) return true;
@@ -203,22 +202,13 @@ export function lookOfRegions(doc: DocumentView, group: Node): Node | null {
   if (!isPaintRegions(group)) return null;
   const [source] = regionSources(doc, group);
   if (!source) return null;
-  const paint = paintOf(doc, group);
-  if (!paint) return source;
-  const { map, fills, strokes } = paint;
+  // Without regions, the paint of the sources is visible.
+  if (!hasRegionMap(doc, group)) return source;
+  const { map, fills, strokes } = resolveRegionPaint(doc, group);
   const edge = map.edges.find(({ owner }) => owner === source.id);
   const stroke = (edge && strokes[edge.id]) ?? { stroke: null };
   const plain = { appearance: undefined, brush: undefined, widthProfile: undefined };
   return { ...source, ...plain, ...stroke, fill: fills[0] ?? null };
-}
-
-/** Returns null if the regions can't be computed. Callers then use the paint of the sources. */
-function paintOf(doc: DocumentView, group: PaintRegionsNode): RegionPaint | null {
-  try {
-    return resolveRegionPaint(doc, group);
-  } catch {
-    return null;
-  }
 }
 
 /** Returns the common value of the targeted faces or edges; undefined if other objects are targeted. */
@@ -243,9 +233,9 @@ function valuesOf({ doc }: Editor, { group, faces, edges }: RegionParts, key: st
  * Lets the Gradient tool edit the fill of all selected faces together. Without selected faces it edits
  * nothing, because the fills of the sources are invisible.
  */
-export function editedRegionPaints(editor: Editor): EditedPaints | null {
+export function editedRegionPaints(editor: Editor): EditedPaints | undefined {
   const targets = regionStyleTargets(editor);
-  if (!targets) return null;
+  if (!targets) return undefined;
   const { doc, focusPaint } = editor;
   const selected = resolveRegionSelection(editor);
   return {

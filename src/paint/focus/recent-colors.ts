@@ -1,7 +1,8 @@
-import { wrap } from '../../base/plug';
+import { plug } from '../../base/plug';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
-import { paintStyleHooks, type StylePatch } from '../../editing/operations/paint-style-hooks';
+import type { StylePatch } from '../../editing/operations/paint-style-hooks';
+import { panelEdits } from '../../editing/operations/panel-edits';
 import { chosenColor } from '../../engines/paint/chosen-color';
 import { isHexColor, normalizeHex } from '../../engines/paint/color';
 import type { PickedColor } from '../../engines/paint/picker-color';
@@ -67,11 +68,11 @@ function addRecentColor(app: App, chosen: PickedColor, coalesce: string | null =
 
 /** Records every solid color that is applied to artwork. */
 export function installRecentColors(app: App): void {
-  const record = wrap(paintStyleHooks, 'applyStyle', apply => (editor, patch, label, coalesce) => {
-    recordColors(app, patch, coalesce);
-    return apply?.(editor, patch, label, coalesce) ?? false;
-  });
-  app.own(record);
+  app.own(
+    plug(panelEdits, (_editor, kind, patch, _label, coalesce) => {
+      if (kind === 'style') recordColors(app, patch, coalesce);
+    }),
+  );
 }
 
 /** A row of buttons that apply the recent colors to the focused paint. */

@@ -2,7 +2,7 @@ import type { Node } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { paintTargets } from '../../editing/operations/apply-paint';
-import { type EditedPaints, furtherPaints } from '../../editing/operations/paint-style-hooks';
+import { askInnermostFirst, type EditedPaints } from '../../editing/operations/paint-style-hooks';
 
 /**
  * Returns the paints that the Gradient tool edits: the focused paint of each selected object, or the selected
@@ -11,7 +11,7 @@ import { type EditedPaints, furtherPaints } from '../../editing/operations/paint
 export function editedPaints(editor: Editor): EditedPaints {
   const { focusPaint } = editor;
   return (
-    furtherPaints.edited?.(editor) ?? {
+    askInnermostFirst(hook => hook.editedPaints?.(editor)) ?? {
       nodes: paintTargets(editor),
       paintOf: node => node[focusPaint],
       repainted: (_, paint) => ({ [focusPaint]: paint }),

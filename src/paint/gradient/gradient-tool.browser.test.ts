@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
+import { plug } from '../../base/plug';
 import { createGroup } from '../../core/document/create-node';
 import type { PathNode } from '../../core/document/node';
 import type {
@@ -9,8 +10,9 @@ import type {
   GradientStop,
   RadialPaint,
 } from '../../core/document/paint-types';
+import { paintStyleHooks } from '../../editing/operations/paint-style-hooks';
 import { addAppearanceItem } from '../../effects/appearance/edit-appearance';
-import { installAppearanceStyleRouting } from '../../effects/appearance/paint-routing';
+import { APPEARANCE_ITEM } from '../../effects/appearance/paint-routing';
 import { gradientStopState, lastPlainGradient, selectedStop } from '../focus/gradient-stop-state';
 import { installPaintPanels } from '../install';
 
@@ -224,7 +226,7 @@ test('parts of a group that were picked are painted by themselves', () => {
 });
 
 test('a further fill that was chosen is edited instead of the one beneath it', () => {
-  installAppearanceStyleRouting(hand.app);
+  hand.app.own(plug(paintStyleHooks, APPEARANCE_ITEM));
   hand.editor.select(['b']);
   const index = addAppearanceItem(hand.editor, 'fill')!;
   hand.drag([

@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
+import { plug } from '../../base/plug';
 import type { SolidPaint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
-import { takeOverPaintStyle } from '../../editing/operations/paint-style-hooks';
+import { paintStyleHooks } from '../../editing/operations/paint-style-hooks';
 import { patternPaint } from '../../engines/paint/pattern-definitions';
 import { addColorGroup, swatchesOf, swatchGroupsOf } from '../../engines/paint/swatches';
 import type { App } from '../../shell/app/app';
@@ -106,7 +107,8 @@ test('a double click shows the options of a swatch, also where the first click h
 
 test('a new global swatch goes to the words or the further fill whose color it was made of, and not to all of the object', async () => {
   const given: unknown[] = [];
-  const leave = takeOverPaintStyle({
+  const leave = plug(paintStyleHooks, {
+    of: 'letters',
     applyStyle: (_, { fill }) => given.push(fill) > 0,
     commonStyle: (_, key) => (key === 'fill' ? solid('#c0a040') : undefined),
   });

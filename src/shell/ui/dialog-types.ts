@@ -125,8 +125,8 @@ export interface FormAccess<V extends object = FormValues> {
 }
 
 /**
- * Hooks for a recorder that observes dialogs and answers them. A hook calls the one that it replaces. Callers
- * must rely on the result of a dialog alone, so that a recorded answer works without a window.
+ * Set by actions, which record the answers of dialogs and give them again. Callers must rely on the result of
+ * a dialog alone, so that a recorded answer works without a window.
  */
 export interface DialogHooks {
   open?(options: DialogOptions, build: (options: DialogOptions) => Promise<unknown>): Promise<unknown>;

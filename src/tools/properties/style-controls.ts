@@ -9,7 +9,8 @@ import {
   type TransparencyPatch,
 } from '../../editing/operations/apply-transparency';
 import { changeEach } from '../../editing/operations/change-each';
-import { paintStyleHooks } from '../../editing/operations/paint-style-hooks';
+import { applyElsewhere, commonElsewhere } from '../../editing/operations/paint-style-hooks';
+import { tellPanelEdit } from '../../editing/operations/panel-edits';
 import { MIXED } from '../../engines/paint/paint';
 import { paintName } from '../../engines/paint/paint-description';
 import type { App } from '../../shell/app/app';
@@ -87,7 +88,7 @@ export function blendModeField(app: App): SelectField {
 /** Updates both controls to the values that the selection has in common. */
 export function refreshBlending(editor: Editor, opacity: NumberField, blending: SelectField): void {
   const common = <K extends 'opacity' | 'blendMode'>(key: K, missing: StyleFields[K]) =>
-    (paintStyleHooks.commonStyle?.(editor, key) as StyleFields[K] | Mixed | undefined) ??
+    (commonElsewhere(editor, key) as StyleFields[K] | Mixed | undefined) ??
     commonTransparencyValue(editor, key, missing);
   const value = common('opacity', 1);
   opacity.set(value === MIXED ? value : value * 100);
@@ -98,6 +99,7 @@ export function refreshBlending(editor: Editor, opacity: NumberField, blending: 
 /** Applies opacity or blending to whole objects, or to their selected parts. */
 function blend(app: App, patch: TransparencyPatch, label: string, coalesce?: string | false): void {
   const { editor } = app;
-  if (!editor || paintStyleHooks.applyStyle?.(editor, patch, label, coalesce || null)) return;
-  applyTransparency(editor, patch, label, coalesce || null);
+  if (!editor) return;
+  if (applyElsewhere(editor, patch, label, coalesce || null)) tellPanelEdit(editor, 'style', patch, label);
+  else applyTransparency(editor, patch, label, coalesce || null);
 }

@@ -2,7 +2,7 @@ import type { TextNode } from '../../core/document/node';
 import type { ParaAttrs, ResolvedStyle, RunOverrides, TextPaints } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
 import { changeInStep } from '../../editing/operations/held-step';
-import { panelEdits } from '../../editing/operations/panel-edits';
+import { tellPanelEdit } from '../../editing/operations/panel-edits';
 import { faceInFamily } from '../../engines/type/fonts/catalog';
 import { loadStyleFace } from '../../engines/type/fonts/load-fonts';
 import {
@@ -106,7 +106,7 @@ export function setCharAttrs(app: App, patch: RunOverrides, options: ChangeOptio
     if (session.node) changeSession(session, () => own(session.node!), label, coalesce);
     return;
   }
-  if (app.editor) panelEdits.made?.(app.editor, 'characters', patch, label);
+  if (app.editor) tellPanelEdit(app.editor, 'characters', patch, label);
   if (!restyleStories(app.editor, head => applyStyleToText(head, own(head)), label, coalesce))
     changeDefaults(app, patch);
 }
@@ -161,7 +161,7 @@ export function setParaAttrs(
 ): void {
   const { first } = options;
   if (app.editor && !activeTypeSession(app) && !first)
-    panelEdits.made?.(app.editor, 'paragraphs', patch, options.label ?? 'Paragraph');
+    tellPanelEdit(app.editor, 'paragraphs', patch, options.label ?? 'Paragraph');
   /** `first` has additional values for the first paragraph. */
   const restyle: ParagraphRestyle = (node, from, to) => {
     const changed = { ...node, ...styleParaRange(node, from, to, ownSizes(node, patch)) };
@@ -236,7 +236,7 @@ export function applyFontFamily(app: App, family: string): void {
     const face = faceInFamily(family, { weight: fontWeight, style: fontStyle });
     return { fontFamily: family, fontWeight: face.weight, fontStyle: face.style };
   };
-  if (app.editor && !activeTypeSession(app)) panelEdits.made?.(app.editor, 'font', { family }, 'Font');
+  if (app.editor && !activeTypeSession(app)) tellPanelEdit(app.editor, 'font', { family }, 'Font');
   changeCharAttrs(app, inFamily, { label: 'Font' });
   app.emit('font-applied', family);
 }

@@ -27,6 +27,9 @@ export function regionMap(doc: DocumentView, group: GroupNode): PlanarMap {
   return result.map;
 }
 
+/** Returns whether the map of a group can be built. Very complex groups have none. */
+export const hasRegionMap = (doc: DocumentView, group: GroupNode): boolean => 'map' in mapOrError(doc, group);
+
 /** Returns the gaps that a group closes, or none if the map can't be built. */
 export function closedGaps(doc: DocumentView, group: GroupNode): readonly PlanarSegment[] {
   const result = mapOrError(doc, group);
