@@ -91,7 +91,7 @@ function targetsAmong(doc: Document, nodes: readonly Node[]): Node[] {
 }
 
 /** Returns the value of `read` that all paint targets have in common, or `MIXED`. Cached by `key`. */
-export function commonOfTargets(editor: Editor, key: string, read: (node: Node) => unknown): unknown {
+function commonOfTargets(editor: Editor, key: string, read: (node: Node) => unknown): unknown {
   return editor.memo(`common:${key}`, () => {
     const values = targetLists(editor).flatMap(({ targets, common }) => {
       if (!targets.length) return [];
