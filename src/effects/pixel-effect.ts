@@ -115,6 +115,8 @@ export function registerFilterEffect<P extends object>(
   taskFinders.set(name, taskOf);
   registerNodePicturing(name, (doc, node, record, options) => {
     const task = taskOf(doc, node, record);
+    const { viewRect, drafts } = options;
+    if (viewRect && drafts === 'canvas') now(pictures)?.lookAround(doc, viewRect, filtersAhead);
     return task && now(pictures)?.filteredPicture(doc, node, record, task, options);
   });
 }

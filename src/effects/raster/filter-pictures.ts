@@ -1,11 +1,13 @@
 import { keepLatest } from '../../base/keep-latest';
 import type { WorkControls } from '../../base/long-work';
-import { inflateRect, transformRectBounds } from '../../core/bounds/rects';
+import { sharedBounds } from '../../core/bounds/node-bounds';
+import { inflateRect, rectsIntersect, transformRectBounds } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, Node } from '../../core/document/node';
 import { invertMatrix, multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../core/geometry/types';
 import { sameValues } from '../../core/live/generate-live';
+import type { DrawingAhead } from '../../core/live/settled-artwork';
 import { imagesMissedBy, missImages } from '../../core/render/decoded-images';
 import { drawNode } from '../../core/render/draw-node';
 import type { DrawOptions } from '../../core/render/draw-options';
@@ -18,7 +20,7 @@ import { beforeEffect, originalOf } from './before-effect';
 import { documentRasterSettings } from './document-raster-settings';
 import { filterInWorker, runOnRest, runSoon } from './filter-workers';
 import { inkedBounds } from './inked-bounds';
-import { type KeptPicture, keepPicture, keptPicture, sizeToShow } from './kept-pictures';
+import { isFull, type KeptPicture, keepPicture, keptPicture, sizeToShow } from './kept-pictures';
 
 /*
  * A filter works on a picture of its whole object at the document's resolution, wherever the object is and
@@ -144,6 +146,40 @@ async function makeForCanvas(wanted: Wanted, scale?: number): Promise<void> {
   keepLatest(latest, title, result, MOST_LATEST);
   // An object that was only moved already shows this image.
   if (before?.picture !== result.picture) pictureHook.emit('done');
+}
+
+/** The view that was drawn last. */
+let lastView: Rect | null = null;
+
+/**
+ * Makes the images around a view as soon as the hand rests, as far as there is memory. Otherwise, objects that
+ * come into sight would delay panning.
+ */
+export function lookAround(
+  doc: DocumentView,
+  view: Rect,
+  find: (doc: DocumentView, node: Node) => readonly DrawingAhead[],
+): void {
+  if (view === lastView) return;
+  lastView = view;
+  runOnRest('around', async () => {
+    const around = inflateRect(view, Math.max(view.w, view.h));
+    const works: DrawingAhead[] = [];
+    doc.walk(node => {
+      if (node.hidden) return false;
+      const bounds = node.effects?.length ? sharedBounds(doc, node, 'painted') : null;
+      if (bounds && rectsIntersect(bounds, around)) works.unshift(...find(doc, node));
+      return true;
+    });
+    const next = works.values();
+    const makeNext = async () => {
+      for (const work of next) {
+        if (lastView !== view || isFull()) return;
+        await work({});
+      }
+    };
+    await Promise.all([makeNext(), makeNext()]);
+  });
 }
 
 async function makeBeside(input: Input, controls?: WorkControls): Promise<KeptPicture> {

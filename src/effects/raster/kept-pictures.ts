@@ -61,9 +61,19 @@ function halved(image: HTMLCanvasElement): HTMLCanvasElement {
   return half.canvas;
 }
 
-function makeRoom(): void {
+/** Whether another large image would take the place of others. */
+export function isFull(): boolean {
+  return pixelsInAll() > 0.9 * MOST_PIXELS;
+}
+
+function pixelsInAll(): number {
   let pixels = 0;
   for (const { sizes } of pictures.values()) pixels += pixelsOf(sizes[0]);
+  return pixels;
+}
+
+function makeRoom(): void {
+  let pixels = pixelsInAll();
   const now = performance.now();
   for (const picture of pictures.values()) {
     if (pixels <= MOST_PIXELS) return;
