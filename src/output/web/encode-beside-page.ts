@@ -11,6 +11,6 @@ export function indexedEncoder(): IndexedEncoder {
     start: () => new Worker(new URL('./indexed-worker.ts', import.meta.url), { type: 'module' }),
     inPage: encodeIndexed,
     tooMuch:
-      'This picture is too large to be saved with few colours. Choose a smaller size or another format.',
+      'This picture is too large to be saved with few colors. Choose a smaller size or another format.',
   });
 }
