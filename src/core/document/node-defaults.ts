@@ -24,7 +24,7 @@ export const DEFAULT_STYLE: Readonly<StyleFields> = Object.freeze({
 
 export const STYLE_KEYS = Object.freeze(Object.keys(DEFAULT_STYLE)) as readonly (keyof StyleFields)[];
 
-/** The highlight colours of layers, taken in turn. */
+/** The highlight colors of layers, taken in turn. */
 export const LAYER_COLORS: readonly string[] = Object.freeze([
   '#4f80ff',
   '#ff4f4f',

@@ -9,7 +9,7 @@ const HEX_COLOR = /^#[0-9a-f]{6}$/i;
  * silently ignore it.
  */
 export function translucent(color: string, opacity = 1): string {
-  if (!HEX_COLOR.test(color) && !CSS.supports('color', color)) throw new Error(`Unreadable colour ${color}`);
+  if (!HEX_COLOR.test(color) && !CSS.supports('color', color)) throw new Error(`Unreadable color ${color}`);
   if (!(opacity < 1)) return color;
   const { r, g, b } = hexToRgb(color);
   return `rgba(${r},${g},${b},${opacity})`;

@@ -24,7 +24,7 @@ import { withGeometryBusy } from '../geometry-busy';
 import { endSingleCompoundShape } from './edit-compound-shapes';
 import { hasStroke, placementAbove, selectedPathItems } from './edit-paths';
 import { type UnmaskedOperands, unmaskedOperands } from './masked-operands';
-import { operandOf, seenOperands } from './operands';
+import { type Operand, operandOf, seenOperands } from './operands';
 import {
   type PathfinderOptions,
   pathfinderEnabled,
@@ -82,18 +82,10 @@ export async function combineSelection(
   options: PathfinderOptions,
 ): Promise<Combined> {
   const { doc } = editor;
-  // The selection may change while the artwork is loading.
-  const [selected, chosen, memberOf] = [
-    new Set(editor.selection),
-    selectedPathItems(editor),
-    selectedMembers(editor),
-  ];
-  const seen = await seenOperands(editor);
-  // If the only source is a live group, use its members. An interlace shows them as pieces in another order,
-  // so operations that depend on the topmost shape use the pieces instead.
-  const [one, ...others] = new Set(seen.map(({ source }) => source));
-  const isWoven = GO_BY_UPPERMOST.has(kind) && one && contentsKindOf(one)?.joinsWith === 'children';
-  const taken = others.length || isWoven ? seen : chosen.map(item => operandOf(doc, item));
+  // Read before anything is awaited, since the selection may change meanwhile.
+  const selected = new Set(editor.selection);
+  const memberOf = selectedMembers(editor);
+  const taken = await shapesToCombine(editor, kind);
   const { operands, masks, ...replaced } = await unmaskedOperands(doc, selected, taken);
   const shapes = pathfinderShapes(
     kind,
@@ -111,6 +103,20 @@ export async function combineSelection(
   // Only Divide keeps the strokes of clipping paths.
   const lines = kind === 'divide' && items.length ? masks.flatMap(mask => lineOf(doc, mask)) : [];
   return { ...replaced, items: [...items, ...lines] };
+}
+
+/**
+ * Returns the selected shapes as they appear. If all of them are in one live group, returns its members, unless the
+ * group is an interlace and the operation depends on the topmost shape: an interlace shows its members as pieces
+ * in another order.
+ */
+async function shapesToCombine(editor: Editor, kind: PathfinderKind): Promise<Operand[]> {
+  const members = selectedPathItems(editor);
+  const seen = await seenOperands(editor);
+  const [source, ...others] = new Set(seen.map(operand => operand.source));
+  const isWoven = source && contentsKindOf(source)?.joinsWith === 'children';
+  const isSeen = others.length || (isWoven && GO_BY_UPPERMOST.has(kind));
+  return isSeen ? seen : members.map(item => operandOf(editor.doc, item));
 }
 
 /** Operations in which each piece gets the attributes of the topmost shape there. */

@@ -29,14 +29,14 @@ function rectOf(anchors: readonly Anchor[]): LiveShape | null {
   if (anchors.length !== 4 || hasCornerRadii(anchors)) return null;
   const [a, b, , d] = anchors;
   const [w, h] = [distanceBetween(a, b), distanceBetween(a, d)];
-  const { x: cx, y: cy } = centreOf(anchors);
+  const { x: cx, y: cy } = centerOf(anchors);
   return { kind: 'rect', cx, cy, w, h, radii: [0, 0, 0, 0], angle: wholeTurn(directionOf(a, b)) };
 }
 
 function ellipseIn(anchors: readonly Anchor[]): LiveShape | null {
   if (anchors.length !== 4) return null;
   const extent = (values: number[]) => Math.max(...values) - Math.min(...values);
-  const { x: cx, y: cy } = centreOf(anchors);
+  const { x: cx, y: cy } = centerOf(anchors);
   return {
     kind: 'ellipse',
     cx,
@@ -48,14 +48,14 @@ function ellipseIn(anchors: readonly Anchor[]): LiveShape | null {
 }
 
 function polygonOf(anchors: readonly Anchor[]): LiveShape {
-  const centre = centreOf(anchors);
+  const center = centerOf(anchors);
   return {
     kind: 'polygon',
-    cx: centre.x,
-    cy: centre.y,
-    r: distanceBetween(centre, anchors[0]),
+    cx: center.x,
+    cy: center.y,
+    r: distanceBetween(center, anchors[0]),
     sides: anchors.length,
-    angle: wholeTurn(directionOf(centre, anchors[0]) + 90),
+    angle: wholeTurn(directionOf(center, anchors[0]) + 90),
   };
 }
 
@@ -78,7 +78,7 @@ function isOutlineOf(shape: LiveShape, anchors: readonly Anchor[], { w, h }: Rec
   );
 }
 
-function centreOf(anchors: readonly Anchor[]): Point {
+function centerOf(anchors: readonly Anchor[]): Point {
   const sum = anchors.reduce((total, { x, y }) => ({ x: total.x + x, y: total.y + y }), { x: 0, y: 0 });
   return { x: sum.x / anchors.length, y: sum.y / anchors.length };
 }

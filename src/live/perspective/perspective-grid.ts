@@ -119,9 +119,9 @@ export function gridFromSettings(
   };
   if (type === 'one') {
     const ox = previous?.ox ?? artboard.x + 0.72 * artboard.w;
-    const centre = artboard.x + artboard.w / 2;
+    const center = artboard.x + artboard.w / 2;
     // Directly above the corner, the vanishing point would show the wall edge-on.
-    const aside = Math.abs(ox - centre) < cell ? ox - 0.22 * artboard.w : centre;
+    const aside = Math.abs(ox - center) < cell ? ox - 0.22 * artboard.w : center;
     const kept = previous?.type === 'one' && isFiniteNumber(previous.vx) ? previous.vx : null;
     return { ...grid, ox, vx: kept ?? aside, dist: distance };
   }

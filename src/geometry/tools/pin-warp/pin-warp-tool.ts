@@ -162,8 +162,8 @@ export class PinWarpTool extends GestureTool {
     if (!tx) return null;
     const { pins, selected } = warp;
     const before = pins.map(pin => ({ ...pin }));
-    const { q: centre } = before[index];
-    const directionTo = ({ x, y }: ToolEvent) => Math.atan2(y - centre.y, x - centre.x);
+    const { q: center } = before[index];
+    const directionTo = ({ x, y }: ToolEvent) => Math.atan2(y - center.y, x - center.x);
     let isMoving = false;
     return {
       move(event) {

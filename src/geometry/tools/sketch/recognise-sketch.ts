@@ -77,17 +77,17 @@ function rectangle(corners: readonly Point[]): Sketch | null {
 }
 
 function polygon(corners: readonly Point[]): Sketch | null {
-  const centre = meanPoint(corners);
-  const radii = corners.map(corner => distance(centre, corner));
+  const center = meanPoint(corners);
+  const radii = corners.map(corner => distance(center, corner));
   const r = radii.reduce((sum, radius) => sum + radius, 0) / radii.length;
   if (radii.some(radius => Math.abs(radius - r) > 0.25 * r)) return null;
   const step = 360 / corners.length;
-  const turned = directionOf(centre, corners[0]) + 90;
+  const turned = directionOf(center, corners[0]) + 90;
   const angle = turned - step * Math.ceil(turned / step - 0.5);
   return liveShape({
     kind: 'polygon',
-    cx: centre.x,
-    cy: centre.y,
+    cx: center.x,
+    cy: center.y,
     r,
     sides: corners.length,
     angle: Math.abs(angle) <= 8 ? 0 : angle,

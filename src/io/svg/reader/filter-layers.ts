@@ -82,7 +82,7 @@ function resultOf(step: Element, input: (step: Element, name?: string) => Result
       );
     }
     case 'feColorMatrix':
-      return recoloured(step, first());
+      return recolored(step, first());
     case 'feComponentTransfer':
       return transferred(step, first());
     case 'feMerge':
@@ -178,7 +178,7 @@ function tintOf({ color, opacity }: Tint): Tint {
  * Applies a color matrix that results in a single color, or only changes the opacity. Returns null for any
  * other.
  */
-function recoloured(step: Element, result: Result): Result {
+function recolored(step: Element, result: Result): Result {
   const values = parseNumberList(step.getAttribute('values'));
   if ((step.getAttribute('type') ?? 'matrix') !== 'matrix' || values.length !== 20) return null;
   // Matrices that sharpen soft edges or derive opacity from color are neither.
