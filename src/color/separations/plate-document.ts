@@ -11,7 +11,7 @@ import { PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-mod
 import { printsPlainBlack } from '../../engines/paint/named-inks';
 import type { PatternSwatch } from '../../engines/paint/pattern-definitions';
 import { bakeDocument, unbaked } from '../../io/baked-document';
-import { isIsolated } from '../../io/pdf/write/write-apart';
+import { isIsolated } from '../../io/pdf/write/way-of';
 import { overprintingArt } from '../../paint/patterns/pattern-copies';
 import { isThreaded } from '../../type/stories/story-frames';
 import { paintsOf } from '../plain-paints';

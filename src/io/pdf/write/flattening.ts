@@ -7,7 +7,7 @@ import type { Node } from '../../../core/document/node';
 import { printedLayers } from '../../../core/editor/export-region';
 import type { Rect } from '../../../core/geometry/types';
 import { showsChildrenAsTheyAre } from '../../../core/render/child-table';
-import { isLight, isLightMode, liesBeneath } from '../../../core/render/effect-table';
+import { liesBeneath } from '../../../core/render/effect-table';
 import { isLaidApart } from '../../../core/render/laid-apart';
 import { strengthen } from '../../../core/render/layer-filters';
 import { activeRasterEffects, onlyShadows } from '../../../core/render/raster-effects';
@@ -15,7 +15,7 @@ import { affordableScale, picturePieces } from '../../../raster/picture-pieces';
 import { drawRegion } from '../../../raster/render-region';
 import { shownBoxes, shownParts } from '../../../raster/shown-boxes';
 import { changedCopy } from '../../baked-document';
-import { holdsOverprints, letsThrough } from './lets-through';
+import { letsThrough } from './lets-through';
 import type { PaintContext } from './paint-context';
 import { rectOps } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
@@ -90,8 +90,7 @@ export class Flattening {
     const shown = commonRect(area.rect, context.cull);
     if (!shown) return;
     try {
-      if (!(await this.writeLight(context, { ...area, rect: shown })))
-        await this.rasterArea(context, shown, { last, nodes, bare: object });
+      await this.rasterArea(context, shown, { last, nodes, bare: object });
     } catch (error) {
       if (isCancelled(error)) throw error;
       // Write the objects themselves instead. Their writers warn about transparency that the file can't have.
@@ -100,49 +99,6 @@ export class Flattening {
       return;
     }
     if (object) await this.painter.artworkOf(context, object);
-  }
-
-  /**
-   * Writes a picture of a single object that blends as light, or of the glow that it casts. On its plates,
-   * the picture includes everything beneath the object. Returns false, without writing, if the area contains
-   * more.
-   */
-  private async writeLight(
-    context: PaintContext,
-    { rect: area, last, nodes, object }: FlatArea,
-  ): Promise<boolean> {
-    const { painter } = this;
-    const { doc, options } = painter;
-    const [node] = nodes;
-    const isAllLight = object ? activeRasterEffects(node)!.every(isLight) : isLightMode(node.blendMode);
-    const plates = options.flatten || nodes.length > 1 || !isAllLight ? null : this.plates();
-    if (!plates || holdsOverprints(doc, node)) return false;
-    const scale = affordableScale(area, this.ppi / 72);
-    const ids = options.ids ?? printedLayers(doc);
-    const keep = this.keeperOf(area, last, nodes);
-    const draw = async (plate: DocumentView, rect: Rect) => {
-      return pixelsOf(
-        await drawRegion(object ? withShadowsAlone(plate, node) : plate, rect, {
-          ...{ scale, ids: [node.id], upTo: node.id, isPreview: true, background: null },
-          roots: this.seenIn(plate, ids, inflateRect(area, 4 / scale)),
-          leafFilter: id => this.placeIn(plate, ids, id) <= last,
-        }),
-      );
-    };
-    for (const rect of picturePieces(wholePixels(area, scale), scale)) {
-      options.signal?.throwIfAborted();
-      const { inks, cover } = await keep(`light ${rect.x} ${rect.y}`, async () => {
-        let cover: ImageData | undefined;
-        const inks = await inksOf(painter, plates, async plate => {
-          const pixels = await draw(plate, rect);
-          cover ??= pixels;
-          return onWhite(pixels);
-        });
-        return { inks, cover };
-      });
-      await showInks(painter, context, rect, inks, cover);
-    }
-    return true;
   }
 
   /**
@@ -361,13 +317,6 @@ export class Flattening {
 /** Returns a view in which an object shows only the shadows and glows beneath it. */
 function withShadowsAlone(view: DocumentView, { id }: Node): DocumentView {
   return new MappedDocument(view, node => (node.id === id ? onlyShadows(node) : node));
-}
-
-/** Makes fully transparent pixels white, since white has no ink. */
-function onWhite(pixels: ImageData): ImageData {
-  const { data } = pixels;
-  for (let i = 0; i < data.length; i += 4) if (!data[i + 3]) data[i] = data[i + 1] = data[i + 2] = 255;
-  return pixels;
 }
 
 /** Calls `make` without caching the result. */

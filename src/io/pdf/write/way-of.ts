@@ -3,6 +3,7 @@ import { isPathOrCompound } from '../../../core/document/appearance';
 import { childRecords, type DocumentView } from '../../../core/document/document-view';
 import type { Effect, Node } from '../../../core/document/node';
 import { isMasked } from '../../../core/live/mask-art';
+import { isBlendMode } from '../../../core/render/blend-modes';
 import { actOf, liesBeneath } from '../../../core/render/effect-table';
 import { isLaidApart } from '../../../core/render/laid-apart';
 import { needsPaper } from '../../../core/render/paper-matters';
@@ -10,12 +11,10 @@ import { activeRasterEffects } from '../../../core/render/raster-effects';
 import { nodePaints } from '../../../engines/paint/node-paints';
 import { blends, holdsOverprints, isTransparent, letsThrough } from './lets-through';
 import type { PdfFilePainter } from './pdf-file-painter';
-import { blendsWithin, castsWithin } from './write-apart';
 
 /**
  * How an object is written:
- * - `shape`: as it is. Shadows and glows are pictures beneath it, inner glows are pictures above it, and soft
- *   edges are a mask.
+ * - `shape`: as it is. Its shadows and outer glows are pictures beneath it.
  * - `picture`: as a picture with its own inks, if effects leave no shape.
  * - `scene`: as a picture of everything visible in its place, if the file can't blend it with the inks
  *   beneath.
@@ -115,16 +114,57 @@ function hidesOverprinted(file: Pick<PdfFilePainter, 'doc' | 'options'>, node: N
 }
 
 /** Whether an object has effects or paints that can't be written with its shape. */
-function leavesNoShape({ doc, options, colors }: FileOfInks, node: Node): boolean {
-  const effects = activeRasterEffects(node)?.filter(effect => !liesBeneath(effect)) ?? [];
-  const [act, ...others] = new Set(effects.map(actOf));
-  // With a mask or overprinting, a glow would cover inks beneath.
-  const isLit = act === 'lights' && !isMasked(node) && !holdsOverprints(doc, node);
-  const isFlat = !!options.flatten || options.pdfx === 'x1a';
-  if (act) return isFlat || others.length > 0 || !(act === 'fades' || isLit);
+function leavesNoShape({ options, colors }: FileOfInks, node: Node): boolean {
+  if (activeRasterEffects(node)?.some(effect => !liesBeneath(effect))) return true;
   // Freeform gradients are written as pictures in a single color space, without spot inks.
   const isSpot = ({ swatchId }: { swatchId?: string }) => !!swatchId && !!options.spots?.has(swatchId);
   return (
     colors.isCmyk && nodePaints(node).some(paint => paint.type === 'freeform' && paint.points.some(isSpot))
   );
 }
+
+/**
+ * Whether a node is composited without the artwork beneath it. Only then do blend modes stay within the
+ * group, but overprinting inks and black shadows knock out inks that they should leave.
+ */
+export function isIsolated(doc: DocumentView, node: Node, plainBlack: boolean): boolean {
+  const isInk = plainBlack ? isBlackShadow : () => false;
+  const leavesInks = holdsOverprints(doc, node) || castsWithin(doc, node, isInk);
+  return !leavesInks || blends(node) || blendsWithin(doc, node, isInk);
+}
+
+/**
+ * Whether anything in a node, or the shadow of anything in it, blends with what lies beneath. Effects for
+ * which `isInk` is true don't count.
+ */
+export function blendsWithin(doc: DocumentView, node: Node, isInk = (_: Effect) => false): boolean {
+  const isMixed = (effect: Effect) => isBlendMode(effect.mode) && effect.mode !== 'normal' && !isInk(effect);
+  return childRecords(doc, node).some(
+    child =>
+      !child.hidden &&
+      ((blends(child) && !isOverInk(child)) ||
+        activeRasterEffects(child)?.some(isMixed) ||
+        blendsWithin(doc, child, isInk)),
+  );
+}
+
+/** Whether all paints of an object are printed over the inks beneath, like a varnish. */
+const isOverInk = ({ blendMode, fill, stroke, overprintFill, overprintStroke }: Node): boolean =>
+  blendMode === 'multiply' &&
+  (!fill || !!overprintFill) &&
+  (!stroke || !!overprintStroke) &&
+  !!(fill || stroke);
+
+/** Whether anything in a node has an effect for which `isCast` is true. */
+export function castsWithin(doc: DocumentView, node: Node, isCast: (effect: Effect) => boolean): boolean {
+  return childRecords(doc, node).some(
+    child => !child.hidden && (activeRasterEffects(child)?.some(isCast) || castsWithin(doc, child, isCast)),
+  );
+}
+
+/** Whether a shadow is pure black ink, which leaves all other inks. */
+const isBlackShadow = (effect: Effect): boolean =>
+  liesBeneath(effect) &&
+  effect.mode === 'multiply' &&
+  effect.color === '#000000' &&
+  effect.shadowFrom !== 'darkness';
