@@ -29,9 +29,8 @@ async function written(options: PdfWriterOptions, ...nodes: (Node | NestedNodes)
   return new TextDecoder('latin1').decode(await fileOf(options, ...nodes));
 }
 
-test('effects leave inks on their plates', async () => {
-  const shadow = { type: 'dropShadow', x: 3, y: 3, blur: 2, color: '#000000' };
-  const effects = [{ type: 'feather', radius: 4 }, shadow];
+test('shadows leave inks on their plates', async () => {
+  const effects = [{ type: 'dropShadow', x: 3, y: 3, blur: 2, color: '#000000' }];
   const pdf = await written(PRESS, box(10, 10, 50, 50, { fill: INK, effects }));
   // The shadow is pure black ink, with the opacity of its mask.
   expect(pdf).toMatch(

@@ -83,9 +83,8 @@ test('a shadow within blurred artwork is printed with it, and leaves the inks be
   ]);
 });
 
-test('blurred artwork that overprints says nothing of the inks beneath it', async () => {
+test('blurred artwork that overprints leaves the inks beneath it', async () => {
   const over = { fill: TINT, overprintFill: true, effects: BLUR };
-  expect(await inksOf(PRESS, [0.5], box(20, 20, 60, 60, over))).toEqual([{ Orange: 50 }]);
   registerSymbolKinds();
   await symbolArtwork();
   const store: SymbolsNode = { id: SYMBOLS_NODE_ID, type: 'symbols', name: '', children: [], editing: [] };
@@ -93,9 +92,10 @@ test('blurred artwork that overprints says nothing of the inks beneath it', asyn
   const shown = group({ id: 'sign', symbolDef }, box(20, 20, 60, 60, { ...over, effects: [] }));
   const instance = makeInstance('sign', [1, 0, 0, 1, 0, 0], { effects: BLUR });
   const ground = box(0, 0, 100, 100, { fill: BLACK });
-  expect(await inksOf(PRESS, [0.5], group({}, [store, shown], ground, instance))).toEqual([
-    { ...NO_INK, Black: 100, Orange: 50 },
-  ]);
+  for (const art of [[box(20, 20, 60, 60, over)], [instance]])
+    expect(await inksOf(PRESS, [0.5], group({}, [store, shown], ground, ...art))).toEqual([
+      { ...NO_INK, Black: 100, Orange: 50 },
+    ]);
 });
 
 test('an object that overprints isn’t mixed with its own shadow, of which it shows the same ink where it is transparent', async () => {
@@ -131,10 +131,10 @@ test('what glows around and within keeps the inks of its paints', async () => {
   expect(await inksOf(PRESS, [0.5], glowing)).toEqual([{ ...NO_INK, Orange: 100 }]);
 });
 
-test('filtered artwork keeps its spot inks, which overprint, while process inks cover what lies beneath', async () => {
+test('filtered artwork keeps its spot inks', async () => {
   registerRasterEffect('filtered', () => null);
   const filtered = { fill: INK, overprintFill: true, effects: [{ type: 'filtered' }] };
-  expect(await inksOf(PRESS, [0.5], box(20, 20, 60, 60, filtered))).toEqual([{ Orange: 100 }]);
+  expect(await inksOf(PRESS, [0.5], box(20, 20, 60, 60, filtered))).toEqual([{ ...NO_INK, Orange: 100 }]);
   const outlined = { ...filtered, stroke: BLACK, strokeWidth: 4, overprintStroke: true };
   expect(await inksOf(PRESS, [0.5], box(20, 20, 60, 60, outlined))).toEqual([{ ...NO_INK, Orange: 100 }]);
 });

@@ -1,4 +1,3 @@
-import { clippingPathId } from '../../../core/document/clipping-path';
 import { childRecords, type DocumentView } from '../../../core/document/document-view';
 import type { Effect, Node } from '../../../core/document/node';
 import type { Paint } from '../../../core/document/paint-types';
@@ -32,7 +31,7 @@ export async function showInOwnInks(
   { node, area, scale }: Pictured,
   { canvas, rect }: Picture,
 ): Promise<boolean> {
-  const { doc, pictures } = painter;
+  const { pictures } = painter;
   const isFiltered = isRepainted(node);
   const views = platesWith(painter, node.id);
   // Filters also convert the colors on process plates, so only spot inks make a difference.
@@ -47,20 +46,10 @@ export async function showInOwnInks(
     fillWithWhite(pixels.data, shown.data);
     return pixels;
   });
-  // Process inks cover everything beneath them after a filter. For symbols, the artwork in the document tells
-  // whether they overprint.
-  const covers = isFiltered && inks.process.some(amount => amount > 0);
-  const overprintFill = !covers && overprints(doc, doc.get(node.id) ?? node);
   const { opacity = 1, blendMode = 'normal' } = node;
   const mask = pictures.grays(shown, pixel => Math.round(shown.data[4 * pixel + 3] * opacity));
-  const object = await inkPicture(painter, inks, {
-    overprints: overprintFill,
-    mask: ` /SMask ${mask} 0 R`,
-  });
-  pictures.draw(context, object, {
-    ...{ frame: rect, opacity: 1, blendMode },
-    node: { ...node, overprintFill },
-  });
+  const object = await inkPicture(painter, inks, { mask: ` /SMask ${mask} 0 R` });
+  pictures.draw(context, object, { frame: rect, opacity: 1, blendMode });
   return true;
 }
 
@@ -125,20 +114,4 @@ function fillWithWhite(plate: Uint8ClampedArray, shown: Uint8ClampedArray): void
     const share = shown[i + 3] ? Math.min(1, plate[i + 3] / shown[i + 3]) : 0;
     if (share < 1) for (let k = i; k < i + 3; k++) plate[k] = 255 - (255 - plate[k]) * share;
   }
-}
-
-/** Whether all paints of a node overprint. */
-function overprints(doc: DocumentView, node: Node): boolean {
-  if (node.type === 'group' || node.type === 'layer') {
-    const clipping = clippingPathId(node);
-    return childRecords(doc, node).every(
-      child => child.hidden || child.id === clipping || overprints(doc, child),
-    );
-  }
-  if (node.type !== 'path' && node.type !== 'compound' && node.type !== 'text') return false;
-  const styles = node.type === 'text' ? [node, ...(node.runs ?? [])] : [node];
-  return styles.every(
-    ({ fill, stroke }) =>
-      (!fill || !!node.overprintFill) && (!stroke || !node.strokeWidth || !!node.overprintStroke),
-  );
 }

@@ -2,9 +2,8 @@ import { clippingPath } from '../../../core/bounds/node-bounds';
 import { isPathOrCompound } from '../../../core/document/appearance';
 import { childRecords, type DocumentView } from '../../../core/document/document-view';
 import type { Effect, Node } from '../../../core/document/node';
-import { isMasked } from '../../../core/live/mask-art';
 import { isBlendMode } from '../../../core/render/blend-modes';
-import { actOf, liesBeneath } from '../../../core/render/effect-table';
+import { liesBeneath } from '../../../core/render/effect-table';
 import { isLaidApart } from '../../../core/render/laid-apart';
 import { needsPaper } from '../../../core/render/paper-matters';
 import { activeRasterEffects } from '../../../core/render/raster-effects';
@@ -13,11 +12,11 @@ import { blends, holdsOverprints, isTransparent, letsThrough } from './lets-thro
 import type { PdfFilePainter } from './pdf-file-painter';
 
 /**
- * How an object is written:
- * - `shape`: as it is. Its shadows and outer glows are pictures beneath it.
- * - `picture`: as a picture with its own inks, if effects leave no shape.
- * - `scene`: as a picture of everything visible in its place, if the file can't blend it with the inks
- *   beneath.
+ * How an object reaches a PDF or EPS file. The first that applies decides:
+ * 1. `scene`: a picture of everything visible in its place, if the file can't blend the object with the inks
+ *    beneath.
+ * 2. `picture`: a picture with its own inks, if its effects leave no shape.
+ * 3. `shape`: as it is, with pictures of its shadows and outer glows beneath.
  */
 export type Way = 'shape' | 'picture' | 'scene';
 
@@ -37,61 +36,27 @@ function needsScene(file: FileOfInks, node: Node): boolean {
   const { doc, options, colors } = file;
   if (options.flatten) return isTransparent({ doc, options }, node);
   if (!colors.isCmyk || options.pdfx === 'x1a') return false;
-  const isApart = isLaidApart(node);
-  const fades = (node.opacity ?? 1) < 1 || blends(node) || isMasked(node);
-  if (
-    isOrHolds(doc, node, needsPaper, isApart) ||
-    isOrHolds(doc, node, each => coversShaded(file, each), fades)
-  )
-    return true;
-  if ((options.overprint ?? 'preserve') !== 'preserve') return false;
-  return (
-    isOrHolds(doc, node, each => cutsOut(doc, each), fades) ||
-    isOrHolds(doc, node, each => hidesOverprinted({ doc, options }, each), isApart)
-  );
-}
-
-/**
- * Whether `test` is true for a node or, if it is composited separately (`isApart`), for anything in it. The
- * picture then has to show the whole node, since its opacity and mask would be applied twice to a picture of
- * a member.
- */
-function isOrHolds(doc: DocumentView, node: Node, test: (node: Node) => boolean, isApart: boolean): boolean {
+  const needs = (each: Node): boolean => needsPaper(each) || coversInks(file, each);
+  // In a node that is composited as a whole, the picture can't show a single member, since the opacity and
+  // mask of the node would be applied to it twice.
   const holds = (each: Node): boolean =>
-    childRecords(doc, each).some(child => !child.hidden && (test(child) || holds(child)));
-  return test(node) || (isApart && holds(node));
+    childRecords(doc, each).some(child => !child.hidden && (needs(child) || holds(child)));
+  return needs(node) || (isLaidApart(node) && holds(node));
 }
 
-/**
- * Whether inner shading or shadows in a node leave inks beneath visible that a picture of the node would
- * cover.
- */
-function coversShaded(file: FileOfInks, node: Node): boolean {
-  const shades = ({ mode }: Effect) => mode === 'multiply';
-  const isShaded = activeRasterEffects(node)?.some(each => actOf(each) === 'lights' && shades(each));
-  if (isShaded && isMasked(node) && !blends(node)) return true;
-  return leavesNoShape(file, node) && castsWithin(file.doc, node, each => liesBeneath(each) && shades(each));
-}
-
-/**
- * Whether a picture of a node or its shadow would knock out inks beneath that the node leaves on their
- * plates.
- */
-function cutsOut(doc: DocumentView, node: Node): boolean {
-  if (blends(node) || !(isLaidApart(node) || isClippedByPicture(doc, node))) return false;
+/** Whether a picture of a node, or of its shadow, would cover inks beneath that the node leaves on their plates. */
+function coversInks(file: FileOfInks, node: Node): boolean {
+  const { doc, options } = file;
   const effects = activeRasterEffects(node) ?? [];
-  const overprints = holdsOverprints(doc, node);
-  // Such a shadow differs between plates.
-  const covers = ({ mode, shadowFrom }: Effect) =>
-    mode !== 'multiply' && (overprints || shadowFrom === 'darkness');
-  if (effects.some(effect => liesBeneath(effect) && covers(effect))) return true;
-  if (!overprints) return false;
-  const acts = effects.map(actOf).filter(act => act !== 'casts');
-  // A group with its own effects or with members that blend is composited separately.
-  if (node.type === 'group' || node.type === 'layer') return acts.length > 0 || blendsWithin(doc, node);
-  // Glows have inks of their own. In a single picture, fill and stroke would knock out inks that only one of
-  // them overprints.
-  return acts.includes('lights') || (!!node.fill && !!node.stroke && acts.some(act => act !== 'fades'));
+  const shades = ({ mode }: Effect) => mode === 'multiply';
+  if (leavesNoShape(file, node) && (effects.some(shades) || castsWithin(doc, node, shades))) return true;
+  if ((options.overprint ?? 'preserve') !== 'preserve') return false;
+  if (hidesOverprinted({ doc, options }, node)) return true;
+  if (blends(node) || !(isLaidApart(node) || isClippedByPicture(doc, node))) return false;
+  const covering = effects.filter(effect => !shades(effect));
+  // Shadows in the colors of their object differ between plates.
+  if (covering.some(({ shadowFrom }) => shadowFrom === 'darkness')) return true;
+  return holdsOverprints(doc, node) && (covering.length > 0 || blendsWithin(doc, node));
 }
 
 /**
