@@ -191,15 +191,12 @@ class PlateDocument extends DerivedDocument {
   private readonly light: MixedLight | null;
   private readonly inInk: ArtworkInInk;
   private readonly ownRoot: RootRecord;
+  /** The nodes as this plate shows them. */
+  private readonly shown = new WeakMap<Node, Node>();
   private readonly shapes = new WeakMap<Node, Node>();
-  private readonly whole = new WeakMap<Node, Node>();
-  private readonly lit = new WeakMap<Node, Node>();
-  private readonly frames = new WeakMap<Node, Node>();
+  private readonly isolated = new WeakMap<Node, boolean>();
   /** The documents in which threaded text frames find their story, for both ways of printing them. */
   private readonly stories: Readonly<Record<'plain' | 'pictured', DocumentView>>;
-  private readonly bare = new WeakMap<Node, Node>();
-  private readonly isolated = new WeakMap<Node, boolean>();
-  private readonly glowing = new WeakMap<Node, Node>();
 
   constructor(
     baked: DocumentView,
@@ -242,25 +239,30 @@ class PlateDocument extends DerivedDocument {
     if (id.endsWith(SHAPE)) return this.shapeOf(id.slice(0, -SHAPE.length));
     const source = this.base.get(id);
     if (!source) return undefined;
-    // Parts of a converted image are blended in color anyway.
-    const light = this.inPictures.get(source.id) ? null : this.light;
-    const printed = light ? this.withLight(source, light) : this.printed(source);
-    return printed.effects?.some(goesByShape) ? this.byItsWhole(source, printed) : printed;
+    let node = this.shown.get(source);
+    if (!node) {
+      node = this.show(source);
+      // Grayscale images can't be recognized before they are decoded.
+      if (isGrayPicture(this.base, source) !== null) this.shown.set(source, node);
+    }
+    return node;
   }
 
-  /** Returns an object with its RGB blending or outer glow converted to ink. */
-  private withLight(source: Node, light: MixedLight): Node {
-    let node = this.lit.get(source);
-    if (node) return node;
+  /**
+   * Returns a node as this plate shows it. An object that blends in RGB becomes a picture with everything
+   * beneath it. All others are converted by themselves, and their shadows and feathers follow the shape of the
+   * whole object, although paints that overprint are missing on other plates.
+   */
+  private show(source: Node): Node {
     const { plate } = this.look;
-    if (light.isWhole(source)) node = asPicture(source, light.shown(source, plate));
-    else {
-      const printed = this.printed(source);
-      const cast = light.castBy(source, plate);
-      node = cast.length ? ({ ...printed, effects: [...(printed.effects ?? []), ...cast] } as Node) : printed;
-    }
-    this.lit.set(source, node);
-    return node;
+    // Parts of a converted image are blended in color anyway.
+    const light = this.inPictures.get(source.id) ? null : this.light;
+    if (light?.isWhole(source)) return asPicture(source, light.shown(source, plate));
+    const own = this.printed(source);
+    const cast = light?.castBy(source, plate) ?? [];
+    const printed = cast.length ? ({ ...own, effects: [...(own.effects ?? []), ...cast] } as Node) : own;
+    const goesByWhole = printed.effects?.some(goesByShape) && this.isPartOf(source, own);
+    return goesByWhole ? asPartOf(withShapes(source), printed) : printed;
   }
 
   private printed(source: Node): Node {
@@ -270,9 +272,11 @@ class PlateDocument extends DerivedDocument {
     if (isPart === undefined) printed = this.plain(source, this.base);
     else printed = isPart ? pictured(source) : converted(source);
     // Shadows without this ink only matter within isolated groups, where they cover other artwork.
-    const isBare = printed.effects?.some(leavesInk) && !this.isWithinIsolated(source);
-    const story = this.stories[isPart === undefined ? 'plain' : 'pictured'];
-    return this.threaded(isBare ? this.withoutShadows(printed) : printed, story);
+    if (printed.effects?.some(leavesInk) && !this.isWithinIsolated(source))
+      printed = { ...printed, effects: printed.effects.filter(effect => !leavesInk(effect)) } as Node;
+    // The story is stored in the first frame of a thread, which can have other effects.
+    const threadIn = this.stories[isPart === undefined ? 'plain' : 'pictured'];
+    return isThreaded(printed) ? { ...printed, threadIn } : printed;
   }
 
   private isWithinIsolated({ parent }: Node): boolean {
@@ -286,47 +290,11 @@ class PlateDocument extends DerivedDocument {
     return isWithin;
   }
 
-  private withoutShadows(printed: Node): Node {
-    let node = this.bare.get(printed);
-    if (!node) {
-      const effects = printed.effects!.filter(effect => !leavesInk(effect));
-      this.bare.set(printed, (node = { ...printed, effects } as Node));
-    }
-    return node;
-  }
-
-  /** The story is stored in the first frame of a thread, which can have other effects. */
-  private threaded(printed: Node, threadIn: DocumentView): Node {
-    if (!isThreaded(printed)) return printed;
-    let node = this.frames.get(printed);
-    if (!node) this.frames.set(printed, (node = { ...printed, threadIn }));
-    return node;
-  }
-
   /** Converts a node that is printed separately. `key` identifies `home` if it isn't the document. */
   private plain(source: Node, home: DocumentView, key = ''): Node {
     const printed = this.look.plain(source);
     if (!printed.effects?.some(isLight)) return printed;
-    let node = this.glowing.get(printed);
-    if (!node) {
-      const { inInk } = this;
-      node = withLightWithin(source, printed, { home, key, plate: this.look.plate, inInk });
-      this.glowing.set(printed, node);
-    }
-    return node;
-  }
-
-  /**
-   * Overprinting paints are missing on other plates, but shadows and feathers must follow the shape of the
-   * whole object.
-   */
-  private byItsWhole(source: Node, printed: Node): Node {
-    let node = this.whole.get(printed);
-    if (!node) {
-      node = this.isPartOf(source, printed) ? asPartOf(withShapes(source), printed) : printed;
-      this.whole.set(printed, node);
-    }
-    return node;
+    return withLightWithin(source, printed, { home, key, plate: this.look.plate, inInk: this.inInk });
   }
 
   /** Whether the plate shows only some paints of a node. */
