@@ -14,7 +14,7 @@ export interface ProcessPlate {
 }
 
 /** Describes how a plate shows artwork that blends in RGB. */
-export interface Light {
+export interface Conversion {
   /** Whether even nearly transparent parts are replaced completely. */
   isFaint: boolean;
   /** Null for spot plates, on which such artwork leaves no ink. */
@@ -24,19 +24,21 @@ export interface Light {
 }
 
 /** Returns an effect that fills the visible part of a layer with converted artwork. */
-export const convertedArtwork = (light: Light): Effect => ({ type: CONVERTED, light });
+export const convertedArtwork = (conversion: Conversion): Effect => ({ type: CONVERTED, conversion });
 
 const CONVERTED = 'convertedArtwork';
 
-/** Coverage by alpha. Even faint parts are covered almost completely, with a smooth transition to none. */
+/** How often artwork is laid over itself, so that its faint parts cover, too, but still fade in. */
+const LAYERS = 16;
+/** The coverage for each alpha. */
 const COVERS = Uint8Array.from({ length: 256 }, (_, alpha) =>
-  Math.round(255 * (1 - (1 - alpha / 255) ** 16)),
+  Math.round(255 * (1 - (1 - alpha / 255) ** LAYERS)),
 );
 
 registerRasterEffect(
   CONVERTED,
   ({ canvas, context }, effect, scale, _, { doc, node, transform, x, y, drawn, target }) => {
-    const { isFaint, plate, inInk, artworkFor } = effect.light as Light;
+    const { isFaint, plate, inInk, artworkFor } = effect.conversion as Conversion;
     const seen = pixelsOnLayer(canvas, doc, node, { transform, x, y });
     if (!seen) return null;
     const picture = context.getImageData(seen.x, seen.y, seen.w, seen.h);

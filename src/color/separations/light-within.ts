@@ -7,7 +7,7 @@ import { type ProcessPlate, pixelsOnLayer } from './converted-artwork';
 import { asShape } from './mixed-light';
 
 /** What is needed to convert the inner glow of an object to inks. */
-export interface Lighting {
+export interface GlowPlace {
   /** The document that contains the object in its original colors, and its cache key. */
   home: DocumentView;
   key: string;
@@ -20,7 +20,7 @@ export interface Lighting {
  * Converts the inner glows of an object for a plate. Glows can't be applied to single inks, since they work
  * on the combined color. So the object is rendered in color with its glow, converted, and drawn on top.
  */
-export function withLightWithin(source: Node, printed: Node, { home, key, plate, inInk }: Lighting): Node {
+export function withLightWithin(source: Node, printed: Node, { home, key, plate, inInk }: GlowPlace): Node {
   const own = source.effects ?? [];
   const cover = (effect: Effect): Effect => {
     if (!isLight(effect)) return effect;
@@ -40,7 +40,7 @@ export function withLightWithin(source: Node, printed: Node, { home, key, plate,
 const LIGHT = 'lightWithin';
 
 registerRasterEffect(LIGHT, ({ canvas, context }, effect, scale, pool, { transform, x, y }) => {
-  const { artwork, plate, inInk } = effect.light as Pick<Lighting, 'plate' | 'inInk'> & { artwork: Artwork };
+  const { artwork, plate, inInk } = effect.light as Pick<GlowPlace, 'plate' | 'inInk'> & { artwork: Artwork };
   const seen = pixelsOnLayer(canvas, artwork.doc, artwork.nodes[0]!, { transform, x, y });
   if (!seen) return null;
   const rect = { ...seen, x: seen.x + x, y: seen.y + y };

@@ -23,7 +23,7 @@ export class MixedLight {
   private readonly inInk: ArtworkInInk;
   /** The position of each node in the paint order. */
   private readonly order = new Map<string, number>();
-  private readonly found = new Map<string, LightSource>();
+  private readonly found = new Map<string, MixedObject>();
 
   constructor(doc: DocumentView, inInk: ArtworkInInk) {
     this.doc = doc;
@@ -104,7 +104,8 @@ export class MixedLight {
   }
 }
 
-interface LightSource {
+/** An object that blends in RGB, or whose glow does. */
+interface MixedObject {
   /** Whether the object itself blends in RGB, and not only its glow. */
   isWhole: boolean;
   /** The position of the object in the paint order, and that of its last descendant. */

@@ -50,6 +50,9 @@ const DEPTH = 5;
 /** Colors that differ by no more are equal, since semitransparent ones are stored with this precision. */
 const ROUNDED = 2;
 
+/** Artwork that is less opaque is semitransparent, and inks beneath it show through. */
+const SOLID = 0.9;
+
 /**
  * Returns the light as a normal layer that covers the content: in the resulting colors, and as opaque as the
  * light is strong. Areas that the light doesn't change stay transparent.
@@ -73,14 +76,15 @@ export function innerCoverLayer(layer: OffscreenLayer, pool: LayerPool, glow: In
     const part = (light: number, k: number) => light + ((mixed[i + k] - light) * solid) / alpha;
     const [red, green, blue] = [part(r, 0), part(g, 1), part(b, 2)];
     const [dr, dg, db] = [red - own[i], green - own[i + 1], blue - own[i + 2]];
-    if (solid > 0.9 && Math.max(Math.abs(dr), Math.abs(dg), Math.abs(db)) <= ROUNDED / alpha) {
+    const isSolid = solid > SOLID;
+    if (isSolid && Math.max(Math.abs(dr), Math.abs(dg), Math.abs(db)) <= ROUNDED / alpha) {
       data[i + 3] = 0;
       continue;
     }
     const strength = data[i + 3] / 255;
     const ink = 1 - Math.max(0, Math.min(red, green, blue)) / 255;
     const lit = Math.min(1, strength / alpha);
-    const dark = (1 - lit) ** (1 + DEPTH * lit * ink * solid ** 8);
+    const dark = (1 - lit) ** (1 + (isSolid ? DEPTH * lit * ink : 0));
     const covers = alpha * (1 - dark);
     const share = strength / (strength + (covers - strength) * alpha);
     data[i] = own[i] + dr * share;

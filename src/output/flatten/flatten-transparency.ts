@@ -245,10 +245,14 @@ export async function uniteEach(
   return areas;
 }
 
+/** The maximum number of vector pieces at the lowest balance. Each of eight equal steps doubles it. */
+const FEWEST_PIECES = 20;
+const STEP = 100 / 8;
+
 /** Returns the maximum number of vector pieces. Above it, everything is rasterized. */
 export function flattenPieceLimit(balance: number): number {
   if (balance >= 100) return Number.POSITIVE_INFINITY;
-  return balance <= 0 ? 0 : Math.round(20 * 2 ** (balance / 12.5));
+  return balance <= 0 ? 0 : Math.round(FEWEST_PIECES * 2 ** (balance / STEP));
 }
 
 function kindOf({ paint }: FlatShape): 'solid' | 'gradient' | 'other' {

@@ -4,14 +4,20 @@ import type { Triple } from './matrix3';
 import { inkReflectance, type PressState, pressRgbToCmyk, pressStateOf, withoutBlack } from './press-inks';
 import type { ProfileModel, RenderingIntent } from './profile-model';
 
+/**
+ * The saturation of colors before they become ink. Perceptual colors are a little duller, so that vivid ones
+ * still differ; saturated ones are more vivid than they were.
+ */
+const SATURATION = { perceptual: 0.92, saturation: 1.1 };
+
 /** Returns a press model as a profile. Its colors are sRGB, and the paper counts as white. */
 export function pressProfileModel(key: string): ProfileModel {
   const state = pressStateOf(key);
   const blackXyz = srgbToXyz(state.blackRel);
   const toPcs = { stretched: toXyz(state, true), exact: toXyz(state, false) };
   const fromPcs: Record<RenderingIntent, ColorFunction> = {
-    perceptual: xyz => pressRgbToCmyk(state, saturateRgb(xyzToSrgb(xyz), 0.92)),
-    saturation: xyz => pressRgbToCmyk(state, saturateRgb(xyzToSrgb(xyz), 1.1)),
+    perceptual: xyz => pressRgbToCmyk(state, saturateRgb(xyzToSrgb(xyz), SATURATION.perceptual)),
+    saturation: xyz => pressRgbToCmyk(state, saturateRgb(xyzToSrgb(xyz), SATURATION.saturation)),
     relative: xyz => pressRgbToCmyk(state, xyzToSrgb(xyz), false),
     absolute: xyz => pressRgbToCmyk(state, xyzToSrgb(xyz), false),
   };
