@@ -17,7 +17,7 @@ interface InnerGlow extends InnerLight {
 }
 
 /** Returns a layer with only the light, clipped to the content of `layer`. */
-export function innerLight(
+function innerLight(
   layer: OffscreenLayer,
   pool: LayerPool,
   { color: { r, g, b }, opacity, blur, fromCenter }: InnerLight,

@@ -215,7 +215,7 @@ function filterEffectLayer(
 }
 
 /** Returns the light of an Inner Glow. `scale` is pixels per point. */
-export function lightOf(effect: Effect, scale: number): InnerLight {
+function lightOf(effect: Effect, scale: number): InnerLight {
   return {
     color: hexToRgb(effectColor(effect)!),
     opacity: clamp(numberOf(effect, 'opacity', 0.75), 0, 1),

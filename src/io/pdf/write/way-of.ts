@@ -121,7 +121,7 @@ const isOverInk = ({ blendMode, fill, stroke, overprintFill, overprintStroke }: 
   !!(fill || stroke);
 
 /** Whether anything in a node has an effect for which `isCast` is true. */
-export function castsWithin(doc: DocumentView, node: Node, isCast: (effect: Effect) => boolean): boolean {
+function castsWithin(doc: DocumentView, node: Node, isCast: (effect: Effect) => boolean): boolean {
   return childRecords(doc, node).some(
     child => !child.hidden && (activeRasterEffects(child)?.some(isCast) || castsWithin(doc, child, isCast)),
   );
