@@ -2,8 +2,9 @@ import { clippingPath } from '../../../core/bounds/node-bounds';
 import { isPathOrCompound } from '../../../core/document/appearance';
 import { childRecords, type DocumentView } from '../../../core/document/document-view';
 import type { Effect, Node } from '../../../core/document/node';
+import { isMasked } from '../../../core/live/mask-art';
 import { isBlendMode } from '../../../core/render/blend-modes';
-import { liesBeneath } from '../../../core/render/effect-table';
+import { actOf, liesBeneath } from '../../../core/render/effect-table';
 import { isLaidApart } from '../../../core/render/laid-apart';
 import { needsPaper } from '../../../core/render/paper-matters';
 import { activeRasterEffects } from '../../../core/render/raster-effects';
@@ -16,7 +17,7 @@ import type { PdfFilePainter } from './pdf-file-painter';
  * 1. `scene`: a picture of everything visible in its place, if the file can't blend the object with the inks
  *    beneath.
  * 2. `picture`: a picture with its own inks, if its effects leave no shape.
- * 3. `shape`: as it is, with pictures of its shadows and outer glows beneath.
+ * 3. `shape`: as it is, with pictures of its shadows and outer glows beneath. Soft edges are a mask.
  */
 export type Way = 'shape' | 'picture' | 'scene';
 
@@ -49,11 +50,13 @@ function coversInks(file: FileOfInks, node: Node): boolean {
   const { doc, options } = file;
   const effects = activeRasterEffects(node) ?? [];
   const shades = ({ mode }: Effect) => mode === 'multiply';
-  if (leavesNoShape(file, node) && (effects.some(shades) || castsWithin(doc, node, shades))) return true;
+  // Where a mask is translucent, the shade within an object also darkens what lies beneath.
+  const isShaded = () => (isMasked(node) && effects.some(shades)) || castsWithin(doc, node, shades);
+  if (leavesNoShape(file, node) && isShaded()) return true;
   if ((options.overprint ?? 'preserve') !== 'preserve') return false;
   if (hidesOverprinted({ doc, options }, node)) return true;
   if (blends(node) || !(isLaidApart(node) || isClippedByPicture(doc, node))) return false;
-  const covering = effects.filter(effect => !shades(effect));
+  const covering = effects.filter(effect => !(liesBeneath(effect) && shades(effect)));
   // Shadows in the colors of their object differ between plates.
   if (covering.some(({ shadowFrom }) => shadowFrom === 'darkness')) return true;
   return holdsOverprints(doc, node) && (covering.length > 0 || blendsWithin(doc, node));
@@ -80,7 +83,11 @@ function hidesOverprinted(file: Pick<PdfFilePainter, 'doc' | 'options'>, node: N
 
 /** Whether an object has effects or paints that can't be written with its shape. */
 function leavesNoShape({ options, colors }: FileOfInks, node: Node): boolean {
-  if (activeRasterEffects(node)?.some(effect => !liesBeneath(effect))) return true;
+  const acts = new Set(activeRasterEffects(node)?.map(actOf));
+  acts.delete('casts');
+  // Soft edges alone are a mask, if the file may have one.
+  const isFlat = !!options.flatten || options.pdfx === 'x1a';
+  if (acts.size > 1 || (acts.size && (isFlat || !acts.has('fades')))) return true;
   // Freeform gradients are written as pictures in a single color space, without spot inks.
   const isSpot = ({ swatchId }: { swatchId?: string }) => !!swatchId && !!options.spots?.has(swatchId);
   return (

@@ -1,6 +1,7 @@
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import type { Node, StyleFields } from '../../../core/document/node';
 import { isMasked } from '../../../core/live/mask-art';
+import { actOf } from '../../../core/render/effect-table';
 import { DRAWN_AT_ONCE } from '../../../core/render/laid-apart';
 import { activeRasterEffects } from '../../../core/render/raster-effects';
 import { writeShadows } from './effect-pictures';
@@ -8,21 +9,23 @@ import { type Overprints, PRINTS_OPAQUE } from './graphics-states';
 import { blends } from './lets-through';
 import { type PaintContext, PLAIN_LOOK } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
+import { fadeOf } from './soft-edges';
 import { blendsWithin, isIsolated } from './way-of';
 import { blended, opacityMaskEntry } from './write-masks';
 
-/** Writes a node as separately composited artwork, with its shadows and mask. */
+/** Writes a node as separately composited artwork, with its shadows, soft edges and mask. */
 export async function writeApart(painter: PdfFilePainter, context: PaintContext, node: Node): Promise<void> {
   const { opacity = 1, blendMode = 'normal' } = node;
   const masked = isMasked(node);
-  const hasShadows = !!activeRasterEffects(node);
-  if (hasShadows) await writeShadows(painter, context, node);
+  const effects = activeRasterEffects(node);
+  const fades = !!effects?.some(effect => actOf(effect) === 'fades') && !painter.isFlat;
+  if (effects) await writeShadows(painter, context, node);
   if (painter.options.pdfx === 'x1a' && (masked || opacity < 1 || blends(node)))
     painter.warnings.add(PRINTS_OPAQUE);
   // Isolate artwork only if necessary, since isolated artwork can't overprint what lies beneath. It is
   // necessary if content blends, which must not include the object's own shadow. Files without transparency
   // don't need it.
-  const isMixedFirst = hasShadows && blendsWithin(painter.doc, node);
+  const isMixedFirst = fades || (!!effects && blendsWithin(painter.doc, node));
   const isIsolated = (!!node.isolate || !!node.knockout || isMixedFirst) && !painter.isFlat;
   const isPlain = opacity === 1 && !blends(node) && !masked && !isIsolated;
   if (isPlain || painter.options.pdfx === 'x1a') {
@@ -34,7 +37,8 @@ export async function writeApart(painter: PdfFilePainter, context: PaintContext,
   await painter.content(inner, node, PLAIN_LOOK);
   const form = painter.form(inner, bounds, groupEntries(painter, node));
   if (form === null) return;
-  const mask = masked ? await opacityMaskEntry(painter, node, bounds) : '';
+  const fade = fades ? await fadeOf(painter, context, node) : null;
+  const mask = masked || fade ? await opacityMaskEntry(painter, node, bounds, fade) : '';
   // Members of a group overprint on their own. A setting on the group would apply to all of them.
   const inks = DRAWN_AT_ONCE.has(node.type) ? printedOver(node) : null;
   if (!mask) painter.show(context, form, painter.extGState(opacity, opacity, blendMode, inks));

@@ -2,7 +2,7 @@ import { inflateRect, transformRectBounds } from '../../../core/bounds/rects';
 import type { BlendMode, Node } from '../../../core/document/node';
 import { invertMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../../core/geometry/types';
-import { maskArtOf } from '../../../core/live/mask-art';
+import { isMasked, maskArtOf } from '../../../core/live/mask-art';
 import { blendOperation } from '../../../core/render/blend-modes';
 import { PRINTS_OPAQUE } from './graphics-states';
 import type { PaintContext } from './paint-context';
@@ -50,11 +50,19 @@ export async function maskEntry(
   });
 }
 
-/** Returns the entry for a node's opacity mask; empty if its artwork is gone. */
-export async function opacityMaskEntry(painter: PdfFilePainter, node: Node, bounds: Rect): Promise<string> {
+/** Returns the entry for a node's opacity mask, for its soft edges (`fade`), or for both. */
+export async function opacityMaskEntry(
+  painter: PdfFilePainter,
+  node: Node,
+  bounds: Rect,
+  fade: ((mask: PaintContext) => void) | null = null,
+): Promise<string> {
   const { opacity, opacityMask } = node;
-  const art = maskArtOf(painter.doc, opacityMask!);
-  if (!art) return '';
+  const art = isMasked(node) ? maskArtOf(painter.doc, opacityMask!) : null;
+  if (!art)
+    return fade
+      ? maskEntry(painter, { bounds, ground: 1, shade: SHADES.light, opacity }, async mask => fade(mask))
+      : '';
   const { clip, invert } = opacityMask!;
   const shade = invert ? SHADES.dark : SHADES.light;
   const ground = !clip === !invert ? 1 : 0;
@@ -64,6 +72,7 @@ export async function opacityMaskEntry(painter: PdfFilePainter, node: Node, boun
       await painter.node(context, painter.doc.get(art.root.id));
     });
     context.ops.push('Q\n');
+    fade?.(context);
   });
 }
 
