@@ -50,8 +50,11 @@ export interface RenderedThreeD {
   shadow: Shadow | null;
 }
 
-/** Width of a stroke that hides the gaps between adjacent faces. */
-const SEAM_STROKE_WIDTH = 0.5;
+/**
+ * Width of a stroke that hides the gaps between adjacent faces. At 100%, 1.6% of the background shows through
+ * them; with half a point it would be 6%, seen as streaks on letters.
+ */
+const SEAM_STROKE_WIDTH = 0.75;
 const WIRE_WIDTH = 0.5;
 /** Objects with a lower opacity also show their back faces. */
 const OPAQUE = 0.999;
