@@ -4,10 +4,11 @@ import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog } from '../../../test/fixtures/open-app';
 import { blobToDataUrl } from '../../base/image-bytes';
 import { createImage } from '../../core/document/create-node';
-import type { ImageNode } from '../../core/document/node';
+import type { ImageNode, TextNode } from '../../core/document/node';
 import { loadImagePixels } from '../../raster/image-pixels';
 import { expandImage } from './expand/expand-image';
 import { installPhotoTools } from './install';
+import { replaceWithMatchedText } from './match-font/matched-text';
 import { removeBackground } from './remove-background';
 
 let hand: Hand;
@@ -103,4 +104,26 @@ test('an expanded photo keeps its pixels where they were on the page, also when 
   await expect(
     expandImage(editor, 'image', { margins: { left: 9000, top: 0, right: 0, bottom: 0 } }),
   ).rejects.toThrow('The expanded image would be 9250 x 160 pixels');
+});
+
+test('lettering is replaced by text that fits its region, in height or in width', async () => {
+  const editor = await start('image/png');
+  const { doc } = editor;
+  const replace = (text: string) => {
+    const font = { family: 'Inter', weight: 400, style: 'normal' as const };
+    const answer = { color: '#c92a2a', background: '#ffffff' };
+    const wanted = {
+      sources: [doc.get('image')!],
+      rect: { x: 50, y: 40, w: 400, h: 60 },
+      text,
+      font,
+      answer,
+    };
+    const id = doc.transact('Replace', () => replaceWithMatchedText(editor, { ...wanted, cover: true }));
+    const { fontSize } = (doc.get(id) as TextNode).char;
+    const { x, w } = editor.nodeBounds(id)!;
+    expect([x > 35, x + w < 465]).toEqual([true, true]);
+    return fontSize!;
+  };
+  expect(replace('MENU')).toBeGreaterThan(2 * replace('MENU OF THE DAY IN OUR SMALL RESTAURANT'));
 });

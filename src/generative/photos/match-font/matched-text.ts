@@ -63,8 +63,9 @@ export function replaceWithMatchedText(editor: Editor, wanted: MatchedText): str
   const id = put(createText(text, rect.x, rect.y + start, { name: 'Matched Text', char, fill }));
   // Fits the visible letters, not the text's frame, into the region.
   const lettersOf = () => inkBounds(doc, [doc.get(id)!], 4) ?? geometricBounds(doc, doc.get(id));
-  const height = lettersOf()?.h;
-  const fontSize = height ? clamp((start * rect.h) / height, 1, 2000) : start;
+  const first = lettersOf();
+  const growth = first ? Math.min(rect.w / first.w, rect.h / first.h) : 1;
+  const fontSize = clamp(start * growth, 1, 2000);
   doc.update(id, { char: { ...char, fontSize } });
   const bounds = lettersOf();
   if (bounds) transformNodes(doc, [id], translateMatrix(rect.x - bounds.x, rect.y - bounds.y));
