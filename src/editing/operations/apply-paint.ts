@@ -344,8 +344,3 @@ function paintOfKind(
   if (current?.type === 'solid') return current;
   return lastSolidPaint(editor, editor.focusPaint);
 }
-
-/** Returns the stroke weight of the selection, or 0 without strokes. */
-export function commonStrokeWeight(editor: Editor): number | Mixed {
-  return commonStyleValue(editor, 'stroke') === null ? 0 : (commonStyleValue(editor, 'strokeWidth') ?? 0);
-}

@@ -16,7 +16,7 @@ it('objects that differ go on differing when the arrow keys change them', () => 
   editor.select(['g', 'b', 'c']);
   changeEach(editor, 'strokeWeight', { by: -1 }, 'Stroke Weight');
   for (const by of [-10, -10]) changeEach(editor, 'opacity', { by }, 'Opacity');
-  expect(['a', 'b', 'c'].map(id => doc.get(id)!.strokeWidth)).toEqual([2, 0, 7]);
+  expect(['a', 'b', 'c'].map(id => doc.get(id)!.strokeWidth)).toEqual([2, 0, 6]);
   expect(['g', 'a', 'b'].map(id => doc.get(id)!.opacity)).toEqual([
     expect.closeTo(0.3),
     1,

@@ -32,9 +32,7 @@ export interface EachEdits {
 
 /** The edits by name. Features add theirs here and to `EachEdits`. */
 export const eachEdits: { [K in keyof EachEdits]?: (how: EachEdits[K]) => LookChange } = {
-  strokeWeight: ({ by }) => ({
-    strokeWidth: (width = 0, { stroke }) => (stroke ? clamp(width + by, 0, 1000) : width),
-  }),
+  strokeWeight: ({ by }) => ({ strokeWidth: (width = 0) => clamp(width + by, 0, 1000) }),
   miterLimit: ({ by }) => ({ miterLimit: (limit = 10) => clamp(limit + by, 1, 500) }),
   opacity: ({ by }) => ({ opacity: (opacity = 1) => clamp(opacity + by / 100, 0, 1) }),
 };

@@ -1,11 +1,7 @@
 import type { StyleFields } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
-import {
-  applyStyleToSelection,
-  commonStrokeWeight,
-  commonStyleValue,
-} from '../../editing/operations/apply-paint';
+import { applyStyleToSelection, commonStyleValue } from '../../editing/operations/apply-paint';
 import { changeEach } from '../../editing/operations/change-each';
 import type { StylePatch } from '../../editing/operations/paint-style-hooks';
 import { MIXED } from '../../engines/paint/paint';
@@ -158,9 +154,7 @@ export class StrokePanel extends Panel {
       el: field.el,
       refresh: editor => {
         if (options.kind === 'length') field.setUnit(this.app.prefs.get('strokeUnits'));
-        field.set(
-          key === 'strokeWidth' ? commonStrokeWeight(editor) : (commonStyleValue(editor, key) ?? missing),
-        );
+        field.set(commonStyleValue(editor, key) ?? missing);
       },
     };
   }

@@ -1,5 +1,5 @@
 import type { Editor } from '../../core/editor/editor';
-import { commonStrokeWeight, takesPaint } from '../../editing/operations/apply-paint';
+import { commonStyleValue, takesPaint } from '../../editing/operations/apply-paint';
 import type { App } from '../../shell/app/app';
 import { buildElement, type ElementChild } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
@@ -41,7 +41,7 @@ export function appearanceProperties(app: App): { el: HTMLElement; refresh(edito
       stroke.refresh(editor);
       weight.setUnit(app.prefs.get('strokeUnits'));
       weight.input.disabled = !takesPaint(editor);
-      weight.set(commonStrokeWeight(editor));
+      weight.set(commonStyleValue(editor, 'strokeWidth') ?? 0);
       refreshBlending(editor, opacity, blending);
     },
   };

@@ -1,4 +1,4 @@
-import { commonStrokeWeight, takesPaint } from '../../editing/operations/apply-paint';
+import { commonStyleValue, takesPaint } from '../../editing/operations/apply-paint';
 import type { App } from '../../shell/app/app';
 import { selectionKindLabel } from '../../shell/panels/node-kind-name';
 import { buildElement, type ElementChild } from '../../shell/ui/build-element';
@@ -133,7 +133,7 @@ export function createControlBar(app: App): ControlBar {
     fill.refresh(editor);
     stroke.refresh(editor);
     weight.input.disabled = !takesPaint(editor);
-    weight.set(commonStrokeWeight(editor));
+    weight.set(commonStyleValue(editor, 'strokeWidth') ?? 0);
     if (selected) {
       refreshBlending(editor, opacity, blending);
       transform.refresh();
