@@ -147,17 +147,21 @@ async function exported(
   return files;
 }
 
-/** Whether a frame or the edge of a page cuts off one of the texts that data sets fill. */
+/**
+ * Whether one of the texts that data sets fill isn't shown whole: frames and paths cut off what doesn't fit, and
+ * the edge of a page cuts off point type.
+ */
 function isTextCutOff(doc: Document): boolean {
   const texts = [...allBindings(doc).values()].flatMap(bindings =>
     bindings.flatMap(({ node, slot }) => (slot === 'text' && !doc.isHidden(node.id) ? node : [])),
   );
   return texts.some(node => {
     if (node.type !== 'text') return false;
-    const { overflow, story } = layoutText(node);
+    const { kind, overflow, story } = layoutText(node);
+    if (kind !== 'point') return story?.overflow ?? overflow;
     const bounds = geometricBounds(doc, node);
     const isCut = (page: Rect) => commonRect(page, bounds!) && !containsRect(inflateRect(page, 0.5), bounds!);
-    return (story?.overflow ?? overflow) || (!!bounds && doc.artboards.some(isCut));
+    return !!bounds && doc.artboards.some(isCut);
   });
 }
 

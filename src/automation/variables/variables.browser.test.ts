@@ -165,7 +165,12 @@ test('an export names the data sets whose texts a frame or the edge of the page 
   const [variable] = Object.keys(first.values).filter(id => first.values[id] === 'Anna');
   const long = { ...second, values: { ...second.values, [variable]: 'Bartholomew '.repeat(20).trim() } };
   doc.transact('Rename', () => doc.updateRoot({ dataSets: [first, long, third] }));
-  expect((await dataSetFiles(app, editor, 'svg')).cutOff).toEqual(['Data Set 2']);
+  const cutOff = async () => (await dataSetFiles(app, editor, 'svg')).cutOff;
+  expect(await cutOff()).toEqual(['Data Set 2']);
+  // A frame that hangs over the edge of the page cuts off nothing as long as its text fits.
+  const frame = { kind: 'area', x: -20, y: 20, width: 2000, height: 200 } as const;
+  doc.transact('Frame', () => doc.update('name', frame));
+  expect(await cutOff()).toEqual([]);
 });
 
 test('pictures that were put in or retouched by hand stay with their data set', async () => {
