@@ -2,7 +2,7 @@
 export type OnProgress = (share: number) => void;
 
 /**
- * Progress and cancellation of long work. Canceled work rejects with an error for which `isCancelled` returns
+ * Progress and cancellation of long work. Canceled work rejects with an error for which `isCanceled` returns
  * true.
  */
 export interface WorkControls {
@@ -11,6 +11,6 @@ export interface WorkControls {
 }
 
 /** Whether an error only means that the work was canceled. */
-export function isCancelled(error: unknown): boolean {
+export function isCanceled(error: unknown): boolean {
   return (error as Error | null)?.name === 'AbortError';
 }

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { isCancelled } from './long-work';
+import { isCanceled } from './long-work';
 import { WorkerJobs } from './worker-jobs';
 
 type Staged = InstanceType<typeof StagedWorker>;
@@ -74,13 +74,13 @@ test('cancelling ends the job that is under way, and the others go on in a new w
   await Promise.resolve();
   cancelling.abort();
   const [first, second, third] = await results;
-  expect([first, second].map(end => end.status === 'rejected' && isCancelled(end.reason))).toEqual([
+  expect([first, second].map(end => end.status === 'rejected' && isCanceled(end.reason))).toEqual([
     true,
     true,
   ]);
   expect(third).toMatchObject({ value: 'wanted done' });
   expect(started[0].isEnded).toBe(true);
-  await expect(all.run('late', { signal })).rejects.toSatisfy(isCancelled);
+  await expect(all.run('late', { signal })).rejects.toSatisfy(isCanceled);
 });
 
 test.each<[string, (worker: Staged) => void]>([

@@ -18,7 +18,7 @@ import {
 } from './format/file-names';
 import { serializeDocument } from './format/write-document';
 import { handToDevice } from './hand-to-device';
-import { orCancelled, SAVE_TYPES } from './local-pickers';
+import { orCanceled, SAVE_TYPES } from './local-pickers';
 import { picked } from './picker-result';
 import type { RecentFiles } from './recent-files';
 import { renderThumbnail } from './render-thumbnail';
@@ -428,7 +428,7 @@ export class FileSaving extends FileLocations {
   private async saveAsLocally(editor: Editor, name: string, copy: boolean): Promise<boolean> {
     let handle: FileSystemFileHandle | null;
     try {
-      handle = await orCancelled(window.showSaveFilePicker!({ suggestedName: name, types: SAVE_TYPES }));
+      handle = await orCanceled(window.showSaveFilePicker!({ suggestedName: name, types: SAVE_TYPES }));
     } catch {
       return this.saveAsDownload(editor, name, copy);
     }

@@ -16,7 +16,7 @@ import { FileFormatError } from './format/file-format-error';
 import { baseName, fileExtension, joinPath } from './format/file-names';
 import { type ParsedDocument, parseDocument, soundThumbnail } from './format/read-document';
 import type { ImportedDocument } from './imported-document';
-import { orCancelled } from './local-pickers';
+import { orCanceled } from './local-pickers';
 import { pickWithInput, pressedJustNow } from './pick-files';
 import { picked } from './picker-result';
 import { renderThumbnail } from './render-thumbnail';
@@ -88,7 +88,7 @@ export class FileService extends FileSaving {
     if (hasLocalFilePickers()) {
       try {
         const types = isComplete ? openTypes() : undefined;
-        const handles = await orCancelled(window.showOpenFilePicker!({ multiple: true, types }));
+        const handles = await orCanceled(window.showOpenFilePicker!({ multiple: true, types }));
         await this.app.later?.();
         return openEach(handles ?? [], async handle => this.openFileBlob(await handle.getFile(), { handle }));
       } catch {

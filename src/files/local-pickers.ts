@@ -24,7 +24,7 @@ export const SAVE_TYPES: PickerFileType[] = [
 ];
 
 /** Returns the picker's result, or null if the user cancels. Other errors are thrown. */
-export function orCancelled<T>(answer: Promise<T>): Promise<T | null> {
+export function orCanceled<T>(answer: Promise<T>): Promise<T | null> {
   return answer.catch(error => {
     if ((error as Error)?.name === 'AbortError') return null;
     throw error;

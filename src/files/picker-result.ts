@@ -2,7 +2,7 @@ import type { PickerResult } from '../shell/app/cloud-sdk';
 
 /** Returns the picked items, or undefined if the picker is canceled. Some pickers reject then. */
 export async function picked<T>(result: PickerResult<T>): Promise<T | undefined> {
-  if (!result.orCancelled) return result;
+  if (!result.orCanceled) return result;
   result.catch(() => {});
-  return result.orCancelled;
+  return result.orCanceled;
 }

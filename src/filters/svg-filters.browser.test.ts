@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { drawing, rectPath } from '../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../test/fixtures/open-app';
-import { isCancelled } from '../base/long-work';
+import { isCanceled } from '../base/long-work';
 import { rotatedFrameBounds } from '../core/bounds/frame-bounds';
 import { geometricBounds, visualBounds } from '../core/bounds/node-bounds';
 import { transformIntoVirtual } from '../core/bounds/virtual-copies';
@@ -161,7 +161,7 @@ describe('a filter that takes long', () => {
     const cancelling = new AbortController();
     const cancelled = artworkDrawable(doc, ['a'], { signal: cancelling.signal });
     cancelling.abort();
-    await expect(cancelled).rejects.toSatisfy(isCancelled);
+    await expect(cancelled).rejects.toSatisfy(isCanceled);
     await artworkDrawable(doc, ['a'], { areas: [{ x: 900, y: 0, w: 9, h: 9 }] });
     pixelsOf(doc);
     expect(inPage).toHaveBeenCalledTimes(1);

@@ -200,10 +200,10 @@ function loadPictures(
       onProgress(++done / paths.size);
     };
     // Reading a file can't be aborted, but canceling ends the wait for it.
-    const cancelled = new Promise<never>((_, reject) => {
+    const canceled = new Promise<never>((_, reject) => {
       signal.addEventListener('abort', () => reject(signal.reason));
     });
-    await Promise.race([Promise.all([...paths].map(load)), cancelled]);
+    await Promise.race([Promise.all([...paths].map(load)), canceled]);
     return loaded;
   });
 }

@@ -51,7 +51,7 @@ export async function widthPointDialog(
     adjoining: adjoining.get() as boolean,
   });
   const show = ({ adjoining: withOthers, ...widths }: WidthAnswer) => {
-    const others = withOthers ? withNeighbours(points, index, widths) : points;
+    const others = withOthers ? withNeighbors(points, index, widths) : points;
     const edited = withPoint(others, index, { ...points[index], ...widths }, spine.closed);
     preview.show(() => storeWidths(doc, node.id, edited));
   };
@@ -99,15 +99,15 @@ export async function widthPointDialog(
 }
 
 /** Returns the points with the neighbors of one changed by half of its relative change. */
-function withNeighbours(
+function withNeighbors(
   points: readonly WidthPoint[],
   index: number,
   widths: Pick<WidthPoint, 'l' | 'r'>,
 ): WidthPoint[] {
-  const follow = (side: 'l' | 'r', neighbour: WidthPoint): number => {
+  const follow = (side: 'l' | 'r', neighbor: WidthPoint): number => {
     const old = points[index][side];
-    if (old < 1e-9) return neighbour[side];
-    return Math.max(0, neighbour[side] * (1 + (widths[side] / old - 1) / 2));
+    if (old < 1e-9) return neighbor[side];
+    return Math.max(0, neighbor[side] * (1 + (widths[side] / old - 1) / 2));
   };
   return points.map((point, i) =>
     Math.abs(i - index) === 1 ? { ...point, l: follow('l', point), r: follow('r', point) } : point,

@@ -4,7 +4,7 @@ import type { RootRecord } from './node';
 export const LEAST_ARTBOARD_GAP = 20;
 
 /**
- * How far apart artboards stand unless somebody wants another distance: far enough that no bleed lies on a neighbour, which
+ * How far apart artboards stand unless somebody wants another distance: far enough that no bleed lies on a neighbor, which
  * would be printed with it.
  */
 export function artboardGap({ bleed, units }: Pick<RootRecord, 'bleed' | 'units'>): number {

@@ -1,4 +1,4 @@
-import { isCancelled } from '../../base/long-work';
+import { isCanceled } from '../../base/long-work';
 import { Document } from './document';
 
 /** Snapshots of documents that long jobs read while the user keeps editing. */
@@ -35,7 +35,7 @@ export async function atRest<T>(
   try {
     await renewed(still, signal).catch(error => {
       // The user has seen this error in the open document, and the canvas shows the same result.
-      if (isCancelled(error)) throw error;
+      if (isCanceled(error)) throw error;
     });
     const result = await work(still);
     signal?.throwIfAborted();

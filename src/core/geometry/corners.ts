@@ -43,8 +43,8 @@ export function roundAnchorCorners(anchors: Anchor[], closed: boolean, radius: n
   const result: Anchor[] = [];
   for (let i = 0; i < anchors.length; i++) {
     const anchor = anchors[i];
-    const before = neighbour(anchors, closed, i, -1);
-    const after = neighbour(anchors, closed, i, 1);
+    const before = neighbor(anchors, closed, i, -1);
+    const after = neighbor(anchors, closed, i, 1);
     const sharp = before && after && straightCorner(before, anchor, after);
     if (!sharp) {
       result.push(anchor);
@@ -74,8 +74,8 @@ function cornerDirections(
   index: number,
 ): { back: Point; ahead: Point } | null {
   const anchor = anchors[index];
-  const before = neighbour(anchors, closed, index, -1);
-  const after = neighbour(anchors, closed, index, 1);
+  const before = neighbor(anchors, closed, index, -1);
+  const after = neighbor(anchors, closed, index, 1);
   if (!before || !after) return null;
   const { x, y } = anchor;
   const back =
@@ -238,7 +238,7 @@ function cornerRadius(anchor: Anchor): number {
   return anchor.corner?.r ?? 0;
 }
 
-function neighbour(anchors: readonly Anchor[], closed: boolean, i: number, step: 1 | -1): Anchor | undefined {
+function neighbor(anchors: readonly Anchor[], closed: boolean, i: number, step: 1 | -1): Anchor | undefined {
   return closed ? anchors[(i + step + anchors.length) % anchors.length] : anchors[i + step];
 }
 

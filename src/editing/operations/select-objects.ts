@@ -66,8 +66,8 @@ export function selectSibling(editor: Editor, direction: 1 | -1): void {
   const siblings = objectsIn(doc, holderOf(editor, id), isFree).filter(
     node => node.id === id || !node.hidden,
   );
-  const neighbour = siblings[siblings.findIndex(node => node.id === id) + direction];
-  if (neighbour && !neighbour.locked) editor.select([neighbour.id]);
+  const neighbor = siblings[siblings.findIndex(node => node.id === id) + direction];
+  if (neighbor && !neighbor.locked) editor.select([neighbor.id]);
 }
 
 /** Returns the container to search for neighbors: the outermost layer, or the isolated one. */

@@ -41,8 +41,8 @@ function warpIconPathData(style: WarpStyle): string {
   const bent = warpSubpaths([box, middle], warp, BOX, 0.05);
   const { x, y, w, h } = subpathsBounds(bent)!;
   const fit = scaleMatrix(Math.min(1, 20 / Math.max(w, h, 1)), undefined, 12, 12);
-  const centre = translateMatrix(12 - x - w / 2, 12 - y - h / 2);
-  const fitted = bent.map(subpath => transformSubpath(transformSubpath(subpath, centre), fit));
+  const center = translateMatrix(12 - x - w / 2, 12 - y - h / 2);
+  const fitted = bent.map(subpath => transformSubpath(transformSubpath(subpath, center), fit));
   return writePathData(fitted, { precision: 2 });
 }
 

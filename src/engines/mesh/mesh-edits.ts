@@ -177,10 +177,10 @@ function deleteLine<P extends GridPoint>(mesh: MeshGrid<P>, axis: MeshAxis, at: 
     if (!isGone(k)) return;
     const ratio = handleSplitRatio(point, axis);
     const stretch = (index: number, direction: MeshDirection, by: number) => {
-      const neighbour = points[index];
-      const { x, y } = meshHandle(neighbour, direction);
-      const end = { x: neighbour.x + (x - neighbour.x) / by, y: neighbour.y + (y - neighbour.y) / by };
-      points[index] = withMeshHandle(neighbour, direction, end);
+      const neighbor = points[index];
+      const { x, y } = meshHandle(neighbor, direction);
+      const end = { x: neighbor.x + (x - neighbor.x) / by, y: neighbor.y + (y - neighbor.y) / by };
+      points[index] = withMeshHandle(neighbor, direction, end);
     };
     stretch(k - step, ahead, ratio);
     stretch(k + step, back, 1 - ratio);

@@ -72,11 +72,11 @@ function areDistinct(edits: readonly EntryEdit[]): boolean {
  * Returns whether a value is a valid list of edits. `isEntry` checks the added entries; removed ones are ids.
  */
 function isEdits(value: unknown, isEntry: (entry: unknown) => boolean): boolean {
-  const isNeighbour = (id: unknown) => id === undefined || id === null || isText(id);
+  const isNeighbor = (id: unknown) => id === undefined || id === null || isText(id);
   const isEdit = ([sign, entry, before, after]: unknown[]) => {
     if (sign === '-') return isText(entry);
     if (sign === '=') return isRecord(entry) && isTexts(before);
-    return sign === '+' && isEntry(entry) && isNeighbour(before) && isNeighbour(after);
+    return sign === '+' && isEntry(entry) && isNeighbor(before) && isNeighbor(after);
   };
   return Array.isArray(value) && value.every(edit => Array.isArray(edit) && isEdit(edit));
 }

@@ -1,7 +1,7 @@
 import { gzipSync } from 'node:zlib';
 import { describe, expect, it } from 'vitest';
 import { formatBytes } from '../../base/format-bytes';
-import { isCancelled } from '../../base/long-work';
+import { isCanceled } from '../../base/long-work';
 import { createGroup, createPath } from '../../core/document/create-node';
 import { Document } from '../../core/document/document';
 import {
@@ -236,9 +236,7 @@ it('tells how far opening a file is, which can be cancelled', async () => {
   const onProgress = (share: number) => {
     if (shares.push(share) === 2) cancelling.abort();
   };
-  await expect(parseDocument(bytes, { onProgress, signal: cancelling.signal })).rejects.toSatisfy(
-    isCancelled,
-  );
+  await expect(parseDocument(bytes, { onProgress, signal: cancelling.signal })).rejects.toSatisfy(isCanceled);
   expect(shares).toEqual([0.3, 0.7]);
 });
 

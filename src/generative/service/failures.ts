@@ -1,4 +1,4 @@
-import { isCancelled } from '../../base/long-work';
+import { isCanceled } from '../../base/long-work';
 import { shortened } from '../../base/shortened';
 import { UserError } from '../../base/user-error';
 
@@ -21,7 +21,7 @@ export function makeAbortError(message = 'Cancelled.'): Error {
   return Object.assign(new Error(message), { name: 'AbortError' });
 }
 
-export const isAbortError = isCancelled;
+export const isAbortError = isCanceled;
 
 interface ServiceFailure {
   name?: string;

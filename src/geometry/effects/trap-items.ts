@@ -58,7 +58,7 @@ export function trapItems(
     return subpaths.length ? { subpaths, filled: true } : null;
   };
 
-  const strips = neighbours(items.flatMap(candidateOf), width).flatMap(([first, second]) => {
+  const strips = neighbors(items.flatMap(candidateOf), width).flatMap(([first, second]) => {
     if (first.color === second.color) return [];
     const spreads = reverse ? first.light < second.light : first.light >= second.light;
     const [spreading, covered] = spreads ? [first, second] : [second, first];
@@ -102,7 +102,7 @@ function candidateOf(item: StyledSubpaths): Candidate | [] {
 }
 
 /** Returns the pairs whose bounding boxes are within a distance, in list order. */
-function neighbours(faces: readonly Candidate[], distance: number): [Candidate, Candidate][] {
+function neighbors(faces: readonly Candidate[], distance: number): [Candidate, Candidate][] {
   const order = [...faces.keys()].sort((a, b) => faces[a].low.x - faces[b].low.x);
   const pairs: [number, number][] = [];
   order.forEach((a, place) => {

@@ -5,14 +5,14 @@ import type { Point } from '../../core/geometry/types';
 /** Shows the position and size of a brush on the canvas, instead of a cursor. */
 export class BrushRing {
   /** In document coordinates. Null while the pointer is elsewhere. */
-  private centre: Point | null = null;
+  private center: Point | null = null;
 
   moveTo({ x, y }: Point): void {
-    this.centre = { x, y };
+    this.center = { x, y };
   }
 
   hide(): void {
-    this.centre = null;
+    this.center = null;
   }
 
   /** Hides the ring after a touch has ended. */
@@ -26,8 +26,8 @@ export class BrushRing {
     { view }: Editor,
     { w, h = w, angle = 0, least, cross = false }: RingShape,
   ): void {
-    if (!this.centre) return;
-    const { x, y } = view.toScreen(this.centre.x, this.centre.y);
+    if (!this.center) return;
+    const { x, y } = view.toScreen(this.center.x, this.center.y);
     const [a, b] = [w, h].map(size => Math.max(least, (size * view.zoom) / 2));
     const turn = ((view.rotation - angle) * Math.PI) / 180;
     context.save();

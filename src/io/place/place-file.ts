@@ -1,4 +1,4 @@
-import { isCancelled, type OnProgress } from '../../base/long-work';
+import { isCanceled, type OnProgress } from '../../base/long-work';
 import { newId } from '../../core/document/ids';
 import type { Editor } from '../../core/editor/editor';
 import type { Point } from '../../core/geometry/types';
@@ -29,7 +29,7 @@ export async function placeFile(
   try {
     return await format.place(app, editor, file, { name: stemOf(file.name), ...options });
   } catch (error) {
-    if (isCancelled(error)) throw error;
+    if (isCanceled(error)) throw error;
     const { message = 'It could not be placed.' } = error as Partial<Error>;
     app.notify(file.name ? `${file.name}: ${message}` : message, { error: true });
     return null;

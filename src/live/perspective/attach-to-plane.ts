@@ -122,14 +122,14 @@ function planeCentrePoint(grid: PerspectiveGrid, plane: PerspectivePlane, offset
  * Returns the matrix that keeps art at its visible position or, if the plane isn't visible there, moves it to
  * the center of the plane.
  */
-function matrixOntoPlane(frame: PlaneFrame, art: Rect, centre: Point | null): Matrix | null {
+function matrixOntoPlane(frame: PlaneFrame, art: Rect, center: Point | null): Matrix | null {
   const seen = middleOf(art);
   let matrix = pagePlaneMatrix(frame, seen, art);
-  if (!matrix) return centre && pagePlaneMatrix(frame, centre, art);
+  if (!matrix) return center && pagePlaneMatrix(frame, center, art);
   // The center of an object isn't projected to the center of its image, so correct the position step by step.
   const errorOf = (tried: Matrix): Point => {
-    const centre = projectedBoxCentre(frame, art, tried);
-    return { x: seen.x - centre.x, y: seen.y - centre.y };
+    const center = projectedBoxCentre(frame, art, tried);
+    return { x: seen.x - center.x, y: seen.y - center.y };
   };
   let error = errorOf(matrix);
   const aim = { ...seen };

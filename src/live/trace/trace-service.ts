@@ -1,5 +1,5 @@
 import { loadOnce } from '../../base/load-once';
-import { isCancelled } from '../../base/long-work';
+import { isCanceled } from '../../base/long-work';
 import type { Document } from '../../core/document/document';
 import { walkArtwork } from '../../core/document/document-view';
 import { transactionsEnded } from '../../engines/geometry/results';
@@ -124,7 +124,7 @@ export class TraceService {
       await transactionsEnded(doc);
       if (this.isCurrent(doc, id, job)) storeTraceResult(doc, id, result);
     } catch (error) {
-      if (!isCancelled(error) && this.isCurrent(doc, id, job))
+      if (!isCanceled(error) && this.isCurrent(doc, id, job))
         this.app.notify((error as Error).message || TRACE_FAILED, { error: true });
     } finally {
       if (this.isCurrent(doc, id, job)) this.end(doc, id, job);

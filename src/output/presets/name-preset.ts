@@ -60,7 +60,7 @@ export class PresetNameField {
     const isGood = (name: unknown) => typeof name === 'string' && !this.problemOf(name.trim());
     return [
       { key: 'name', label: 'Name', value: this.name, accepts: isGood },
-      { key: 'values', label: 'Settings', value: values, accepts: given => isLike(values, given) },
+      { key: 'values', label: 'Settings', value: values, accepts: given => isLike(given, values) },
     ];
   }
 

@@ -257,8 +257,8 @@ function keyEdit(event: KeyboardEvent, paint: GradientPaint, index: number): Sto
   const { offset } = paint.stops[index];
   if (step) return moveStop(paint, index, offset + step);
   if (event.key === '+' || event.key === 'Insert') {
-    const neighbour = paint.stops[index + 1] ?? paint.stops[index - 1];
-    return addStop(paint, (offset + (neighbour?.offset ?? 0)) / 2);
+    const neighbor = paint.stops[index + 1] ?? paint.stops[index - 1];
+    return addStop(paint, (offset + (neighbor?.offset ?? 0)) / 2);
   }
   return isDelete(event) && paint.stops.length > 2 ? { paint: removeStop(paint, index), index } : null;
 }

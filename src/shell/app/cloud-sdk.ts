@@ -86,8 +86,8 @@ export interface CloudPermissions {
   request(kind: 'folder', options: { name: string; access: string }): Promise<unknown>;
 }
 
-/** The result of a file picker. `orCancelled`, if present, resolves to undefined when the user cancels. */
-export type PickerResult<T> = Promise<T> & { orCancelled?: Promise<T | undefined> };
+/** The result of a file picker. `orCanceled`, if present, resolves to undefined when the user cancels. */
+export type PickerResult<T> = Promise<T> & { orCanceled?: Promise<T | undefined> };
 
 export interface CloudInterface {
   showOpenFilePicker?(options: {

@@ -11,14 +11,14 @@ export const DOCUMENT_COMMANDS: readonly Command[] = [
     label: 'Next Document',
     shortcut: 'Mod+`',
     enabled: severalOpen,
-    run: app => activateNeighbour(app, 1),
+    run: app => activateNeighbor(app, 1),
   },
   {
     id: 'window.previousDocument',
     label: 'Previous Document',
     shortcut: 'Shift+Mod+`',
     enabled: severalOpen,
-    run: app => activateNeighbour(app, -1),
+    run: app => activateNeighbor(app, -1),
   },
   {
     id: 'view.clearGuides',
@@ -43,7 +43,7 @@ export const SWITCH_UNITS: Command = {
   }),
 };
 
-function activateNeighbour(app: App, direction: 1 | -1): void {
+function activateNeighbor(app: App, direction: 1 | -1): void {
   const { editors } = app;
   const index = editors.indexOf(app.editor!) + direction;
   app.activate(editors[(index + editors.length) % editors.length]!);

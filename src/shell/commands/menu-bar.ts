@@ -37,7 +37,7 @@ export function menuBar(app: App, menus: readonly Menu[]): HTMLElement {
     buttons[index]!.focus();
   };
 
-  const neighbour = (index: number, direction: number) =>
+  const neighbor = (index: number, direction: number) =>
     (index + direction + buttons.length) % buttons.length;
 
   const show = (index: number, focus: Focus) => app.whenComplete(() => showNow(index, focus));
@@ -58,7 +58,7 @@ export function menuBar(app: App, menus: readonly Menu[]): HTMLElement {
         if (reason === 'escape') focusButton(index);
       },
     });
-    handle.onNavigate = direction => show(neighbour(index, direction), 'first');
+    handle.onNavigate = direction => show(neighbor(index, direction), 'first');
     open = { button, handle };
     button.setAttribute('aria-expanded', 'true');
   };
@@ -66,7 +66,7 @@ export function menuBar(app: App, menus: readonly Menu[]): HTMLElement {
   const onKey = (event: KeyboardEvent, index: number) => {
     const { key } = event;
     if (key === 'ArrowLeft' || key === 'ArrowRight') {
-      focusButton(neighbour(index, key === 'ArrowLeft' ? -1 : 1));
+      focusButton(neighbor(index, key === 'ArrowLeft' ? -1 : 1));
     } else if (key === 'ArrowDown' || key === 'Enter' || key === ' ') show(index, 'first');
     else if (key === 'ArrowUp') show(index, 'last');
     else return;

@@ -48,7 +48,7 @@ export type NumberBounds = Readonly<Record<string, readonly [min: number, max: n
 export function fieldsLike(answer: object, bounds: NumberBounds = {}): AnswerField[] {
   return Object.entries(answer).map(([key, value]) => ({
     ...{ key, value, label: `“${key}”` },
-    accepts: given => isLike(value, given) && isWithin(bounds, { [key]: given }),
+    accepts: given => isLike(given, value) && isWithin(bounds, { [key]: given }),
   }));
 }
 
@@ -56,11 +56,11 @@ export function fieldsLike(answer: object, bounds: NumberBounds = {}): AnswerFie
  * Returns true if `value` has the same type and members as `usual`. Null and undefined in `usual` match
  * anything.
  */
-export function isLike(usual: unknown, value: unknown): boolean {
+export function isLike(value: unknown, usual: unknown): boolean {
   if (usual == null) return true;
   if (typeof value !== typeof usual || value === null) return false;
   if (typeof usual !== 'object') return typeof value !== 'number' || Number.isFinite(value);
-  return Object.entries(usual).every(([key, member]) => isLike(member, (value as FormValues)[key]));
+  return Object.entries(usual).every(([key, member]) => isLike((value as FormValues)[key], member));
 }
 
 function isWithin(bounds: NumberBounds, value: unknown): boolean {

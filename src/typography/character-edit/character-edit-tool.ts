@@ -17,7 +17,7 @@ import {
   type CharacterPlace,
   characterBox,
   nearestGlyph,
-  neighbourCharacter,
+  neighborCharacter,
   placedCharacter,
   startsLine,
 } from './character-place';
@@ -105,7 +105,7 @@ export class CharacterEditTool extends GestureTool {
     if (!target || !editor || !place || event.metaKey || event.ctrlKey || event.altKey) return false;
     if (event.key === 'Escape') this.target = null;
     else if (event.key === 'Tab') {
-      const next = neighbourCharacter(editor.doc, target.id, target.index, event.shiftKey ? -1 : 1);
+      const next = neighborCharacter(editor.doc, target.id, target.index, event.shiftKey ? -1 : 1);
       if (next !== null) this.target = { id: target.id, index: next };
     } else if (Object.hasOwn(ARROWS, event.key)) {
       this.nudge(editor, target, place, ARROWS[event.key], event.shiftKey ? 10 : 1);

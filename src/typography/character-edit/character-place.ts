@@ -46,7 +46,7 @@ export function placedCharacter(doc: DocumentView, storyId: string, index: numbe
 }
 
 /** Returns the index of the next or previous visible character of a story. */
-export function neighbourCharacter(
+export function neighborCharacter(
   doc: DocumentView,
   storyId: string,
   index: number,

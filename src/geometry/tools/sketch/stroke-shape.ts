@@ -86,9 +86,9 @@ export function fitEllipseToPoints(points: readonly Point[]) {
   const upright = turnAbout(points, mean, -angle);
   const box = pointsBounds(upright);
   const [a, b] = [Math.max(1e-6, box.w / 2), Math.max(1e-6, box.h / 2)];
-  const centre = { x: box.x + box.w / 2, y: box.y + box.h / 2 };
-  const away = upright.map(({ x, y }) => Math.abs(Math.hypot((x - centre.x) / a, (y - centre.y) / b) - 1));
-  const [{ x: cx, y: cy }] = turnAbout([centre], mean, angle);
+  const center = { x: box.x + box.w / 2, y: box.y + box.h / 2 };
+  const away = upright.map(({ x, y }) => Math.abs(Math.hypot((x - center.x) / a, (y - center.y) / b) - 1));
+  const [{ x: cx, y: cy }] = turnAbout([center], mean, angle);
   return {
     err: away.reduce((sum, each) => sum + each, 0) / points.length,
     cx,

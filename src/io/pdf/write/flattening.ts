@@ -1,4 +1,4 @@
-import { isCancelled } from '../../../base/long-work';
+import { isCanceled } from '../../../base/long-work';
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { commonRect, inflateRect, rectsIntersect, unionRect } from '../../../core/bounds/rects';
 import { MappedDocument } from '../../../core/document/derived-document';
@@ -92,7 +92,7 @@ export class Flattening {
     try {
       await this.rasterArea(context, shown, { last, nodes, bare: object });
     } catch (error) {
-      if (isCancelled(error)) throw error;
+      if (isCanceled(error)) throw error;
       // Write the objects themselves instead. Their writers warn about transparency that the file can't have.
       console.warn(error);
       for (const node of nodes) await this.painter.artworkOf(context, node);

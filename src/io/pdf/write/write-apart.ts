@@ -26,8 +26,8 @@ export async function writeApart(painter: PdfFilePainter, context: PaintContext,
   // necessary if content blends, which must not include the object's own shadow. Files without transparency
   // don't need it.
   const isMixedFirst = fades || (!!effects && blendsWithin(painter.doc, node));
-  const isIsolated = (!!node.isolate || !!node.knockout || isMixedFirst) && !painter.isFlat;
-  const isPlain = opacity === 1 && !blends(node) && !masked && !isIsolated;
+  const isGroup = (!!node.isolate || !!node.knockout || isMixedFirst) && !painter.isFlat;
+  const isPlain = opacity === 1 && !blends(node) && !masked && !isGroup;
   if (isPlain || painter.options.pdfx === 'x1a') {
     await painter.content(context, node, PLAIN_LOOK);
     return;

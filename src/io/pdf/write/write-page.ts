@@ -1,4 +1,4 @@
-import { isCancelled } from '../../../base/long-work';
+import { isCanceled } from '../../../base/long-work';
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { containsRect, rectsIntersect } from '../../../core/bounds/rects';
 import { createText } from '../../../core/document/create-node';
@@ -141,7 +141,7 @@ export class PdfPages {
     scenes?.begin(cull);
     if (scenes?.flattensPages) {
       await scenes.rasterArea(context, bleed).catch(error => {
-        if (isCancelled(error)) throw error;
+        if (isCanceled(error)) throw error;
         console.warn(error);
         painter.warnings.add('The page could not be rasterized for flattening.');
       });

@@ -60,11 +60,11 @@ function growRegion(pixels: RasterImage, x: number, y: number, tolerance = 0.5):
     region[to] = 1;
     queue[count++] = to;
   };
-  for (let next = 0; next < count; next++) eachNeighbour(queue[next], width, height, visit);
+  for (let next = 0; next < count; next++) eachNeighbor(queue[next], width, height, visit);
   return count < 16 ? null : withoutHoles(region, width, height, queue);
 }
 
-function eachNeighbour(
+function eachNeighbor(
   at: number,
   width: number,
   height: number,
@@ -88,7 +88,7 @@ function withoutHoles(region: Uint8Array, width: number, height: number, queue: 
   };
   for (let x = 0; x < width; x++) for (const at of [x, (height - 1) * width + x]) visit(at, at);
   for (let y = 0; y < height; y++) for (const at of [y * width, (y + 1) * width - 1]) visit(at, at);
-  for (let next = 0; next < count; next++) eachNeighbour(queue[next], width, height, visit);
+  for (let next = 0; next < count; next++) eachNeighbor(queue[next], width, height, visit);
   return filled;
 }
 

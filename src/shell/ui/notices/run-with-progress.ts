@@ -1,4 +1,4 @@
-import { isCancelled, type OnProgress } from '../../../base/long-work';
+import { isCanceled, type OnProgress } from '../../../base/long-work';
 import type { App } from '../../app/app';
 import { topDialog } from '../top-dialog';
 import { markBusy } from './busy-window';
@@ -40,7 +40,7 @@ export async function runWithProgress<T>(
   try {
     return await task(share => notice.show(share), cancelling.signal);
   } catch (error) {
-    if (!isCancelled(error)) throw error;
+    if (!isCanceled(error)) throw error;
     app.notify(`${label} was canceled.`);
     return null;
   } finally {

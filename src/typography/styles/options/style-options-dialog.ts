@@ -52,7 +52,7 @@ async function openOptions(
           label: 'Based On',
           accepts: id => !id || !!findStyle(documentStyles(doc)[kind], String(id)),
         },
-        attrs: { label: 'Attributes', accepts: attrs => isLike({}, attrs) },
+        attrs: { label: 'Attributes', accepts: attrs => isLike(attrs, {}) },
       }),
       buttons: [{ label: 'Cancel' }, { label: 'OK', primary: true, value: answer, validate: form.validate }],
     })) as Partial<TextStyle> | undefined;
