@@ -128,6 +128,17 @@ it('a part of the artwork has nothing of what only touches it', () => {
   expect([svg.match(/<image/g), svg.match(/<path/g)]).toEqual([['<image'], ['<path']]);
 });
 
+it('a part of the artwork has members of a group beside it whose shadow falls into it', () => {
+  const effects = [{ type: 'dropShadow', x: -9, y: 0, blur: 0 }];
+  const members = [
+    rectPath('a', 190, 0, 9, 9),
+    rectPath('near', 205, 0, 9, 9),
+    rectPath('far', 250, 0, 9, 9),
+  ];
+  const svg = svgDocument(drawing([createGroup([], { effects }), ...members]), { rect });
+  expect(svg.match(/<path/g)).toHaveLength(2);
+});
+
 it('a picture keeps its title, be it the only one of its photo or one of several', () => {
   const photo = (x: number) => createImage('photo', 5, 5, [1, 0, 0, 1, x, 0], { spoken: { title: 'Sea' } });
   const shown = (...nodes: Node[]) => {
@@ -320,7 +331,7 @@ describe('a group', () => {
     const effects = [{ type: 'dropShadow', x: 2, y: 2, mode: 'multiply', color: '#0000ff' }];
     const shadowed = rectPath('in', 0, 0, 9, 9, { fill: red, effects });
     expect(written([[createGroup([], { clip: true }), shadowed, rectPath('c', 0, 0, 5, 5)]])).toMatch(
-      /<g clip-path="url\(#c1\)" data-shadow="" style="mix-blend-mode:multiply"><g [^>]*><use [^>]*><\/g><\/g><g clip-path="url\(#c1\)">/,
+      /<g clip-path="url\(#c1\)" data-shadow="" style="mix-blend-mode:multiply"[^>]*><g [^>]*><use [^>]*><\/g><\/g><g clip-path="url\(#c1\)"/,
     );
   });
 

@@ -1,5 +1,6 @@
 import { escapeMarkup } from '../../../base/escape-markup';
 import { sharedBounds } from '../../../core/bounds/node-bounds';
+import { effectMargin } from '../../../core/bounds/outsets';
 import { inflateRect, rectsIntersect } from '../../../core/bounds/rects';
 import type { DocumentView } from '../../../core/document/document-view';
 import { isVirtualId } from '../../../core/document/ids';
@@ -287,9 +288,14 @@ export class SvgFileWriter implements SvgWriter {
 
   node(node: Node | null | undefined, depth: number): Markup {
     if (!this.isVisible(node)) return '';
+    const { cullRect } = this;
+    // The shadow of a group, for example, also shows members that lie outside themselves.
+    if (cullRect && node.effects?.length)
+      this.cullRect = inflateRect(cullRect, effectMargin(node, sharedBounds(this.doc, node, 'geometric')));
     this.writing.push({ node });
     let markup = this.hooked(node, depth) ?? this.element(node, depth);
     this.writing.pop();
+    this.cullRect = cullRect;
     const own = this.withoutRepeats(node);
     if (markup && own.spoken) markup = withSpokenTexts(markup, own.spoken, this.nl(depth + 1));
     if (!markup || !svgPostProcessors.length) return markup;
