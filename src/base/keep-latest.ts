@@ -1,4 +1,4 @@
-/** Puts a value last into a cache of at most `most`, and answers it: what was put there longest ago goes. */
+/** Adds a value to a cache and returns it. With more than `most` values, the oldest one is removed. */
 export function keepLatest<K, V>(cache: Map<K, V>, key: K, value: V, most: number): V {
   cache.delete(key);
   cache.set(key, value);

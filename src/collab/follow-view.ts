@@ -1,7 +1,10 @@
 import type { Editor } from '../core/editor/editor';
 import type { CollabSession } from './session/collab-session';
 
-/** People who follow each other would zoom out forever. Whoever has followed for longer than this stops. */
+/**
+ * If people follow each other, those who began more than this many milliseconds ago stop. Otherwise both
+ * would zoom out forever.
+ */
 const GRACE_MS = 2000;
 
 /** Makes an editor's view follow that of another participant. */

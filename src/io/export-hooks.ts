@@ -5,13 +5,13 @@ import type { Matrix, Point, Rect, Subpath } from '../core/geometry/types';
 import type { PdfContext, PdfPainter } from '../engines/pdf/objects/pdf-painter';
 
 /**
- * Hooks by which features export their own nodes and paints. Features register them while the page starts; the
- * writers load with the first export. They are applied in this order:
+ * Hooks by which features export their own nodes and paints. Features register them while the page starts;
+ * the writers load with the first export. They are applied in this order:
  *
  * 1. `exportBakers` replace nodes in the copy of the document that exporters write.
  * 2. `svgWriterHooks.element` may write a whole node, `nodeTypeWriters` write the node types of features.
- * 3. `svgPaintWriters` and `pdfPaintWriters` write fills and strokes, `pdfOverprintWriters` those that overprint,
- *    `svgWriterHooks.attrs` add attributes.
+ * 3. `svgPaintWriters` and `pdfPaintWriters` write fills and strokes, `pdfOverprintWriters` those that
+ *    overprint, `svgWriterHooks.attrs` add attributes.
  * 4. `svgPostProcessors` may change or wrap the markup of a node.
  * 5. `svgWriterHooks.head` add elements to the head of the file.
  */

@@ -46,7 +46,7 @@ export function selectRowNode(editor: Editor, { id }: Node, extend = false): voi
   editor.emit('active-layer');
 }
 
-/** Adds the objects among some rows to the selection; a group stands for what is in it. */
+/** Adds the objects of some rows to the selection. Objects in a group that is added, too, are left out. */
 export function selectRowNodes(editor: Editor, ids: readonly string[]): void {
   const { doc } = editor;
   const isObject = (id: string) => !!doc.get(id) && doc.get(id)!.type !== 'layer';
@@ -55,7 +55,7 @@ export function selectRowNodes(editor: Editor, ids: readonly string[]): void {
   editor.select(whole, { add: true });
 }
 
-/** Releases the selected clip groups, else clips the selection or what the active layer holds. */
+/** Releases the selected clip groups. Without any, clips the selection or the objects of the active layer. */
 export function makeOrReleaseMask(editor: Editor, app: App): unknown {
   if (editor.selectedNodes().some(node => node.type === 'group' && node.clip))
     return app.commands.run('object.clipRelease');

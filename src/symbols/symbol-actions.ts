@@ -78,7 +78,10 @@ export async function newSymbol(
   setPanelSymbols(editor, [made.def.id]);
 }
 
-/** Shows a symbol on the target layer, around the middle of the view or with its registration point at a place. */
+/**
+ * Places and selects an instance of a symbol. Without a point for its registration point, centers it in the
+ * view.
+ */
 export function placeSymbol(editor: Editor, id: string | null, point?: Point | null): SymbolInstance | null {
   const { doc } = editor;
   if (!editor.canDrawInTarget()) throw new UserError('Unlock or show the layer to place the symbol.');
@@ -104,7 +107,7 @@ export function placeOnTarget(
   return placeInstance(doc, definition.id, target.parentId, x, y, target.index);
 }
 
-/** Has the selected instances show another symbol, which the document gets if it doesn't have it. */
+/** Makes the selected instances show another symbol. */
 export function replaceSymbol(editor: Editor, id: string | null): void {
   const { doc } = editor;
   doc.transact('Replace Symbol', () => {

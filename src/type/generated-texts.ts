@@ -3,8 +3,8 @@ import type { TextNode } from '../core/document/node';
 import { eachShown, type NeededArtwork } from '../core/live/settled-artwork';
 
 /**
- * The texts that a document shows without holding them as nodes, such as the labels of graphs and dimensions. They are
- * known once all artwork is made, which is kept for whoever draws it next.
+ * Returns all texts in generated artwork, such as the labels of graphs and dimensions. Generates missing
+ * artwork first.
  */
 export async function generatedTexts(doc: DocumentView, needed?: NeededArtwork): Promise<TextNode[]> {
   const texts: TextNode[] = [];

@@ -157,7 +157,7 @@ export function duplicateArtboards(
   });
 }
 
-/** Where an artboard begins that stands beside all others. */
+/** Returns the x position for a new artboard to the right of all others. */
 export function besideAll({ artboards, root }: Document): number {
   return Math.max(...artboards.map(({ x, w }) => x + w)) + artboardGap(root);
 }

@@ -148,8 +148,8 @@ async function exported(
 }
 
 /**
- * Whether one of the texts that data sets fill isn't shown whole: frames and paths cut off what doesn't fit, and
- * the edge of a page cuts off point type.
+ * Whether one of the texts that data sets fill isn't shown whole: frames and paths cut off what doesn't fit,
+ * and the edge of a page cuts off point type.
  */
 function isTextCutOff(doc: Document): boolean {
   const texts = [...allBindings(doc).values()].flatMap(bindings =>

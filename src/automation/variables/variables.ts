@@ -51,7 +51,9 @@ export function nextVariableName(doc: DocumentView, base = 'Variable'): string {
   return base + number;
 }
 
-/** The number in the name of the next data set. Skips numbers that are in use, since files are named by it. */
+/**
+ * The number in the name of the next data set. Skips numbers that are in use, since files are named by it.
+ */
 export function nextDataSetNumber(doc: DocumentView): number {
   const dataSets = docDataSets(doc);
   const numbers = dataSets.map(({ name }) => Number(/^Data Set (\d+)$/.exec(name)?.[1] ?? 0));

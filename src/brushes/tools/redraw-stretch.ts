@@ -13,7 +13,9 @@ export interface Redrawing {
   to: PlaceOnPath | null;
 }
 
-/** Returns the path that a drawn line redraws: one that it starts on, at most `reach` away, but not at an end. */
+/**
+ * Returns the path that a drawn line redraws: one that it starts on, at most `reach` away, but not at an end.
+ */
 export function redrawnPath(editor: Editor, points: readonly Point[], reach: number): Redrawing | null {
   const [first, last] = [points[0], points[points.length - 1]];
   for (const path of pathsToDrawOn(editor)) {

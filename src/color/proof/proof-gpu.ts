@@ -238,7 +238,7 @@ vec3 printed(vec4 areas) {
   return rgb;
 }
 
-/** What the inks look like in sRGB. */
+/** Returns the sRGB color of ink amounts. */
 vec3 look(vec4 areas) {
   if (!isByProfile) return printed(areas);
   const float n = ${INK_POINTS}.0;

@@ -27,7 +27,7 @@ export interface Artwork {
 export interface InkedPixels {
   /** The paper white left by each of the four inks, one byte per ink. */
   papers: Uint32Array;
-  /** What it covers. */
+  /** The opacity of each pixel. */
   alpha: Uint8ClampedArray;
 }
 

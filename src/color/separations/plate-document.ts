@@ -250,8 +250,8 @@ class PlateDocument extends DerivedDocument {
 
   /**
    * Returns a node as this plate shows it. An object that blends in RGB becomes a picture with everything
-   * beneath it. All others are converted by themselves, and their shadows and feathers follow the shape of the
-   * whole object, although paints that overprint are missing on other plates.
+   * beneath it. All others are converted by themselves, and their shadows and feathers follow the shape of
+   * the whole object, although paints that overprint are missing on other plates.
    */
   private show(source: Node): Node {
     const { plate } = this.look;

@@ -111,7 +111,9 @@ export interface NodeBase extends Partial<StyleFields> {
   name: string;
   /** Set by the document when the node is inserted; the root has none. */
   parent?: string | null;
-  /** Child ids from bottom to top; containers only. In a group with `clip` the last one is the clipping path. */
+  /**
+   * Child ids from bottom to top; containers only. In a group with `clip` the last one is the clipping path.
+   */
   children?: string[];
   /** Hides, or locks, the whole subtree. */
   hidden?: boolean;

@@ -21,7 +21,7 @@ import { isOwnAncestor } from './repair-tree';
 import { TEXT_CONTENT } from './text-content';
 
 /*
- * Undo and redo, also beside others. A step takes back only what it has changed itself:
+ * Undo and redo in documents that several people edit. A step takes back only what it has changed itself:
  * - A field that somebody else has changed since stays as it is. In texts and in the lists of the root, such
  *   as the swatches, only the step's own letters and entries are taken back.
  * - Objects that somebody else has deleted or restored since stay so, and the tree always stays valid.

@@ -96,15 +96,14 @@ export interface LastTransform {
   inAll?: Matrix;
   opts?: TransformOptions;
   copy?: boolean;
-  /** The middle of what was selected, if the transform went about that: repeated, it does so again. */
+  /** The center of the selection, if the transform used it. A repeated transform uses the new center. */
   middle?: Point & { of: 'box' | 'frame' };
-  /** The parameters of Transform Each, which moves every object for itself. */
+  /** The parameters of Transform Each, which transforms each object separately. */
   each?: TransformEachParams;
 }
 
 /**
- * A drag that only moves a picture of the objects, since there are many. The document stays as it is
- * meanwhile.
+ * A drag of many objects, which moves a picture of them. The document is only changed at the end.
  */
 export interface DragPreview {
   /** Identifies the drag. */

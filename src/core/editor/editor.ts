@@ -49,8 +49,8 @@ export interface EditorExtras {}
 export interface Editor extends EditorExtras {}
 
 /**
- * The editing state of one open document: selection, active layer and artboard, isolation, the view, and the style
- * and place of new artwork. Tools, panels and commands reach the document through it.
+ * The editing state of one open document: selection, active layer and artboard, isolation, the view, and the
+ * style and place of new artwork. Tools, panels and commands reach the document through it.
  */
 // biome-ignore lint/suspicious/noUnsafeDeclarationMerging: every member of it is optional
 export class Editor extends Emitter<EditorEvents> {
@@ -63,7 +63,7 @@ export class Editor extends Emitter<EditorEvents> {
   selection = new VersionedSet<string>();
   /** Rises with every change of the selection, including single anchors. */
   selectionChanges = 0;
-  /** True if objects are selected only because a step has just made them, and nobody chose them. */
+  /** True if the selected objects were created by the step that selected them, not chosen by the user. */
   justMade = false;
   /** The indexes of the selected anchors, for each path that isn't selected as a whole. */
   anchors = new Map<string, Set<number>>();
@@ -102,7 +102,7 @@ export class Editor extends Emitter<EditorEvents> {
   private listed: ListedSelection | null = null;
   private artboards: readonly Artboard[];
   private unit = '';
-  /** The group around what is isolated that an undo has taken away. */
+  /** The group around the isolated object that undo has removed, so that redo can isolate it again. */
   private undoneGroup: string | null = null;
 
   constructor(doc: Document, prefs: Preferences, file: FileBinding | null = null) {
@@ -373,7 +373,7 @@ export class Editor extends Emitter<EditorEvents> {
     return artboards[Math.min(index, artboards.length - 1)] ?? null;
   }
 
-  /** Whoever presses inside an artboard works on that page. */
+  /** Activates the topmost artboard at a point, unless the active one contains it, too. */
   activateArtboardAt({ x, y }: Point): void {
     const isInside = (board: Artboard | null) =>
       !!board && x >= board.x && y >= board.y && x <= board.x + board.w && y <= board.y + board.h;
@@ -551,7 +551,7 @@ export class Editor extends Emitter<EditorEvents> {
     this.emit('isolation');
   }
 
-  /** Who measures in pixels draws on them. */
+  /** Turns snapping to pixels on or off when the document's unit changes to pixels or from them. */
   private followUnit(): void {
     const { units } = this.doc.root;
     if (units === this.unit) return;
@@ -559,7 +559,7 @@ export class Editor extends Emitter<EditorEvents> {
     this.unit = units;
   }
 
-  /** The active artboard stays active wherever it goes; in the place of a deleted one the next becomes active. */
+  /** Updates the index of the active artboard. If that was deleted, activates the next one. */
   private followActiveArtboard(): void {
     const active = this.artboards[this.activeArtboard]?.id;
     this.artboards = this.doc.artboards;
@@ -568,7 +568,7 @@ export class Editor extends Emitter<EditorEvents> {
     if (next !== this.activeArtboard) this.setActiveArtboard(next);
   }
 
-  /** Deselects what is no longer in the drawing. Returns whether there was anything. */
+  /** Deselects objects and anchors that are no longer in the drawing. Returns whether there were any. */
   private pruneSelection(): boolean {
     let pruned = false;
     for (const id of this.selection) {

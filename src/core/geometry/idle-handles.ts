@@ -2,7 +2,9 @@ import { isStraightSegment, segmentAt } from './curves';
 import { squaredDistanceToSpan } from './fit-curves';
 import type { Anchor } from './types';
 
-/** Removes the handles of an open path that are within `tolerance` of a straight line between their anchors. */
+/**
+ * Removes the handles of an open path that are within `tolerance` of a straight line between their anchors.
+ */
 export function withoutIdleHandles(anchors: readonly Anchor[], tolerance: number): Anchor[] {
   const result = [...anchors];
   for (let i = 0; i < anchors.length - 1; i++) {

@@ -14,9 +14,9 @@ export interface GeneratedArtwork {
 }
 
 /**
- * A kind of node whose visible artwork is generated from its children and fields: blends, repeats, brushed strokes,
- * symbol instances. Features register their kinds when they are installed. Drawing, bounds, clicks, Expand and exports
- * only use this interface and never name a kind:
+ * A kind of node whose visible artwork is generated from its children and fields: blends, repeats, brushed
+ * strokes, symbol instances. Features register their kinds when they are installed. Drawing, bounds, clicks,
+ * Expand and exports only use this interface and never name a kind:
  *
  *     registerLiveKind('echo', {
  *       label: '<Echo>',
@@ -29,11 +29,12 @@ export interface GeneratedArtwork {
  *       },
  *     });
  *
- * A group with `live: { kind: 'echo' }` is then drawn with the result of `generate`. Generated records need an id from
- * `newVirtualId`, and as `source` the id of the node that a click on them selects; `transformIntoVirtual` sets both.
+ * A group with `live: { kind: 'echo' }` is then drawn with the result of `generate`. Generated records need
+ * an id from `newVirtualId`, and as `source` the id of the node that a click on them selects;
+ * `transformIntoVirtual` sets both.
  *
- * The artwork and its bounds are cached until the node or a record below it changes. A generator that reads anything
- * else must return it in `deps`.
+ * The artwork and its bounds are cached until the node or a record below it changes. A generator that reads
+ * anything else must return it in `deps`.
  */
 export interface LiveKind {
   /** The name of an unnamed node, in angle brackets as for plain nodes, or taken from its content. */

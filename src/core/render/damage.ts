@@ -8,7 +8,7 @@ export type Sides = readonly [x0: number, y0: number, x1: number, y1: number];
 /** Maximum number of rectangles. More are joined, since each needs a drawing pass of its own. */
 const MOST_RECTS = 4;
 
-/** Collects where a document looks different since somebody began to watch it. */
+/** Collects the areas in which a document has changed since the last `clear`. */
 export class Damage {
   /** Something has changed that can affect any place. */
   isEverywhere = false;

@@ -4,7 +4,7 @@ import type { LastTransform } from '../../core/editor/editor-types';
 import { applyMatrix, multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Point, Rect } from '../../core/geometry/types';
 
-/** The middles that a selection has: of its upright box and of the box that turned with it. */
+/** The centers of the bounding box of a selection, and of its rotated frame. */
 export interface SelectionMiddles {
   box: Point | null;
   frame: Point | null;
@@ -21,7 +21,7 @@ export function selectionMiddles(editor: Editor): SelectionMiddles {
   return { box: selectionCenter(editor), frame: middle && fromFramePoint(frame!, middle.x, middle.y) };
 }
 
-/** What a transform went about, if that was a middle of what was selected before. */
+/** Returns the center of the selection that a transform leaves in place, or undefined if it moves both. */
 export function middleKept(matrix: Matrix, middles: SelectionMiddles): LastTransform['middle'] {
   for (const of of ['box', 'frame'] as const) {
     const point = middles[of];
@@ -31,7 +31,7 @@ export function middleKept(matrix: Matrix, middles: SelectionMiddles): LastTrans
   return undefined;
 }
 
-/** The matrix of the last transform, about the same middle of what is selected now. */
+/** Returns the matrix of the last transform, moved to the same center of the current selection. */
 export function aboutMiddleNow(editor: Editor, matrix: Matrix, middle: LastTransform['middle']): Matrix {
   const now = middle && selectionMiddles(editor)[middle.of];
   if (!now) return matrix;

@@ -80,7 +80,9 @@ export function askInnermostFirst<T>(ask: (hook: PaintStyleHook) => T): T | unde
 export const applyElsewhere: PaintStyleHook['applyStyle'] = (...patch) =>
   !!askInnermostFirst(hook => hook.applyStyle(...patch));
 
-/** Returns the common value of what a feature stores, or undefined if that of the selected objects applies. */
+/**
+ * Returns the common value of what a feature stores, or undefined if that of the selected objects applies.
+ */
 export const commonElsewhere: PaintStyleHook['commonStyle'] = (...asked) =>
   askInnermostFirst(hook => hook.commonStyle(...asked));
 

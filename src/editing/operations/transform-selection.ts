@@ -11,7 +11,7 @@ import { transformEach } from './transform-each';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** What transforms with exact values apply to. */
+    /** Whether transforms with exact values change objects, their patterns or both. */
     transformMode: 'object' | 'pattern' | 'both';
   }
 }
@@ -36,7 +36,7 @@ export function applySelectionTransform(
   editor.lastTransform = { matrix, copy, opts, middle };
 }
 
-/** Repeats the last transform, also on what has been selected since. */
+/** Applies the last transform to the current selection. */
 export function transformAgain(editor: Editor): void {
   const { lastTransform: last } = editor;
   if (!last) return;

@@ -26,8 +26,8 @@ import { isFull, type KeptPicture, keepPicture, keptPicture, sizeToShow } from '
  * A filter works on a picture of its whole object at the document's resolution, wherever the object is and
  * whatever part of it is in view. The canvas never waits for that: workers make the picture, first at the
  * resolution of the view and as soon as the hand rests at the document's. Until then, the last picture of the
- * object is shown. Files wait for all pictures before they are drawn. Everything else that is drawn only once,
- * such as thumbnails, makes its pictures at once, as coarse as it shows them.
+ * object is shown. Files wait for all pictures before they are drawn. Everything else that is drawn only
+ * once, such as thumbnails, makes its pictures at once, as coarse as it shows them.
  */
 
 /** A filter to apply to an object. */
@@ -152,8 +152,8 @@ async function makeForCanvas(wanted: Wanted, scale?: number): Promise<void> {
 let lastView: Rect | null = null;
 
 /**
- * Makes the images around a view as soon as the hand rests, as far as there is memory. Otherwise, objects that
- * come into sight would delay panning.
+ * Makes the images around a view as soon as the hand rests, as far as there is memory. Otherwise, objects
+ * that come into sight would delay panning.
  */
 export function lookAround(
   doc: DocumentView,

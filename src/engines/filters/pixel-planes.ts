@@ -143,7 +143,9 @@ function bleedTransparent(
   }
 }
 
-/** The channels of an image, as planes or interleaved: `step` is the distance between the values of a channel. */
+/**
+ * The channels of an image, as planes or interleaved: `step` is the distance between the values of a channel.
+ */
 interface Channels extends Record<'r' | 'g' | 'b' | 'a', ArrayLike<number>> {
   w: number;
   h: number;

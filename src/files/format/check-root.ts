@@ -14,12 +14,12 @@ import { isNumberList, isRecord, isText, type Raw, soundLike, soundList } from '
 import { type RootCheck, rootChecks } from './node-checks';
 import { readPattern } from './read-pattern';
 
-/**
- * In points. Rulers, grids, and print pages loop over the size of artboards, which would never end with
- * larger values.
- */
+/** Maximum distance of artboards from the origin, in points. The view doesn't reach further. */
 const MAX_DISTANCE = 1e9;
-/** Maximum side of an artboard. Larger ones in files are replaced. */
+/**
+ * Maximum side of an artboard, in points. Larger ones in files are removed, since rulers, grids and print
+ * pages loop over them.
+ */
 export const MAX_SIDE = 1e6;
 
 /** Settings that every document has. Missing or invalid ones get a default. */

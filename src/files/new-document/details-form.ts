@@ -56,7 +56,7 @@ export function detailsForm(
   const columns = textInput('Columns');
   columns.placeholder = 'Auto';
   const bleed = bleedFields(() => unit);
-  // The button that links the sides changes them, too.
+  // A click on the button that links the sides also changes them.
   for (const change of ['input', 'click']) bleed.el.addEventListener(change, () => fitSpacing());
   const lengths = [width, height, spacing, ...Object.values(bleed.sides)];
 
@@ -100,7 +100,7 @@ export function detailsForm(
     const [w, h] = [width.text.read(), height.text.read()];
     orientation.set(Number.isFinite(w + h) ? orientationOf(w, h) : null);
   }
-  /** As long as nobody has entered a spacing, artboards stand far enough apart for their bleeds. */
+  /** Updates the default spacing to the bleeds, unless the user has entered one. */
   function fitSpacing(): void {
     if (isSpacingEntered) return;
     const [top, bottom, left, right] = SIDES.map(side => bleed.sides[side].text.read() || 0);

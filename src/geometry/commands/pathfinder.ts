@@ -106,9 +106,9 @@ export async function combineSelection(
 }
 
 /**
- * Returns the selected shapes as they appear. If all of them are in one live group, returns its members, unless the
- * group is an interlace and the operation depends on the topmost shape: an interlace shows its members as pieces
- * in another order.
+ * Returns the selected shapes as they appear. If all of them are in one live group, returns its members,
+ * unless the group is an interlace and the operation depends on the topmost shape: an interlace shows its
+ * members as pieces in another order.
  */
 async function shapesToCombine(editor: Editor, kind: PathfinderKind): Promise<Operand[]> {
   const members = selectedPathItems(editor);

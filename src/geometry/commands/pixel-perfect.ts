@@ -10,7 +10,7 @@ import { offsetAnchor } from '../../editing/gestures/anchor-handles';
 import { isPathItem, type PathItem } from '../../engines/geometry/engine-shapes';
 import type { App } from '../../shell/app/app';
 
-/** Has the anchors of the selected paths lie between pixels, so that their edges are sharp on screen. */
+/** Aligns the selected paths to the pixel grid, so that their edges are sharp on screen. */
 export function makeSelectionPixelPerfect(app: App): void {
   const { editor } = app;
   if (!editor) return;

@@ -21,9 +21,9 @@ const NO_PAINT = { fill: null, stroke: null, strokeWidth: 0 };
 const BASE = 'il';
 
 /**
- * Generates the children and, in front of them, the zones with copies in their own order. Zones reach slightly
- * over the children, which hides their border. If children are see-through, they are cut out of the zones
- * instead, because two copies on each other look darker.
+ * Generates the children and, in front of them, the zones with copies in their own order. Zones reach
+ * slightly over the children, which hides their border. If children are see-through, they are cut out of the
+ * zones instead, because two copies on each other look darker.
  */
 export function generateInterlace(doc: DocumentView, group: Node): GeneratedArtwork {
   if (!isInterlace(group)) return { items: [] };

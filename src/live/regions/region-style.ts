@@ -64,8 +64,8 @@ function regionKeys(editor: Editor): readonly PaintKey[] {
 const isPouring = (editor: Editor) => editor.toolsInHand().some(({ id }) => id === 'paint-bucket');
 
 /**
- * Applies a style to the targeted faces and edges. Paint Regions groups among or inside other selected objects
- * get the fill and stroke as a whole. Returns true if there are no other objects to be changed.
+ * Applies a style to the targeted faces and edges. Paint Regions groups among or inside other selected
+ * objects get the fill and stroke as a whole. Returns true if there are no other objects to be changed.
  */
 export function applyRegionStyle(
   editor: Editor,

@@ -74,7 +74,10 @@ export async function exportScreensDialog(
   await deliverExport(app, editor, render, { dest, zip, zipName: `${baseExportName(editor)}.zip` });
 }
 
-/** Artboards are called as their files are, so that the next export needs no typing. Who may only look exports, too. */
+/**
+ * Gives artboards the names entered for their files, as defaults for the next export. Viewers can export,
+ * too.
+ */
 function renameArtboards({ doc }: Editor, offered: readonly ScreenItem[], names: readonly string[]): void {
   if (doc.readOnly) return;
   const artboards = doc.artboards.map((board, i) =>
@@ -84,7 +87,7 @@ function renameArtboards({ doc }: Editor, offered: readonly ScreenItem[], names:
   doc.transact('Rename Artboards', () => doc.updateRoot({ artboards }));
 }
 
-/** What is written of the chosen artboards; nothing where the whole document is wanted and shows nothing. */
+/** Returns the items to export: the chosen artboards, or the whole document unless it is empty. */
 function artboardJobs(editor: Editor, { items, choices }: ScreensEntries): ScreenItem[] {
   const { doc } = editor;
   if (choices.fullDocument) {

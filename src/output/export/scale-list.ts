@@ -90,7 +90,7 @@ export class ScaleList {
         value: row.format,
         onchange: () => {
           if (hasScale(format.value)) return patch();
-          // "@3x" in the name of a drawing would promise what it isn't.
+          // Vector formats have no scale, so "@3x" in the file name would be wrong.
           scale.value = '1';
           rescale();
         },

@@ -85,12 +85,12 @@ export class ScreenItemList {
     );
   }
 
-  /** What all things are called now, chosen or not. */
+  /** The current names of all items, also of those that are not selected. */
   get typedNames(): string[] {
     return this.items.map(({ name }, i) => this.names[i].value.trim() || name);
   }
 
-  /** The range of artboards, or the name of the only thing. */
+  /** The field to focus: the range of artboards, or the name of a single item. */
   get firstField(): HTMLElement {
     return this.el.querySelector('input') ?? this.el;
   }

@@ -343,7 +343,7 @@ export class App extends Emitter<AppEvents> {
     return this.addDocument(Document.create({ ...options, name }));
   }
 
-  /** Makes a document the active one. Null shows the start screen. */
+  /** Makes a document the active one. Null shows the start screen, unless the user has turned it off. */
   activate(editor: Editor | null): void {
     if (editor && editor === this.editor) return;
     // An open popover belongs to the previous document.

@@ -35,7 +35,7 @@ export interface AppChrome {
   canvasWrap: HTMLElement;
   rulers: Rulers;
   isolationBar: HTMLElement;
-  /** The task bar beside the selection. Filled by the tools. */
+  /** The task bar beside the selection, filled by the code in `taskbar/`. */
   taskbar: HTMLElement;
   home: HTMLElement;
   statusbar: StatusBar;

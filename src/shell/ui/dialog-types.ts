@@ -35,8 +35,8 @@ export interface DialogOptions {
   initialFocus?(): HTMLElement | null;
   describedBy?: string;
   /**
-   * True for dialogs that show their result on the artwork. They stand over the panels and don't dim the page.
-   * Forms with `onChange` do this automatically.
+   * True for dialogs that show their result on the artwork. They stand over the panels and don't dim the
+   * page. Forms with `onChange` do this automatically.
    */
   hasPreview?: boolean;
   /**

@@ -33,20 +33,23 @@ const DISTRIBUTE_LABELS: Record<DistributeMode, string> = {
   vspace: 'Vertical Distribute Space',
 };
 
-/** What objects align to, as the Align panel has it. */
+/** Returns the options set in the Align panel. */
 const alignOptions = (app: App): AlignOptions => ({
   to: alignTarget(app),
   key: app.alignKey,
   previewBounds: app.prefs.get('previewBounds'),
 });
 
-/** The room between objects that a command is told, in points; by default it becomes even. Files with actions tell it, too. */
+/**
+ * Reads the distance between objects from a command's argument, which can come from an action. In points;
+ * undefined distributes evenly.
+ */
 function spacingOf(argument: unknown): number | undefined {
   const { spacing } = (argument ?? {}) as { spacing?: unknown };
   return isFiniteNumber(spacing) ? spacing : undefined;
 }
 
-/** A command that goes by the target of the Align panel. */
+/** Creates a command that uses the target of the Align panel. */
 function alignCommand(
   command: Pick<Command, 'id' | 'label' | 'enabled'>,
   run: (editor: Editor, options: DistributeOptions) => void,

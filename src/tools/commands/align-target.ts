@@ -4,7 +4,7 @@ import type { App } from '../../shell/app/app';
 /** What objects are aligned to: the selection, the active artboard or a key object, which stays in place. */
 export type AlignTarget = NonNullable<AlignOptions['to']>;
 
-/** The command that chooses each of them. */
+/** The id of the command that sets each target. */
 export const ALIGN_TO: Readonly<Record<AlignTarget, string>> = {
   selection: 'align.toSelection',
   key: 'align.toKeyObject',

@@ -17,7 +17,7 @@ import './transform-section.css';
 
 type TypedField = 'x' | 'y' | 'w' | 'h' | 'angle';
 
-/** Which point of the selection is measured and held, and whether its proportions are kept: the same everywhere. */
+/** The index of the reference point, and whether proportions are kept. Shared by all these sections. */
 export const transformSectionState = { ref: 4, link: false };
 
 /** Sides up to this length count as zero, for vertical and horizontal lines. */
@@ -52,7 +52,7 @@ export function transformSection(
         // Dragging a label creates one undo step.
         const coalesce = live ? `transform-${options.label}` : null;
         if (app.editor) typeTransform(app.editor, of, value, coalesce);
-        // A value that changed nothing must not stay in the field.
+        // Replaces an entered value that had no effect.
         refresh();
       },
     });
@@ -153,7 +153,7 @@ const EDITS: Readonly<Record<TypedField, TransformEdit>> = {
   angle: turnTo,
 };
 
-/** Gives the selection a typed place, size or angle. */
+/** Applies an entered position, size or angle to the selection. */
 export function typeTransform(
   editor: Editor,
   field: TypedField,

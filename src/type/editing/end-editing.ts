@@ -22,8 +22,8 @@ export interface EndEditingOptions {
 }
 
 /**
- * Leaves the text being edited. Point text without a character would stay behind unseen, so it goes, and so does a
- * placeholder that nobody has asked for or touched.
+ * Ends text editing. Deletes empty point text, which would be invisible, and an unchanged placeholder that
+ * the user may not have wanted (`unasked`).
  */
 export function endEditing(app: App, { select = true, removed = false }: EndEditingOptions = {}): void {
   const session = app.typeSession;

@@ -96,7 +96,7 @@ export class TypeSession {
   lastKind: EditKind | null = null;
   /** The range that the input method is composing, with its active clause. */
   composing: (TextRange & { clause: TextRange }) | null = null;
-  /** The text as it was made by a click that was perhaps only to leave another one. */
+  /** The new text, if the click that created it may only have been meant to end editing another one. */
   unasked: TextNode | null = null;
   blinkOn = true;
   ended = false;

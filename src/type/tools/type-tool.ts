@@ -156,7 +156,7 @@ export class TypeTool extends GestureTool {
           const leaves = !!this.session;
           leaveText();
           const made = this.createAt(event);
-          // Whoever leaves a text by a click may want no other one.
+          // The click may only have been meant to end editing.
           if (leaves && made?.node?.kind === 'point') made.unasked = made.node;
         },
         drag: ({ x, y, w, h }) => {
@@ -333,7 +333,10 @@ export class TypeTool extends GestureTool {
     return true;
   }
 
-  /** What a click into the open makes, or what it should have hit. */
+  /**
+   * Creates the text for a click: in a shape, along a path or at the point. Notifies the user if the tool
+   * needs a path.
+   */
   private createAt(event: ToolEvent): TypeSession | null {
     const { mode } = this;
     const shape =

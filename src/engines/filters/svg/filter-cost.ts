@@ -38,8 +38,8 @@ const LONGEST = 20_000;
 const MOST_KEPT = 60_000_000;
 
 /**
- * Returns the maximum size of images for a filter, by the time and memory that it needs. Filters can come from
- * untrusted files, and one that never ends would make a document impossible to open.
+ * Returns the maximum size of images for a filter, by the time and memory that it needs. Filters can come
+ * from untrusted files, and one that never ends would make a document impossible to open.
  */
 export function mostPixelsOf({ steps }: SvgFilter): number {
   const lastUses = lastUsesIn(steps);

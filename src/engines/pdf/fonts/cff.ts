@@ -54,7 +54,8 @@ export function readCff(bytes: Uint8Array): CffFont {
   const topSubrs = readSubrs(bytes, top);
   const partDicts = isCID && at(OP.fdArray) ? readIndex(bytes, at(OP.fdArray)).items.map(readDict) : [];
   const parts = partDicts.map(dict => ({ subrs: readSubrs(bytes, dict), matrix: matrixOf(dict) }));
-  // A glyph passes through the matrix of its part, then that of the font. Only a font without any has the usual one.
+  // A glyph passes through the matrix of its part, then that of the font. Only a font without any has the
+  // usual one.
   const matrix = matrixOf(top) ?? (parts.some(part => part.matrix) ? IDENTITY_MATRIX : USUAL_MATRIX);
   const partOf = isCID ? readSelection(bytes, at(OP.fdSelect), nGlyphs) : () => 0;
 

@@ -38,8 +38,8 @@ export function rewordText(node: TextNode, text: string): TextPatch {
 }
 
 /**
- * Maps an index to a list of another length: the first half to the same places from the start, the second half
- * to the same places from the end. Entries that a shorter list lacks map to its middle.
+ * Maps an index to a list of another length: the first half to the same places from the start, the second
+ * half to the same places from the end. Entries that a shorter list lacks map to its middle.
  */
 function placeOf(index: number, count: number, oldCount: number): number {
   const middle = oldCount >> 1;
@@ -96,9 +96,9 @@ const letterOf = (word: string, index: number, oldLength: number): number =>
     : placeOf(index, word.length, oldLength);
 
 /**
- * Pairs the pieces of a text with old ones. Equal pieces belong together and divide both texts into stretches,
- * in which the others are paired by their places. A piece without a match of its class gets the same one as the
- * piece before.
+ * Pairs the pieces of a text with old ones. Equal pieces belong together and divide both texts into
+ * stretches, in which the others are paired by their places. A piece without a match of its class gets the
+ * same one as the piece before.
  */
 function pairsOf(now: Piece, old: Piece, pattern: RegExp, keyOf = (text: string) => text): [Piece, Piece][] {
   const [pieces, oldPieces] = [now, old].map(({ start, text }) =>

@@ -227,8 +227,8 @@ class LayerCollector {
 }
 
 /**
- * Removes repeated lines of an object with several paints, which consists of a copy for each. The topmost copy
- * with a color of its own for its lines is kept.
+ * Removes repeated lines of an object with several paints, which consists of a copy for each. The topmost
+ * copy with a color of its own for its lines is kept.
  */
 function withoutRepeats(copies: readonly DxfExportItem[], fills: boolean): DxfExportItem[] {
   const lines = copies.map(copy => linesOf(copy, fills));
@@ -239,8 +239,8 @@ function withoutRepeats(copies: readonly DxfExportItem[], fills: boolean): DxfEx
 }
 
 /**
- * Returns what an item looks like apart from its color, if it is written as lines only: as a text, or as an outline
- * in a file without fills, along which machines cut.
+ * Returns what an item looks like apart from its color, if it is written as lines only: as a text, or as an
+ * outline in a file without fills, along which machines cut.
  */
 function linesOf(item: DxfExportItem, fills: boolean): { outline: string; hasColor: boolean } | null {
   if (item.kind === 'text') {

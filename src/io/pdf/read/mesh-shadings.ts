@@ -144,8 +144,8 @@ function patchLattice(patches: readonly Patch[]): number {
 }
 
 /**
- * Returns how many cells each side of a patch needs for interpolated colors to match the function. Doubles them up to
- * `most`.
+ * Returns how many cells each side of a patch needs for interpolated colors to match the function. Doubles
+ * them up to `most`.
  */
 function meshSubdivision(patches: readonly Patch[], colorOf: ColorOf, most: number): number {
   const fits = (factor: number) =>

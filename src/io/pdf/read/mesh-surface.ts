@@ -19,8 +19,8 @@ export function straightSurface(a: Point, b: Point, c: Point, d: Point): Surface
 }
 
 /**
- * Returns the surface of a patch. Its first 12 points run around the border, along the top first. If the 4 inner
- * points are missing, they are computed from the border.
+ * Returns the surface of a patch. Its first 12 points run around the border, along the top first. If the 4
+ * inner points are missing, they are computed from the border.
  */
 export function coonsSurface(p: readonly Point[]): Surface {
   const inner = (

@@ -24,7 +24,7 @@ export type Way = 'shape' | 'picture' | 'scene';
 type FileOfInks = Pick<PdfFilePainter, 'doc' | 'options' | 'colors'>;
 
 /**
- * Decides how an object is written. In masks and tiles, where it isn't `isOnPage`, nobody knows what lies
+ * Decides how an object is written. `isOnPage` is false in masks and tiles, where it isn't known what lies
  * beneath.
  */
 export function wayOf(file: FileOfInks, node: Node, isOnPage: boolean): Way {
@@ -45,7 +45,7 @@ function needsScene(file: FileOfInks, node: Node): boolean {
   return needs(node) || (isLaidApart(node) && holds(node));
 }
 
-/** Whether a picture of a node, or of its shadow, would cover inks beneath that the node leaves on their plates. */
+/** Whether a picture of a node or its shadow would cover inks that the node itself leaves on their plates. */
 function coversInks(file: FileOfInks, node: Node): boolean {
   const { doc, options } = file;
   const effects = activeRasterEffects(node) ?? [];

@@ -22,9 +22,7 @@ export async function writeApart(painter: PdfFilePainter, context: PaintContext,
   if (effects) await writeShadows(painter, context, node);
   if (painter.options.pdfx === 'x1a' && (masked || opacity < 1 || blends(node)))
     painter.warnings.add(PRINTS_OPAQUE);
-  // Isolate artwork only if necessary, since isolated artwork can't overprint what lies beneath. It is
-  // necessary if content blends, which must not include the object's own shadow. Files without transparency
-  // don't need it.
+  // Blending content must be composited first. Otherwise it would also blend with the object's own shadow.
   const isMixedFirst = fades || (!!effects && blendsWithin(painter.doc, node));
   const isGroup = (!!node.isolate || !!node.knockout || isMixedFirst) && !painter.isFlat;
   const isPlain = opacity === 1 && !blends(node) && !masked && !isGroup;

@@ -159,8 +159,8 @@ function isVisible(visibility: string): boolean {
 }
 
 /**
- * Converts a `g` or `a`. Each `g` becomes a group, unless the writer has put it around the only element of an object.
- * An `a` only links its contents.
+ * Converts a `g` or `a`. Each `g` becomes a group, unless the writer has put it around the only element of an
+ * object. An `a` only links its contents.
  */
 function* convertGroup(source: SvgSource, element: Element, context: WalkContext): Steps<string[]> {
   const { art } = source;

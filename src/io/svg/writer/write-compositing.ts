@@ -112,8 +112,8 @@ export function group(writer: SvgFileWriter, attributes: Markup, content: Markup
 }
 
 /**
- * Returns a `g` around the only element of an object, which can't have all of its looks itself. The mark tells the
- * importer that the document has no group there.
+ * Returns a `g` around the only element of an object, which can't have all of its looks itself. The mark
+ * tells the importer that the document has no group there.
  */
 export function around(writer: SvgFileWriter, attributes: Markup, content: Markup, depth: number): Markup {
   return group(writer, attributes + (writer.hasNotes ? ' data-around=""' : ''), content, depth);
