@@ -5,6 +5,8 @@ import type { OverlayPainter } from '../../core/render/canvas-hooks';
 import { type Gesture, isDragged, reachOf } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
 import { selectionCenter } from '../../editing/gestures/selection-middle';
+import { snapPoint } from '../../editing/gestures/snap';
+import { collectSnapPoints } from '../../editing/gestures/snap-points';
 import { TransformSession } from '../../editing/gestures/transform-session';
 
 /** Maximum distance of the pointer from the reference point, in screen pixels. */
@@ -63,8 +65,8 @@ export abstract class ReferencePointTransformTool extends GestureTool {
     if (!editor) return;
     if (!editor.hasSelection()) this.app.notify('Select an object first.');
     else if (event.alt) {
-      this.setOrigin(event);
-      void this.openDialog(event);
+      this.placeOrigin(event);
+      void this.openOptions();
     } else if (this.isOnOrigin(event)) this.drag = this.moveOrigin();
     else if (origin) this.drag = this.transform(editor, event, { x: origin.x, y: origin.y });
   }
@@ -106,6 +108,12 @@ export abstract class ReferencePointTransformTool extends GestureTool {
     this.overlay();
   }
 
+  /** The reference point snaps like other points, also to the selection: mirrored halves then meet. */
+  private placeOrigin({ x, y }: Point): void {
+    const { editor } = this;
+    if (editor) this.setOrigin(snapPoint(editor, x, y, collectSnapPoints(editor)));
+  }
+
   private isOnOrigin(event: ToolEvent): boolean {
     const { editor, origin } = this;
     return !!editor && !!origin && !isDragged(editor, origin, event, reachOf(event, REACH));
@@ -125,7 +133,7 @@ export abstract class ReferencePointTransformTool extends GestureTool {
   private moveOrigin(): Gesture {
     const before = this.reference;
     return {
-      move: event => this.setOrigin(event),
+      move: event => this.placeOrigin(event),
       end() {},
       cancel: () => {
         this.reference = before;
@@ -153,7 +161,8 @@ export abstract class ReferencePointTransformTool extends GestureTool {
       },
       end: event => {
         session?.commit();
-        this.setOrigin(session === undefined ? event : origin);
+        if (session === undefined) this.placeOrigin(event);
+        else this.setOrigin(origin);
       },
       cancel: () => {
         session?.cancel();

@@ -167,9 +167,9 @@ describe('the tools with a reference point', () => {
     expect(box()).toEqual(expected);
   });
 
-  test('ask for exact values about the point of an Alt click', async () => {
+  test('ask for exact values about the point that an Alt click is near', async () => {
     hand.app.setTool('rotate');
-    hand.press([100, 100], { alt: true });
+    hand.press([101, 99], { alt: true });
     await dialogShown();
     const input = document.querySelector<HTMLInputElement>('dialog .form-number')!;
     expect(document.querySelector('dialog .dialog-title')?.textContent).toBe('Rotate');
