@@ -60,9 +60,16 @@ class AwaitedTool extends Tool {
     this.status();
   }
 
-  /** Switching to another tool discards the recorded events. */
-  override deactivate(): void {
+  /** The recorded events belong to the document that is open now. */
+  override commit(): void {
     this.held = [];
+  }
+
+  /** The first stroke is drawn before another tool takes over. */
+  override postpone(next: () => void): boolean {
+    if (!this.claimsKey()) return false;
+    this.later(next);
+    return true;
   }
 
   override onPointerDown(event: ToolEvent): void {

@@ -88,6 +88,8 @@ export class Tool {
   cancel(): void {}
   /** Finishes pending work before the tool or document changes. */
   commit(): void {}
+  /** Calls `next`, which chooses another tool, once this one can finish. Returns false if it can now. */
+  postpone?(next: () => void): boolean;
   openOptions?(): unknown;
   /** Returns true if the next press continues something unfinished. Nothing may cover the canvas then. */
   isDrawing?(): boolean;

@@ -419,6 +419,7 @@ export class App extends Emitter<AppEvents> {
     closePopover();
     const tool = this.tool;
     if (tool && tool.id !== id) {
+      if (tool.postpone?.(() => this.setTool(id))) return;
       tool.commit();
       tool.deactivate();
     }

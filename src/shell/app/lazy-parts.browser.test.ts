@@ -126,6 +126,17 @@ test('keys that follow a press are for what it begins, unless the tool has no us
   expect([calls, app.toolId]).toEqual([['activate', 'down', 'up', 's', 'o', 's', 'deactivate'], 'selection']);
 });
 
+test('a stroke is drawn before another tool is chosen, but not in another document', async () => {
+  app.setTool('ink');
+  for (const type of ['pointerdown', 'pointerup']) point(type);
+  app.newDocument();
+  for (const type of ['pointerdown', 'pointerup']) point(type, 450);
+  app.setTool('selection');
+  arrive();
+  await here();
+  expect([calls, app.toolId]).toEqual([['activate', 'down', 'up', 'deactivate'], 'selection']);
+});
+
 test('what is written after a press is written once the tool has come', async () => {
   class NoteTool extends Tool {
     override onPointerUp(): void {
