@@ -131,10 +131,13 @@ test('between its points a mesh has the inks of its mixed colors, and is opened 
   });
 });
 
-test('a mesh is one object again, and not one that is clipped once more each time', async () => {
+test('a mesh is one object again with its own rows and columns, however finely it was written', async () => {
   const { rows, cols, points } = meshFromPath(ellipseAnchors(5, 5, 90, 60), { rows: 2, cols: 2 });
   const page = { x: 0, y: 0, w: 100, h: 100 };
   const { bytes } = await writePdfDocument(drawing(makeMeshNode(rows, cols, points)), [page]);
   const { layers, nodes } = await importPdfPages(bytes);
-  expect(layers[0].children?.map(id => nodes.get(id)!.type)).toEqual(['mesh']);
+  const opened = layers[0].children?.map(id => nodes.get(id)!);
+  expect(opened).toMatchObject([{ type: 'mesh', rows: 2, cols: 2 }]);
+  // Curved patches of this size would leave gaps between the straight edges that browsers draw.
+  expect(new TextDecoder('latin1').decode(bytes)).toContain('/TessaryMeshCuts');
 });

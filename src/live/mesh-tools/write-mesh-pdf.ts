@@ -2,7 +2,6 @@ import { clamp } from '../../base/numbers';
 import { finerMesh, MESH_CUTS } from '../../engines/mesh/finer-mesh';
 import { type MeshNode, type MeshPoint, meshBounds, meshOutline } from '../../engines/mesh/mesh-node';
 import { MESH_REACH, meshShadingData } from '../../engines/mesh/mesh-shading';
-import { mixColors } from '../../engines/paint/color';
 import type { PdfContext, PdfPainter } from '../../engines/pdf/objects/pdf-painter';
 import { BLEND_MODES_TO_PDF } from '../../io/pdf/write/graphics-states';
 
@@ -35,35 +34,18 @@ const drawn = ({ place }: PlacedShading, name: string): string => `${place} /${n
 
 /** Larger meshes are fine enough, and would be opened as images. */
 const MOST_PATCHES = 4000;
-/** Maximum error of an ink between two points. */
-const TOLERANCE = 0.01;
-const INKS = 4;
 
 /**
- * Returns the number of subdivisions of each patch in both directions. Viewers interpolate inks between
- * corners, while the canvas interpolates colors. Smaller patches reduce the difference.
+ * Returns the number of subdivisions of each patch in both directions. Viewers draw patches with few straight
+ * edges, which would leave gaps between curved ones, and interpolate inks in them, while the canvas
+ * interpolates colors.
  */
-function cutsFor(painter: PdfPainter, { rows, cols, points }: MeshNode): number {
-  const most = Math.floor(Math.sqrt(MOST_PATCHES / (rows * cols)));
-  if (most < 2 || painter.components(points[0].c).length < INKS) return 1;
-  let off = 0;
-  points.forEach((from, k) => {
-    const right = (k + 1) % (cols + 1) ? points[k + 1] : undefined;
-    for (const to of [right, points[k + cols + 1]]) {
-      if (!to || to.c === from.c) continue;
-      const [a, b, middle] = [from.c, to.c, mixColors(from.c, to.c, 0.5)].map(color =>
-        painter.components(color),
-      );
-      off = Math.max(off, ...middle.map((amount, ink) => Math.abs(amount - (a[ink] + b[ink]) / 2)));
-    }
-  });
-  // Halving the patches reduces the error to a quarter.
-  return clamp(Math.ceil(Math.sqrt(off / TOLERANCE)), 1, most);
-}
+const cutsFor = ({ rows, cols }: MeshNode): number =>
+  clamp(Math.floor(Math.sqrt(MOST_PATCHES / (rows * cols))), 1, 7);
 
 /** Writes a shading with the colors of a mesh, or with its opacities for a mask. */
 function meshShadingObject(painter: PdfPainter, mesh: MeshNode, gray = false): PlacedShading {
-  const cuts = gray ? 1 : cutsFor(painter, mesh);
+  const cuts = cutsFor(mesh);
   const finer = finerMesh(mesh, cuts);
   const colors = new Map(finer.points.map(({ c }) => [c, gray ? [] : painter.components(c)]));
   const valuesOf = ({ a = 1, c }: MeshPoint) => (gray ? [a] : colors.get(c)!);
