@@ -60,11 +60,11 @@ it('recoloring', async () => {
       run(performance.now());
       return 0;
     };
-    await measure('a step of the slider: new colours and the drawing', () => show({ change: change() }), 1);
+    await measure('a step of the slider: new colors and the drawing', () => show({ change: change() }), 1);
     globalThis.requestAnimationFrame = requestAnimationFrame;
     return null;
   });
-  await measure('OK: new colours for the document', () => {
+  await measure('OK: new colors for the document', () => {
     doc.transact('Recolor', () => recolorNodes(doc, targets, change()));
   });
   editor.select(doc.get('layer')!.children!);
@@ -90,7 +90,7 @@ it('recoloring', async () => {
     return brand;
   });
   await measure(
-    'another colour for a global swatch that 100 of them follow',
+    'another color for a global swatch that 100 of them follow',
     () => {
       const paint = { type: 'solid', color: change()('#cc4422') } as const;
       doc.transact('Edit', () => updateSwatch(doc, id, { paint }));

@@ -69,7 +69,7 @@ it('previews a changed paragraph style', async () => {
   report(`A paragraph style worn by ${COUNT} texts, shown with each change, against 20 frames a second`, [
     { name: 'another size, the fastest', ms: sizes[0], baseline: onThisMachine(50), bound: 1 },
     { name: 'the median', ms: sizes[1], baseline: onThisMachine(50) },
-    { name: 'another colour, the fastest', ms: colors[0], baseline: onThisMachine(50), bound: 1 },
+    { name: 'another color, the fastest', ms: colors[0], baseline: onThisMachine(50), bound: 1 },
     { name: 'the median', ms: colors[1], baseline: onThisMachine(50) },
   ]);
 });

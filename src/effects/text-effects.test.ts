@@ -53,7 +53,7 @@ it('draws text as it is until its font has come, then with its effects', async (
   expect(isLiveNode(hidden.get('t'))).toBe(false);
 });
 
-it('keeps the colours of characters apart, and bends all of them as one object', async () => {
+it('keeps the colors of characters apart, and bends all of them as one object', async () => {
   const runs = [{ len: 1 }, { len: 1, fill: BLUE }, { len: 1 }];
   const twice = makeEffect('transform', { scaleH: 2, origin: [0, 0] })!;
   const { shapes, vdoc } = await shapesOf(

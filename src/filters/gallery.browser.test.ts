@@ -166,7 +166,7 @@ describe('a filtered object', () => {
 });
 
 describe('the Effect Gallery', () => {
-  const labelled = (label: string) =>
+  const labeled = (label: string) =>
     [...topDialog()!.querySelectorAll('label')].find(({ textContent }) => textContent === label)!
       .control as HTMLInputElement;
   const effects = () => (app.editor!.doc.get('a') as PathNode).effects;
@@ -176,12 +176,12 @@ describe('the Effect Gallery', () => {
     editor.select(['a']);
     void app.commands.run('effect.px.crystallize');
     await vi.waitUntil(topDialog);
-    expect(document.activeElement).toBe(labelled('Cell Size'));
-    labelled('Cell Size').value = '7 pt';
-    labelled('Cell Size').dispatchEvent(new Event('input', { bubbles: true }));
+    expect(document.activeElement).toBe(labeled('Cell Size'));
+    labeled('Cell Size').value = '7 pt';
+    labeled('Cell Size').dispatchEvent(new Event('input', { bubbles: true }));
     topDialog()!.querySelector<HTMLElement>('[aria-label^="New filter layer"]')!.click();
-    labelled('Filter').value = 'chrome';
-    labelled('Filter').dispatchEvent(new Event('change', { bubbles: true }));
+    labeled('Filter').value = 'chrome';
+    labeled('Filter').dispatchEvent(new Event('change', { bubbles: true }));
     await pressInDialog('OK');
     await vi.waitUntil(() => !topDialog() && app.editor!.doc.undoStack.length);
     expect(effects()[0].stack).toEqual([

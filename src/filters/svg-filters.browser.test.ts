@@ -61,7 +61,7 @@ function pixelAt(doc: Document, x: number, y: number): number[] {
 }
 
 describe('an SVG filter', () => {
-  it('colours, moves and widens objects', () => {
+  it('colors, moves and widens objects', () => {
     expect(pixelAt(box(markupOf('Invert Colors')), 40, 35)).toEqual([47, 191, 223, 255]);
     expect(pixelAt(box(markupOf('Thicken')), 19, 35)[3]).toBeGreaterThan(200);
     expect(pixelAt(box('<filter><feOffset dx="3"/></filter>'), 61, 35)).toEqual([208, 64, 32, 255]);
@@ -159,9 +159,9 @@ describe('a filter that takes long', () => {
     const inPage = vi.spyOn(PIXEL_PROCESSES, 'svgFilter');
     const doc = large(710);
     const cancelling = new AbortController();
-    const cancelled = artworkDrawable(doc, ['a'], { signal: cancelling.signal });
+    const canceled = artworkDrawable(doc, ['a'], { signal: cancelling.signal });
     cancelling.abort();
-    await expect(cancelled).rejects.toSatisfy(isCanceled);
+    await expect(canceled).rejects.toSatisfy(isCanceled);
     await artworkDrawable(doc, ['a'], { areas: [{ x: 900, y: 0, w: 9, h: 9 }] });
     pixelsOf(doc);
     expect(inPage).toHaveBeenCalledTimes(1);
@@ -248,7 +248,7 @@ describe('SVG files', () => {
     expect([14, 18, 62, 66].map(x => seen(x, 25)[3])).toEqual([0, 255, 255, 0]);
   });
 
-  it('change colours as in a browser, and keep sharp shadows of blurred objects', async () => {
+  it('change colors as in a browser, and keep sharp shadows of blurred objects', async () => {
     const channels = (names: string, attributes: string) =>
       `<feComponentTransfer>${[...names].map(name => `<feFunc${name} type="linear" ${attributes}/>`).join('')}
         </feComponentTransfer>`;

@@ -170,6 +170,6 @@ test('what lies on other pages is neither made nor baked for a file of one, and 
   bakeDocument(doc, { areas }).walk(({ id }) => void ids.push(id));
   expect(ids).toEqual(['layer', 'here', 'here~', 'g', 'inside', 'inside~']);
   expect(drawStroke.mock.calls.map(([, { id }]) => id)).toEqual(['here', 'inside']);
-  const cancelled = artworkSettled(doc, undefined, { signal: AbortSignal.abort() });
-  await expect(cancelled).rejects.toThrow();
+  const canceled = artworkSettled(doc, undefined, { signal: AbortSignal.abort() });
+  await expect(canceled).rejects.toThrow();
 });

@@ -283,7 +283,7 @@ test('the last layer stays however often Delete is pressed, and no object goes i
 test.each([
   ['an arrow key', () => userEvent.keyboard('{ArrowRight}')],
   [
-    'a colour from a panel',
+    'a color from a panel',
     () => hand.editor.doc.transact('Fill', () => hand.editor.doc.update('a', { opacity: 0.5 })),
   ],
 ])('after %s Delete takes the selected object again, and not the clicked layer', async (_, goOn) => {

@@ -54,10 +54,10 @@ function work(on: string[], panel: string): void {
   editor.select(on);
   app.openPanel(panel);
 }
-const labelled = <E extends HTMLElement = HTMLInputElement>(label: string): E =>
+const labeled = <E extends HTMLElement = HTMLInputElement>(label: string): E =>
   document.querySelector<E>(`.panel-flyout [aria-label="${label}"], .popover [aria-label="${label}"]`)!;
 function enter(label: string, text: string): void {
-  const field = labelled(label);
+  const field = labeled(label);
   field.focus();
   field.value = text;
   field.dispatchEvent(new Event('change', { bubbles: true }));
@@ -71,10 +71,10 @@ const node = (id: string) => editor.doc.get(id) as PathNode;
 const steps = () => editor.doc.undoStack.map(({ label }) => label);
 
 describe('the Color panel', () => {
-  test('a drag is one undo step and one recent colour, however long it rests', () => {
+  test('a drag is one undo step and one recent color, however long it rests', () => {
     vi.useFakeTimers({ toFake: ['Date', 'setTimeout'] });
     work(['a'], 'color');
-    const slider = labelled('Color R');
+    const slider = labeled('Color R');
     pointer(slider, 'pointerdown');
     for (const value of ['40', '80', '255']) {
       slider.value = value;
@@ -100,24 +100,24 @@ describe('the Color panel', () => {
       ),
     );
     work([...many.map(({ id }) => id), 'b'], 'color');
-    const slider = labelled('Color R');
+    const slider = labeled('Color R');
     pointer(slider, 'pointerdown');
     for (const value of ['40', '255']) {
       slider.value = value;
       slider.dispatchEvent(new Event('input'));
     }
     app.dock.update();
-    const shown = labelled('Hexadecimal color').value.toLowerCase();
+    const shown = labeled('Hexadecimal color').value.toLowerCase();
     expect([node('m7').fill, doc.canUndo]).toEqual([solid('#102030'), false]);
     pointer(slider, 'pointerup');
     expect([node('m7').fill, node('b').fill]).toEqual([solid(`#${shown}`), solid(`#${shown}`)]);
     expect([editor.repaint, steps()]).toEqual([null, ['Many', 'Fill Color']]);
   });
 
-  test('several paints show no colour but take one, even the one that the sliders stand at', () => {
+  test('several paints show no color but take one, even the one that the sliders stand at', () => {
     editor.lastSolid = { fill: { color: '#00ff00' } };
     work(['a', 'b'], 'color');
-    const hex = labelled('Hexadecimal color');
+    const hex = labeled('Hexadecimal color');
     expect([hex.value, hex.placeholder]).toEqual(['', 'Mixed']);
     enter('Hexadecimal color', '0f0');
     expect([node('a').fill, node('b').fill]).toEqual([solid('#00ff00'), solid('#00ff00')]);
@@ -125,10 +125,10 @@ describe('the Color panel', () => {
     expect(hex.value).toBe('00FF00');
   });
 
-  test('a typed channel holds for each of several colours, and for no paint even where its slider stands', async () => {
+  test('a typed channel holds for each of several colors, and for no paint even where its slider stands', async () => {
     editor.lastSolid = { fill: { color: '#00ff00' } };
     work(['a', 'b'], 'color');
-    const green = () => labelled('Color G value').value;
+    const green = () => labeled('Color G value').value;
     expect(green()).toBe('');
     enter('Color G value', '255');
     expect([node('a').fill, (node('b').fill as GradientPaint).stops[0], green()]).toEqual([
@@ -142,11 +142,11 @@ describe('the Color panel', () => {
     expect(node('a').fill).toEqual(solid('#00ff00'));
   });
 
-  test('arrow keys change a channel of each of several colours', () => {
+  test('arrow keys change a channel of each of several colors', () => {
     editor.doc.transact('Fill', () => editor.doc.update('line', { fill: null }));
     work(['a', 'b', 'line'], 'color');
     for (const _ of [1, 2])
-      labelled('Color R value').dispatchEvent(
+      labeled('Color R value').dispatchEvent(
         new KeyboardEvent('keydown', { key: 'ArrowDown', shiftKey: true, bubbles: true }),
       );
     expect([node('a').fill, node('line').fill]).toEqual([solid('#002030'), null]);
@@ -158,14 +158,14 @@ describe('the Color panel', () => {
     expect(steps()).toEqual(['Fill', 'Fill Color']);
   });
 
-  test('Enter takes the colour that is only suggested, and leaves one that is there with its swatch', async () => {
+  test('Enter takes the color that is only suggested, and leaves one that is there with its swatch', async () => {
     const linked = { ...solid('#102030'), swatchId: 'brand' };
     editor.doc.transact('Paints', () => {
       editor.doc.update('a', { fill: linked });
       editor.doc.update('line', { fill: null });
     });
     work(['line'], 'color');
-    const hex = labelled('Hexadecimal color');
+    const hex = labeled('Hexadecimal color');
     const suggested = hex.value;
     enter('Hexadecimal color', suggested);
     expect(node('line').fill).toEqual(solid(`#${suggested.toLowerCase()}`));
@@ -175,15 +175,15 @@ describe('the Color panel', () => {
     expect(node('a').fill).toEqual(linked);
   });
 
-  test('typed inks stay with the colour until it is changed in another model', async () => {
+  test('typed inks stay with the color until it is changed in another model', async () => {
     app.prefs.set('colorPanelMode', 'cmyk');
     work(['a'], 'color');
-    const inks = () => ['C', 'M', 'Y', 'K'].map(ink => labelled(`Color ${ink} value`).value).join();
+    const inks = () => ['C', 'M', 'Y', 'K'].map(ink => labeled(`Color ${ink} value`).value).join();
     const mix = () => {
       enter('Color M value', '0');
       enter('Color Y value', '0');
       enter('Color K value', '100');
-      // Beneath black no screen colour tells it.
+      // Beneath black no screen color tells it.
       enter('Color C value', '50');
     };
     mix();
@@ -201,10 +201,10 @@ describe('the Color panel', () => {
     expect(node('a').fill).toEqual(solid('#010000'));
   });
 
-  test('inks are typed from field to field, and are there again after no paint and among the recent colours', async () => {
+  test('inks are typed from field to field, and are there again after no paint and among the recent colors', async () => {
     app.prefs.set('colorPanelMode', 'cmyk');
     work(['a'], 'color');
-    labelled('Color C value').focus();
+    labeled('Color C value').focus();
     await userEvent.keyboard('60{Tab}40{Tab}0{Tab}100{Enter}');
     const mixed = { type: 'solid', mode: 'cmyk', cmyk: { c: 60, m: 40, y: 0, k: 100 } };
     expect(node('a').fill).toMatchObject(mixed);
@@ -218,7 +218,7 @@ describe('the Color panel', () => {
     expect(node('a').fill).toMatchObject(mixed);
   });
 
-  test('a press on the spectrum picks the colour there', () => {
+  test('a press on the spectrum picks the color there', () => {
     work(['a'], 'color');
     const spectrum = document.querySelector<HTMLElement>('.panel-color .color-spectrum')!;
     const { left, top, width, height } = spectrum.getBoundingClientRect();
@@ -237,7 +237,7 @@ describe('the Color panel', () => {
     expect((node('b').fill as GradientPaint).stops[1]).toEqual({ offset: 0.5, color: '#00ff00', opacity: 1 });
   });
 
-  test('a colour made global follows its swatch, tinted', async () => {
+  test('a color made global follows its swatch, tinted', async () => {
     work(['a'], 'color');
     app.dock.openPanelMenu('color', app.root);
     const entry = [...document.querySelectorAll<HTMLElement>('.menu-item')].find(each =>
@@ -250,7 +250,7 @@ describe('the Color panel', () => {
     type.value = 'global';
     type.dispatchEvent(new Event('change'));
     await pressInDialog('OK');
-    await vi.waitFor(() => expect(labelled('Tint value').value).toBe('100'));
+    await vi.waitFor(() => expect(labeled('Tint value').value).toBe('100'));
     expect(editor.style.fill).toEqual(node('a').fill);
     enter('Tint value', '50%');
     const { id } = editor.doc.root.swatches.at(-1)!;
@@ -306,9 +306,9 @@ describe('the Gradient panel', () => {
     editor.doc.transact('Fill', () => editor.doc.update('a', { fill: other }));
     const plain = node('line').fill;
     work(['a', 'b', 'line'], 'gradient');
-    labelled<HTMLElement>('Reverse Gradient').click();
+    labeled<HTMLElement>('Reverse Gradient').click();
     expect(node('line').fill).toEqual(plain);
-    labelled<HTMLElement>('Radial Gradient').click();
+    labeled<HTMLElement>('Radial Gradient').click();
     const look = (id: string) => [node(id).fill!.type, (node(id).fill as GradientPaint).stops[0].color];
     expect([look('a'), look('b'), node('line').fill!.type]).toEqual([
       ['radial', '#00ff00'],
@@ -336,7 +336,7 @@ describe('the Gradient panel', () => {
       ['#ffffff 0.75', '#000000 1'],
       ['#ff0000 0.5', '#ffffff 0.75', '#000000 1'],
     ]);
-    labelled<HTMLElement>('Delete Stop').click();
+    labeled<HTMLElement>('Delete Stop').click();
     expect(look('b')).toHaveLength(2);
   });
 
@@ -355,7 +355,7 @@ describe('the Gradient panel', () => {
     gradientStopState.lastGradient = { ...gradient, x1: 900, y1: 900, x2: 999, y2: 900 };
     work(['a'], 'gradient');
     expect(document.querySelector('.panel-gradient')!.classList).toContain('not-applied');
-    labelled('Apply gradient').click();
+    labeled('Apply gradient').click();
     expect([node('a').fill, steps()]).toEqual([gradient, ['Apply Gradient']]);
     expect(editor.lastGradient).toEqual(gradient);
   });
@@ -371,11 +371,11 @@ describe('the Gradient panel', () => {
     expect([stops()[1].color, gradientStopState.stop]).toEqual(['#ffffff', 1]);
   });
 
-  test('the open colour of a stop follows undo and redo', () => {
+  test('the open color of a stop follows undo and redo', () => {
     work(['b'], 'gradient');
-    labelled('Stop color').click();
+    labeled('Stop color').click();
     enter('Stop 1 Color hex value', '00ff00');
-    const shown = () => labelled('Stop 1 Color hex value').value;
+    const shown = () => labeled('Stop 1 Color hex value').value;
     editor.doc.undo();
     expect([stops()[0].color, shown()]).toEqual(['#ffffff', 'FFFFFF']);
     editor.doc.redo();
@@ -383,7 +383,7 @@ describe('the Gradient panel', () => {
   });
 });
 
-test('a global colour is seen on its artwork while it is mixed, and stored by OK alone', async () => {
+test('a global color is seen on its artwork while it is mixed, and stored by OK alone', async () => {
   const { doc } = editor;
   const brand: SolidPaint = { ...solid('#ff0000'), swatchId: 'brand' };
   doc.nodes.set('root', {
@@ -407,7 +407,7 @@ test('a global colour is seen on its artwork while it is mixed, and stored by OK
   expect(await mix('OK')).toEqual(['#00ff00', null, ['Swatch Options']]);
 });
 
-test('a swatch keeps the colour that a collaborator mixes while its options are open', async () => {
+test('a swatch keeps the color that a collaborator mixes while its options are open', async () => {
   const { doc } = editor;
   doc.nodes.set('root', { ...doc.root, swatches: [{ id: 's', name: 'Red', paint: solid('#ff0000') }] });
   const closed = editSwatch(app, 's');
@@ -423,7 +423,7 @@ test('a swatch keeps the colour that a collaborator mixes while its options are 
 
 test('swatches move when they are dropped, not when a finger scrolls their list', () => {
   work(['a'], 'swatches');
-  const option = (name: string) => labelled<HTMLElement>(name);
+  const option = (name: string) => labeled<HTMLElement>(name);
   const drag = (end: string): void => {
     const { x, y } = option('Gray 10%').getBoundingClientRect();
     pointer(option('Red'), 'pointerdown', x + 99, y);
@@ -449,7 +449,7 @@ describe('the Stroke panel', () => {
     expect(node('line').dash).toEqual([0, 4]);
     enter('dash 1', '12');
     enter('gap 2', '7');
-    expect([node('line').dash, labelled('gap 2').value]).toEqual([[12, 4], '']);
+    expect([node('line').dash, labeled('gap 2').value]).toEqual([[12, 4], '']);
     enter('dash 1', '0');
     enter('gap 1', '0');
     expect(node('line').dash).toEqual([0, 4]);
@@ -458,15 +458,15 @@ describe('the Stroke panel', () => {
   test('a second arrowhead takes scale and place of the first', () => {
     work(['line'], 'stroke');
     const choose = (end: string, shape: string): void => {
-      labelled(`${end} arrowhead`).click();
+      labeled(`${end} arrowhead`).click();
       const options = [...document.querySelectorAll<HTMLElement>('.arrowhead-option')];
       options.find(option => option.textContent === shape)!.click();
     };
     choose('Start', 'Circle');
     enter('Start scale', '150');
-    labelled('Place arrow tip at end of path').click();
+    labeled('Place arrow tip at end of path').click();
     choose('End', 'Barbed Arrow');
-    labelled('Swap start and end arrowheads').click();
+    labeled('Swap start and end arrowheads').click();
     expect(node('line')).toMatchObject({
       arrowStart: { shape: 'barbed', scale: 150, align: 'end' },
       arrowEnd: { shape: 'circle', scale: 150, align: 'end' },
@@ -479,8 +479,8 @@ describe('the Stroke panel', () => {
     );
     work(['line', 'a'], 'stroke');
     enter('End scale', '150');
-    labelled('Place arrow tip at end of path').click();
-    labelled('Swap start and end arrowheads').click();
+    labeled('Place arrow tip at end of path').click();
+    labeled('Swap start and end arrowheads').click();
     expect(node('line')).toMatchObject({
       arrowStart: { shape: 'circle', scale: 150, align: 'end' },
       arrowEnd: null,
@@ -488,7 +488,7 @@ describe('the Stroke panel', () => {
     editor.doc.transact('Arrows', () =>
       editor.doc.update('a', { arrowStart: { shape: 'triangle', scale: 80, align: 'end' } }),
     );
-    await vi.waitFor(() => expect(labelled('Start scale').placeholder).toBe('Mixed'));
+    await vi.waitFor(() => expect(labeled('Start scale').placeholder).toBe('Mixed'));
     enter('Start scale', '100');
     expect(['line', 'a'].map(id => node(id).arrowStart)).toMatchObject([
       { shape: 'circle', scale: 100 },
@@ -515,7 +515,7 @@ describe('the Color Picker', () => {
     field.dispatchEvent(new Event('change'));
   };
 
-  test('recolours the selected stop of a gradient', async () => {
+  test('recolors the selected stop of a gradient', async () => {
     editor.select(['b']);
     app.openColorPicker!('fill');
     await pick('abc');
@@ -523,7 +523,7 @@ describe('the Color Picker', () => {
     await vi.waitFor(() => expect((node('b').fill as GradientPaint).stops[0].color).toBe('#aabbcc'));
   });
 
-  test('gives a plain colour in place of a freeform gradient', async () => {
+  test('gives a plain color in place of a freeform gradient', async () => {
     const free: Paint = { type: 'freeform', mode: 'points', points: [{ x: 0, y: 0, color: '#aabbcc' }] };
     editor.doc.transact('Free', () => editor.doc.update('a', { fill: free }));
     editor.select(['a']);
@@ -550,7 +550,7 @@ describe('the Color Picker', () => {
     await pressInDialog('Cancel');
   });
 
-  test('links to a global swatch that is chosen in it, and so does the colour when it is chosen again', async () => {
+  test('links to a global swatch that is chosen in it, and so does the color when it is chosen again', async () => {
     const brand = editor.doc.transact('Brand', () =>
       addSwatch(editor.doc, { name: 'Brand', paint: solid('#aa0000'), global: true }),
     );
@@ -562,11 +562,11 @@ describe('the Color Picker', () => {
     await vi.waitFor(() => expect(node('a').fill).toEqual(linked));
     work(['b'], 'color');
     gradientStopState.setStop(0);
-    labelled('Recent color #AA0000').click();
+    labeled('Recent color #AA0000').click();
     expect((node('b').fill as GradientPaint).stops[0]).toMatchObject({ color: '#aa0000', swatchId: brand });
   });
 
-  test('keeps a tint of a swatch when it is left with the same colour', async () => {
+  test('keeps a tint of a swatch when it is left with the same color', async () => {
     const tinted = { ...solid('#ccd5dd'), swatchId: 'sw', tint: 0.25 };
     editor.doc.transact('Tint', () => editor.doc.update('a', { fill: tinted }));
     editor.select(['a']);

@@ -32,7 +32,7 @@ describe('the crop box', () => {
 
 describe('a mosaic', () => {
   const grid = { cols: 20, width: 200, height: 100, gapX: 0, gapY: 0 };
-  test('has square tiles and their mean colours on white', () => {
+  test('has square tiles and their mean colors on white', () => {
     expect(squareTileRows(grid)).toBe(10);
     const data = Uint8ClampedArray.of(0, 0, 0, 255, 100, 0, 0, 255, 0, 0, 0, 0, 0, 0, 0, 255);
     expect(averageTileColors({ width: 2, height: 2, data }, 1, 2)).toEqual([

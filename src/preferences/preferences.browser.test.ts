@@ -95,7 +95,7 @@ test('a search shows matching lines of all sections', async () => {
   await closed;
 });
 
-test('brightness is tried out at once and taken back by Cancel; colours can be custom', async () => {
+test('brightness is tried out at once and taken back by Cancel; colors can be custom', async () => {
   const { prefs } = hand.app;
   prefs.set('theme', 'light');
   prefs.set('guideColor', '#123456');

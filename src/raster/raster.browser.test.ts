@@ -86,7 +86,7 @@ test('without smoothing each pixel is painted or not', async () => {
   expect(new Set(painted.data.filter((_, i) => i % 4 === 1))).toEqual(new Set([0, 255]));
 });
 
-test('drawing can be cancelled', async () => {
+test('drawing can be canceled', async () => {
   const work = new AbortController();
   const onProgress = (done: number) => done && work.abort();
   const options = { signal: work.signal, onProgress };

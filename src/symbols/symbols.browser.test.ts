@@ -44,7 +44,7 @@ async function open(...more: Node[]) {
 }
 
 const byName = (doc: Document, name: string) => symbolDefinitions(doc).find(each => each.name === name)!;
-/** The colour that the canvas shows at a document point. */
+/** The color that the canvas shows at a document point. */
 const pixel = (x: number, y: number) => {
   const { app, editor } = hand;
   const renderer = app.views.get(editor)!;
@@ -277,7 +277,7 @@ it('stays out of what a collaborator edits, or has left open, until that symbol 
   expect(editor.isolation).toBe(id);
 });
 
-it('gives one part of an instance another colour', async () => {
+it('gives one part of an instance another color', async () => {
   const { doc, editor, app, click } = await open();
   app.setTool('direct-selection');
   click([110, 110]);

@@ -152,7 +152,7 @@ test('the numbers of a thread become text from whichever of its frames is select
   expect(at().text).toBe('1.\tOne\n2.\tTwo');
 });
 
-test('area type options are seen at once and leave nothing when they are cancelled', async () => {
+test('area type options are seen at once and leave nothing when they are canceled', async () => {
   await open(createText('Barley', 0, 0, { id: 'a', kind: 'area', width: 200, height: 100 }));
   hand.editor.select(['a']);
   const before = at();

@@ -18,7 +18,7 @@ const LAB = '*Lab4';
 const MEAN = 0.5;
 const MOST = 2;
 
-/** Converts the same colours here and with Little CMS, from and to each profile, and prints how far apart they look. */
+/** Converts the same colors here and with Little CMS, from and to each profile, and prints how far apart they look. */
 const [folder, ...given] = process.argv.slice(2);
 const own = listProfiles().flatMap(({ id, bytes }) => {
   const content = bytes();
@@ -69,7 +69,7 @@ function modelOf(path: string): ProfileModel {
   return path === LAB ? LAB_PROFILE_MODEL : buildProfileModel(readIccProfile(readFileSync(path)), path);
 }
 
-/** What it prints beside the colours is a warning about a profile, and fails the run. */
+/** What it prints beside the colors is a warning about a profile, and fails the run. */
 function transicc(
   args: string[],
   colors: number[][],

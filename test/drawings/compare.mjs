@@ -12,7 +12,7 @@ import { findBrowser } from '../../scripts/browser.mjs';
  * Prints what differs, and the share of drawings that agree for each folder, as they are and a little blurred. With
  * PICTURES, what the program has drawn of those that differ is written there. Names leave out all other files.
  *
- * Pictures that SVG drawings link to come along inside of them, since a page can't reach the neighbours of a file. Those
+ * Pictures that SVG drawings link to come along inside of them, since a page can't reach the neighbors of a file. Those
  * with "(UB)" in their title show what no standard defines: they only have to open. MODE says how text of PDF files is
  * read: auto, outlines or text. Their passwords stand in `index.json`.
  */

@@ -151,7 +151,7 @@ async function writeTitle(): Promise<void> {
   await press('Escape', 'Control+Shift+a');
   // The line is still there to write on.
   await letters('Lora', 40);
-  // The neighbour after the next of the Type tool is the one for lines.
+  // The neighbor after the next of the Type tool is the one for lines.
   await press('t');
   const tools = page.locator('.toolbar [data-tools^="type "]');
   for (const _ of 'ab') await tools.click({ modifiers: ['Alt'] });

@@ -22,7 +22,7 @@ const colorAt = (x: number, y: number) =>
     [x, y],
   );
 
-it('colours of a swatch follow it, gradients and arrows are drawn by hand, and all of it can be undone', async () => {
+it('colors of a swatch follow it, gradients and arrows are drawn by hand, and all of it can be undone', async () => {
   const { page } = person;
   const empty = [await colorAt(380, 250), await colorAt(380, 400)];
   await person.press('m');

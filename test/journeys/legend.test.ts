@@ -8,7 +8,7 @@ const BLUE = '2c5f8a';
 const RED = 'a8432e';
 const PLACES = ['Spring', 'Station', 'Mast', 'Peak', 'Cave', 'Mill', 'Slipway', 'Lock', 'Quarry', 'Well'];
 const STATES = ['open', 'private', 'winter', 'closed', 'ruined', 'planned'];
-/** From a sign to the next one, in millimetres. */
+/** From a sign to the next one, in millimeters. */
 const [COLUMN, ROW] = [32, 16];
 
 let hand: Artist;

@@ -10,7 +10,7 @@ import { home } from './person';
 const PIECES = fileURLToPath(new URL('./pieces', import.meta.url));
 /** A whole piece is some hundred actions; on a busy machine that takes minutes. */
 export const LONG = 600_000;
-/** How far a colour may be off, out of 255, once letters and edges have been blurred. */
+/** How far a color may be off, out of 255, once letters and edges have been blurred. */
 const TOLERANCE = 24;
 /** The line around an artboard, in pixels. */
 const EDGE = 2;

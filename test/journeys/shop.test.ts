@@ -108,7 +108,7 @@ async function raiseSign(): Promise<void> {
   expect(await picture()).toBe(solid);
 }
 
-/** A plan in millimetres: closed outlines by the layers that they are on. */
+/** A plan in millimeters: closed outlines by the layers that they are on. */
 function dxf(outlines: Record<string, string>): string {
   const pairs: unknown[] = [0, 'SECTION', 2, 'HEADER', 9, '$INSUNITS', 70, 4, 0, 'ENDSEC'];
   pairs.push(0, 'SECTION', 2, 'ENTITIES');

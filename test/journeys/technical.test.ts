@@ -14,7 +14,7 @@ beforeEach(async () => {
 afterEach(() => hand.leave());
 
 it(
-  'a flange is drawn to scale, cut, hatched and measured in millimetres',
+  'a flange is drawn to scale, cut, hatched and measured in millimeters',
   async () => {
     const { press, look } = hand;
     await newDocument();

@@ -14,7 +14,7 @@ it('a headline and a paragraph are set, outlined, undone, saved and found again'
   await page.getByRole('button', { name: /^Letter/ }).click();
   const empty = await picture();
 
-  // All by keyboard: a headline in the middle of the page, large, bold and centred.
+  // All by keyboard: a headline in the middle of the page, large, bold and centered.
   await press('t', 'Enter');
   await page.keyboard.type('Spring "Sale"');
   await press(

@@ -20,7 +20,7 @@ beforeEach(async () => {
 });
 
 const find = (selector: string) => panel.querySelector<HTMLElement>(selector)!;
-/** The colour in the middle of the picture. */
+/** The color in the middle of the picture. */
 const middle = () => {
   const canvas = panel.querySelector('canvas')!;
   const [r, g, b] = canvas.getContext('2d')!.getImageData(canvas.width / 2, canvas.height / 2, 1, 1).data;

@@ -153,7 +153,7 @@ test('a held arrow is played the whole way, also where thousands of objects foll
   expect(box('b')).toEqual([204, 100, 80, 80]);
 });
 
-test('colours and the looks of words are steps, and a colour that is dragged is one', async () => {
+test('colors and the looks of words are steps, and a color that is dragged is one', async () => {
   const { editor, app } = hand;
   const steps = await record(
     ['text'],

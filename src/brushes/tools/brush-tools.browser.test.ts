@@ -46,7 +46,7 @@ describe('the Width tool', () => {
     expect(hand.steps()).toEqual(['Width Point', 'Width Point']);
   });
 
-  test('moves points between their neighbours, copies and deletes them', () => {
+  test('moves points between their neighbors, copies and deletes them', () => {
     hand.drag([
       [200, 99],
       [200, 90],

@@ -176,7 +176,7 @@ test('black ink shows on the black plate alone', async () => {
   await vi.waitFor(() => expect(shown(editor)).toEqual(['255,102,0', '35,31,32']));
 });
 
-test('the user decides about opened and pasted colours of other profiles', async () => {
+test('the user decides about opened and pasted colors of other profiles', async () => {
   ask({ askMissing: true });
   const file = { kind: 'import', format: 'native', name: 'Poster' } as const;
   const opened = app.addDocument(artwork({ colorProfile: 'p3' }), { file });
@@ -191,9 +191,9 @@ test('the user decides about opened and pasted colours of other profiles', async
 
   const { doc } = app.newDocument();
   const before = doc.nodes.size;
-  const cancelled = app.commands.run('edit.pasteInPlace');
+  const canceled = app.commands.run('edit.pasteInPlace');
   await pressInDialog('Cancel');
-  expect([await cancelled, doc.nodes.size]).toEqual([false, before]);
+  expect([await canceled, doc.nodes.size]).toEqual([false, before]);
   const pasted = app.commands.run('edit.pasteInPlace');
   await pressInDialog('OK');
   await pasted;

@@ -80,7 +80,7 @@ beforeEach(() => {
   app.prefs = new Preferences(null);
 });
 
-describe('colour settings', () => {
+describe('color settings', () => {
   test('are complete whatever was stored, and find their preset themselves', () => {
     const kept = `icc:${'0a'.repeat(8)}`;
     knownProfileKinds.set('icc:1', { kind: 'CMYK', name: 'Press' });
@@ -149,7 +149,7 @@ describe('a loaded profile', () => {
   });
 });
 
-describe('the colours of a document', () => {
+describe('the colors of a document', () => {
   test('follow its own profile, else the settings, else what is always there', () => {
     const missing = 'icc:0123456789abcdef';
     app.prefs.set('colorSettings', normalizeColorSettings({ rgb: 'p3', cmyk: missing }));
@@ -197,7 +197,7 @@ describe('the colours of a document', () => {
   });
 });
 
-describe('colours in files of others', () => {
+describe('colors in files of others', () => {
   const rounded = (values: number[]) => values.map(value => Math.round(value * 255));
 
   test('are converted by the profile that the file carries', () => {

@@ -65,7 +65,7 @@ test.each([
   },
 );
 
-test('pasted colours keep their look or their numbers, as the policy says', () => {
+test('pasted colors keep their look or their numbers, as the policy says', () => {
   const pasted = (colorMode: 'RGB' | 'CMYK', settings: Partial<ColorSettings>) => {
     const app = appWith(settings);
     const source = documentWith({ colorMode, colorProfile: colorMode === 'RGB' ? 'p3' : 'newsprint' });

@@ -26,7 +26,7 @@ function shown(look: Partial<ProofLook<Uint8ClampedArray>>, ...rgb: number[]): n
   return [...pixels.slice(0, 3)];
 }
 
-test('a print shows what the press makes of a colour, and each plate its own ink', () => {
+test('a print shows what the press makes of a color, and each plate its own ink', () => {
   expect(shown({}, 255, 255, 255)).toEqual([255, 255, 255]);
   expect(Math.max(...shown({}, 0, 0, 0))).toBeLessThan(8);
   const [c, m, y, k] = inks.convert([0.2, 0.4, 0.6]);

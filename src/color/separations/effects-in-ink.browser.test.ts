@@ -36,7 +36,7 @@ function inksFor(press: Press, ...nodes: (Node | NestedNodes)[]): number[] {
   });
 }
 
-test('light within an object gives it the colour on paper that the canvas shows, whatever it is painted with', () => {
+test('light within an object gives it the color on paper that the canvas shows, whatever it is painted with', () => {
   /** Covers the middle completely with light. */
   const glow = { type: 'innerGlow', color: '#ffff00', mode: 'screen', blur: 2, opacity: 1, source: 'center' };
   const effects = [glow];
@@ -96,7 +96,7 @@ test('filters repaint an object in its spot ink, too, and what they bring themse
   ]);
 });
 
-test('a shadow in the colours of its object has their inks, and is darkened by black ink alone', () => {
+test('a shadow in the colors of its object has their inks, and is darkened by black ink alone', () => {
   const shadow = { type: 'dropShadow', x: 40, y: 0, blur: 0, opacity: 1, mode: 'multiply' };
   const effects = [{ ...shadow, shadowFrom: 'darkness', darkness: 0.5 }];
   const beside = (extra: object) => inksOf(box(0, 20, 30, 60, { fill: ORANGE, effects, ...extra }));

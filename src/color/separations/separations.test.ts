@@ -161,7 +161,7 @@ test('what multiplies in a group with a shadow isn’t mixed with inks beneath t
   expect(plateOf(doc, 'ink').get('layer')).toMatchObject({ effects: [], isolate: true });
 });
 
-test('gradients in inks of their own overprint converted colours, too', () => {
+test('gradients in inks of their own overprint converted colors, too', () => {
   const stops = [0, 1].map(offset => ({ offset, color: '#ff6600', ...ofInk }));
   const fill: Paint = { type: 'linear', angle: 0, stops };
   const doc = printed(ORANGE, rectPath('a', 0, 0, 10, 10, { fill, overprintFill: true }));
@@ -277,7 +277,7 @@ test('plain black is black ink alone where the document is made for a press', ()
   expect([...platesUsed(doc, 'coatedWeb').process]).toEqual(['k']);
 });
 
-test('ink values that overprint take the place of their inks in converted colours, too, and leave the others', () => {
+test('ink values that overprint take the place of their inks in converted colors, too, and leave the others', () => {
   const pale = solid('#d0f0ff', { cmyk: { c: 20, m: 0, y: 0, k: 0 } });
   const doc = printed(
     ORANGE,

@@ -19,7 +19,7 @@ const ink = (color: string): SolidPaint => ({ type: 'solid', color, swatchId: 'i
  * Creates an object with a pattern fill. The pattern contains a stroke with a brush, which is painted with an
  * ink.
  */
-function labelled(color: string, more = {}): Document {
+function labeled(color: string, more = {}): Document {
   const doc = drawing(rectPath('label', 0, 0, 50, 50, { fill: patternPaint('tile'), graphicStyle: 'plain' }));
   const art = [rectPath('dot', 0, 0, 5, 5, { fill: ink(color), brush: { id: 'wave' } })];
   const item = { subpaths: [], fill: ink(color), stroke: null };
@@ -50,14 +50,14 @@ const counts = (doc: Document) =>
 
 describe('what artwork needs elsewhere', () => {
   it('is what is there already where both are the same', () => {
-    const target = labelled('#ff0000');
+    const target = labeled('#ff0000');
     const before = target.root;
-    expect(copyTo(target, labelled('#ff0000'))).toEqual(target.get('label'));
+    expect(copyTo(target, labeled('#ff0000'))).toEqual(target.get('label'));
     expect(target.root).toBe(before);
   });
 
   it('comes along under free names where it differs, once, and neither side changes its look', () => {
-    const [source, target] = [labelled('#ff0000'), labelled('#0000ff')];
+    const [source, target] = [labeled('#ff0000'), labeled('#0000ff')];
     const { root } = target;
     const pasted = copyTo(target, source);
     expect(copyTo(target, source)).toEqual(pasted);
@@ -74,7 +74,7 @@ describe('what artwork needs elsewhere', () => {
   });
 
   it('is followed as it was edited meanwhile in the document that it was copied from', () => {
-    const doc = labelled('#ff0000');
+    const doc = labeled('#ff0000');
     const needs = needsOf(doc, doc.get('label'));
     doc.transact('Edit', () => putPattern(doc, { ...patternsOf(doc)[0], width: 9 }));
     const { root } = doc;
@@ -83,7 +83,7 @@ describe('what artwork needs elsewhere', () => {
   });
 
   it('keeps the look of a tint, however another program mixed it, until its ink is another one', () => {
-    const [source, target] = [labelled('#0000ff', { spot: true }), labelled('#0000ff', { spot: true })];
+    const [source, target] = [labeled('#0000ff', { spot: true }), labeled('#0000ff', { spot: true })];
     const tint = { ...ink('#7766ee'), tint: 0.5 };
     source.transact('Tint', () => source.update('label', { fill: tint }));
     expect(copyTo(target, source).fill).toEqual(tint);
@@ -91,19 +91,19 @@ describe('what artwork needs elsewhere', () => {
       updateSwatch(source, 'ink', { name: 'Blue', paint: { type: 'solid', color: '#0000ff' } }),
     );
     expect(source.get('label')!.fill).toEqual(tint);
-    const red = labelled('#ff0000', { spot: true });
+    const red = labeled('#ff0000', { spot: true });
     source.transact('Name', () => updateSwatch(source, 'ink', { name: 'Brand' }));
     expect(copyTo(red, source).fill).toEqual({ ...tint, color: '#ff8080' });
   });
 
   it('prints with the inks of the same name, whatever they look like', () => {
-    const target = labelled('#0000ff', { spot: true });
-    copyTo(target, labelled('#ff0000', { spot: true }));
+    const target = labeled('#0000ff', { spot: true });
+    copyTo(target, labeled('#ff0000', { spot: true }));
     // All other definitions are equal once they use that ink.
     expect(counts(target)).toEqual([1, 1, 1, 1]);
     const colors = () => [target.root.swatches[0].paint, graphicStylesOf(target)[0].style.fill];
     expect(colors()).toMatchObject([{ color: '#0000ff' }, { color: '#0000ff' }]);
-    copyTo(target, labelled('#ff0000', { spot: true, name: 'Other' }));
+    copyTo(target, labeled('#ff0000', { spot: true, name: 'Other' }));
     expect(target.root.swatches.map(({ name }) => name)).toEqual(['Brand', 'Other', 'Tile 2']);
   });
 });

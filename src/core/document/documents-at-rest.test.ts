@@ -21,7 +21,7 @@ test('long work reads a document as it was when it began', async () => {
   expect(documentsAtRest.size).toBe(0);
 });
 
-test('work that was cancelled while it did not listen has no result', async () => {
+test('work that was canceled while it did not listen has no result', async () => {
   const cancelling = new AbortController();
   const work = atRest(drawing(), async () => cancelling.abort(), cancelling.signal);
   await expect(work).rejects.toMatchObject({ name: 'AbortError' });

@@ -51,7 +51,7 @@ function expectSoundTree(doc: Document) {
 }
 
 describe('undo in a shared document', () => {
-  it('brings back every deleted object, next to the neighbours that it had', () => {
+  it('brings back every deleted object, next to the neighbors that it had', () => {
     const { mine, theirs, layer, order } = sharedDocument();
     mine.transact('Delete', () => mine.remove('b'));
     mine.transact('Delete', () => mine.remove('c'));

@@ -213,7 +213,7 @@ test('a press ends where its release comes, and be that in the dialog that it ha
   expect(log).toEqual(['PointerDown 10,10', 'PointerUp 10,10', 'PointerDown 40,30']);
 });
 
-test('a drag whose pointer is taken away is cancelled', () => {
+test('a drag whose pointer is taken away is canceled', () => {
   send('pointerdown', 30, 40);
   send('lostpointercapture', 30, 40);
   send('pointerup', 30, 40);

@@ -35,7 +35,7 @@ describe('the view', () => {
     expect([doc.x, doc.y]).toEqual([expect.closeTo(1), expect.closeTo(0)]);
   });
 
-  it('zooms about a point and turns about its centre', () => {
+  it('zooms about a point and turns about its center', () => {
     const view = viewOf({ zoom: 1, panX: 13, panY: -7, rotation: 30 });
     const before = view.toDoc(50, 60);
     view.zoomAt(3, 50, 60);

@@ -175,7 +175,7 @@ it('short lists have no segments and small bounds', () => {
   expect(subpathsBounds(both)).toEqual({ x: 0, y: 4, w: 3, h: 6 });
 });
 
-it('smooth handles lie along the line between the neighbours, at the ends towards the only one', () => {
+it('smooth handles lie along the line between the neighbors, at the ends towards the only one', () => {
   const path = [makeAnchor(0, 0), { ...makeAnchor(3, 3), corner: { r: 1 } }, makeAnchor(6, 0)];
   expect(smoothAnchor(path, 1, false)).toEqual({
     x: 3,

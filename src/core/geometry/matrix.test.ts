@@ -63,7 +63,7 @@ it('a matrix can be rebuilt from its parts', () => {
   expect(decomposeMatrix([0, 0, 0, 0, 3, 4])).toEqual({ tx: 3, ty: 4, rotation: 0, sx: 0, sy: 0, skew: 0 });
 });
 
-it('scaling, turning and shearing leave their centre where it is', () => {
+it('scaling, turning and shearing leave their center where it is', () => {
   for (const m of [scaleMatrix(3, 2, 5, 7), rotateMatrix(33, 5, 7), skewMatrix(20, 10, 5, 7)]) {
     const { x, y } = applyMatrix(m, 5, 7);
     expect([x, y]).toEqual([expect.closeTo(5, 9), expect.closeTo(7, 9)]);

@@ -162,7 +162,7 @@ it('grids divide their frame', () => {
   expect(polarGridLines(0, 0, 20, 20, 0, 0)).toMatchObject({ circles: { length: 1 }, lines: [] });
 });
 
-it('live shapes turn about their centre, except for lines', () => {
+it('live shapes turn about their center, except for lines', () => {
   const line = { kind: 'line', x1: 0, y1: 0, x2: 10, y2: 0, angle: 90 } as LiveShape;
   expect(places(liveShapeOutline(line)!)).toEqual([
     [0, 0],

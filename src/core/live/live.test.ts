@@ -115,7 +115,7 @@ describe('path effects', () => {
     expect(visualBounds(doc, doc.get('a'))!.w).toBe(30);
   });
 
-  it('may paint outlines of their own, in colours of the node too', () => {
+  it('may paint outlines of their own, in colors of the node too', () => {
     const outline = { anchors: [], closed: true };
     const red = { type: 'solid', color: '#ff0000' } as const;
     expect(groupSubpathsByPaint({}, [outline])).toBeNull();

@@ -131,9 +131,9 @@ describe('a damaged node is left out of the screen and stops an export', () => {
   const cases: [string, () => Node][] = [
     ['a path without anchors', () => box({ anchors: undefined })],
     ['coordinates that are no numbers', () => box({ anchors: [{ x: Number.NaN, y: 0 }] })],
-    ['a colour that can’t be read', () => box({ fill: { type: 'solid', color: 'reddish' } })],
+    ['a color that can’t be read', () => box({ fill: { type: 'solid', color: 'reddish' } })],
     [
-      'such a colour in a gradient',
+      'such a color in a gradient',
       () => box({ fill: { type: 'linear', angle: 0, stops: [{ offset: 0, color: '?' }] } }),
     ],
     ['the same on a layer of its own', () => box({ fill: { type: 'solid', color: '?' }, effects: blur({}) })],

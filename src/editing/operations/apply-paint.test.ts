@@ -80,7 +80,7 @@ describe('one path', () => {
     expect([node('a').fill, editor.style.fill]).toEqual([RED, BLUE]);
   });
 
-  test('remembers its colour while it has a gradient', () => {
+  test('remembers its color while it has a gradient', () => {
     setPaintKind(editor, 'gradient');
     expect(node('a').fill).toMatchObject({ type: 'linear' });
     setPaintKind(editor, 'color');
@@ -89,7 +89,7 @@ describe('one path', () => {
     expect(node('a').fill).toBeNull();
   });
 
-  test('comes back in its ink while that is there, in the colour that this has by then', () => {
+  test('comes back in its ink while that is there, in the color that this has by then', () => {
     const { doc } = editor;
     const id = doc.transact('Ink', () => addSwatch(doc, { name: 'Foil', paint: BLUE, spot: true }));
     applyStyleToSelection(editor, { fill: { ...BLUE, swatchId: id } as Paint });

@@ -121,7 +121,7 @@ describe('stacking', () => {
     ['forward', 'a d b c'],
     ['backward', 'b c a d'],
     ['back', 'b c a d'],
-  ])('%s moves neighbours together', (mode, order) => {
+  ])('%s moves neighbors together', (mode, order) => {
     open(rect('a'), rect('b'), rect('c'), rect('d'));
     editor.select(['b', 'c']);
     arrangeSelection(editor, mode);

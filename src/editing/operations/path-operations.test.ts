@@ -149,7 +149,7 @@ describe('aligning', () => {
   });
 
   test.each<[string, Parameters<typeof distributeObjects>[1], DistributeOptions, number[]]>([
-    ['centres', 'hcenter', {}, [0, 40, 90]],
+    ['centers', 'hcenter', {}, [0, 40, 90]],
     ['even room', 'hspace', {}, [0, 40, 90]],
     ['fixed room around the key object', 'hspace', { spacing: 5, key: 'b' }, [0, 15, 40]],
     ['left edges', 'left', {}, [0, 45, 90]],

@@ -62,7 +62,7 @@ describe('by place', () => {
     expect(selected()).toEqual(['b']);
   });
 
-  test('the neighbour above or below the selection, unless it is locked', () => {
+  test('the neighbor above or below the selection, unless it is locked', () => {
     select('a', 'b');
     selectSibling(editor, 1);
     expect(selected()).toEqual(['group']);

@@ -65,7 +65,7 @@ it('is worked by keys, also after a click on a line', async () => {
   expect(node().effects).toEqual([]);
 });
 
-it('sends colours and new effects to the stroke that was added', async () => {
+it('sends colors and new effects to the stroke that was added', async () => {
   button('Add New Stroke').click();
   await expect.poll(() => lines().length).toBe(5);
   const width = line('Stroke:').querySelector('input')!;

@@ -67,7 +67,7 @@ describe('an effect dialog', () => {
     expect(steps()).toContain('Outline Stroke');
   });
 
-  it('shows the effect until it is cancelled, and starts again from what was last applied', async () => {
+  it('shows the effect until it is canceled, and starts again from what was last applied', async () => {
     editor.select(['a', 'b']);
     await open('effect.dropShadow');
     await expect.poll(() => node('b').effects).toMatchObject([{ type: 'dropShadow', opacity: 0.75 }]);

@@ -116,7 +116,7 @@ describe('a graphic style', () => {
     expect(linkOf('g')).toBe('gs-soft-shadow');
   });
 
-  it('can leave characters their colours', () => {
+  it('can leave characters their colors', () => {
     open(['t'], createText('Hi', 0, 0, { id: 't', fill: RED }));
     editor.prefs.set('graphicStylesOverrideCharColor', false);
     apply('gs-paper');

@@ -55,11 +55,11 @@ describe('settings of a brush', () => {
     ['hueShift', '#0000ff', '#00ff00'],
     ['hueShift', '#808080', '#808080'],
     ['none', '#123456', '#123456'],
-  ] as const)('give artwork the colour of the stroke: %s of %s', (method, color, expected) => {
+  ] as const)('give artwork the color of the stroke: %s of %s', (method, color, expected) => {
     expect(colorizeBrushColor(color, method, '#ff0000', '#00ff00')).toBe(expected);
   });
 
-  it('print what has the colour of the stroke, or a tint of it, in its inks', () => {
+  it('print what has the color of the stroke, or a tint of it, in its inks', () => {
     const cmyk = { c: 0, m: 100, y: 100, k: 0 };
     const colorize = { method: 'tints', key: '#000000' } as const;
     const painted = (color: string) =>

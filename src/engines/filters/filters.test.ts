@@ -36,7 +36,7 @@ function run(planes: PixelPlanes, filter: string, values: object = {}, k = 1): P
   return runGalleryStack(planes, stack([filter, values]), context);
 }
 
-/** How strongly neighbouring pixels differ on average. */
+/** How strongly neighboring pixels differ on average. */
 function roughness({ r, a, w }: PixelPlanes): number {
   let sum = 0;
   let count = 0;
@@ -48,7 +48,7 @@ function roughness({ r, a, w }: PixelPlanes): number {
   return (255 * sum) / count;
 }
 
-test.each([...GALLERY_FILTERS.keys()])('%s answers colours for every pixel, of any picture', filter => {
+test.each([...GALLERY_FILTERS.keys()])('%s answers colors for every pixel, of any picture', filter => {
   for (const planes of [disc(), disc(1, [0, 0, 0]), pixelsToPlanes(new Uint8ClampedArray(4), 1, 1)]) {
     const { r, g, b, a } = run(planes, filter);
     for (const plane of [r, g, b, a]) expect(plane.every(value => value >= 0 && value <= 1)).toBe(true);
@@ -129,7 +129,7 @@ test('sums that run down a picture are exact, so that they are the same wherever
   }
 });
 
-describe('lettering in one colour', () => {
+describe('lettering in one color', () => {
   it.each(['photocopy', 'basRelief', 'chrome', 'plasticWrap', 'posterEdges', 'inkOutlines', 'watercolor'])(
     'has edges with %s',
     filter => {
@@ -172,7 +172,7 @@ describe('a filter', () => {
     expect(Math.max(...line) - Math.min(...line)).toBeLessThan(0.1);
   });
 
-  it('leaves no speckles in flat colours', () => {
+  it('leaves no speckles in flat colors', () => {
     const { r, a } = run(disc(), 'cutout');
     expect(new Set(r.filter((_, i) => a[i] === 1)).size).toBe(1);
   });

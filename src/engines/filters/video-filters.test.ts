@@ -24,7 +24,7 @@ test('De-Interlace replaces every other line of an object', () => {
   expect(lines({ eliminate: 'even', create: 'duplication' }, 0, [7])).toEqual([7]);
 });
 
-test('transparent pixels have the colour of what is next to them', () => {
+test('transparent pixels have the color of what is next to them', () => {
   const { r, g, a } = pixelsToPlanes(bytes([0, 0, 0, 0], [255, 0, 0, 255], [0, 0, 0, 0]), 3, 1);
   expect([...r, ...g, ...a]).toEqual([1, 1, 1, 0, 0, 0, 0, 1, 0]);
 });

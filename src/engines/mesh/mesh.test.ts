@@ -87,7 +87,7 @@ test('outlines of any sort are covered to their border', () => {
   }
 });
 
-test('colours run between the corners, and later patches win clicks', () => {
+test('colors run between the corners, and later patches win clicks', () => {
   const mesh = colored();
   const at = (s: number, t: number) => meshColorAt(mesh, 0, 0, s, t);
   expect([at(0, 0), at(1, 0), at(1, 1), at(0, 1)]).toEqual([
@@ -140,7 +140,7 @@ test('a point slides along its line without bending it', () => {
   expect(deleteMeshColumn(slid, 1).points[2].rx).toBeCloseTo(deleteMeshColumn(mesh, 1).points[2].rx, 6);
 });
 
-test('a path is replaced by a mesh in its colours that keeps what it is as a whole', () => {
+test('a path is replaced by a mesh in its colors that keeps what it is as a whole', () => {
   const stops = [
     { offset: 0, color: '#000000' },
     { offset: 1, color: '#ffffff', opacity: 0.5 },
@@ -179,7 +179,7 @@ test('a path is replaced by a mesh in its colours that keeps what it is as a who
   });
 });
 
-test('a point follows the swatch of its colour until it gets another one', () => {
+test('a point follows the swatch of its color until it gets another one', () => {
   const [point, ...others] = colored(ellipseAnchors(0, 0, 90, 60)).points;
   const linked = recoloredPoint(point, { color: '#102030', swatchId: 'brand' });
   const change =
@@ -202,7 +202,7 @@ test('a point follows the swatch of its colour until it gets another one', () =>
     ['brand', 'foil'].map(id => convertPathToMesh(filled, id)!.points[0].link?.swatchId),
   );
   expect(links).toEqual(['brand', undefined]);
-  // Points between others take their fields along, but not their colours.
+  // Points between others take their fields along, but not their colors.
   const mixed = { ...mesh, points: [{ ...linked, c: '#000000' }, ...others] };
   expect(MESH_PAINTS.change(mixed, change('#405060'))).toBeNull();
 });
@@ -225,14 +225,14 @@ test('every pixel of a mesh is painted at any scale, also where patches are cut 
     ).toBe(true);
     expect(pixels.every(pixel => pixel >>> 24 === 255)).toBe(true);
   }
-  // The corners have their exact colours, and the border spreads by two pixels.
+  // The corners have their exact colors, and the border spreads by two pixels.
   const { data, mask } = rasterizeMesh(colored(), [1, 0, 0, 1, 4, 4], 98, 98);
   const pixel = (px: number, py: number) => [...data.subarray(4 * (px + 98 * py), 4 * (px + 98 * py) + 4)];
   expect(pixel(4, 4)).toEqual([252, 1, 1, 255]);
   expect([1, 2, 3, 4].map(px => mask[px + 98 * 40])).toEqual([0, 2, 2, 1]);
 });
 
-test('expanded pieces are clipped by the outline, and few where colours are alike', () => {
+test('expanded pieces are clipped by the outline, and few where colors are alike', () => {
   const plain = makeMeshNode(1, 1, meshFromPath(roundedRectAnchors(0, 0, 6, 6)).points);
   const { items, extra } = meshToPatchPaths(plain);
   const group = extra.get(items[0])!;

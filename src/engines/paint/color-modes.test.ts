@@ -28,7 +28,7 @@ it.each([
   expect(parseChannel(channel, text)).toBe(value);
 });
 
-it('shows what a colour becomes along a channel', () => {
+it('shows what a color becomes along a channel', () => {
   expect(sliderRamp('rgb', [10, 20, 30], 0)).toEqual([
     { color: '#00141e', at: 0 },
     { color: '#ff141e', at: 100 },
@@ -55,7 +55,7 @@ it('a picked grey remembers the hue that it had, and black the saturation, too',
   expect(color.hex).toBe('#6666cc');
 });
 
-it('a picked colour keeps the inks that it was mixed of until another model changes it', () => {
+it('a picked color keeps the inks that it was mixed of until another model changes it', () => {
   const rich = { color: '#000000', mode: 'cmyk', cmyk: { c: 60, m: 0, y: 0, k: 100 } } as const;
   const color = new PickerColor({ color: '#ffffff' });
   color.setCmyk({ c: 60 });
@@ -68,7 +68,7 @@ it('a picked colour keeps the inks that it was mixed of until another model chan
   expect(color.chosen).toEqual({ color: '#000000' });
 });
 
-it('a colour that is picked as a swatch follows it until another one is picked', () => {
+it('a color that is picked as a swatch follows it until another one is picked', () => {
   const color = new PickerColor({ color: '#ffffff' });
   const foil = { color: '#d4af37', swatchId: 'foil' };
   color.take(foil);

@@ -24,7 +24,7 @@ import {
 const channel = fc.integer({ min: 0, max: 255 });
 const colors = fc.record({ r: channel, g: channel, b: channel });
 
-it('every colour survives the way through hex, HSB and CMYK', () => {
+it('every color survives the way through hex, HSB and CMYK', () => {
   fc.assert(
     fc.property(colors, color => {
       const hex = rgbToHex(color);
@@ -68,7 +68,7 @@ it('converts the corners of each model', () => {
   expect(hsvToHex(-240, 150, 100)).toBe('#00ff00');
 });
 
-it('derives colours from colours', () => {
+it('derives colors from colors', () => {
   expect([webSafeColor('#1a1a1a'), webSafeColor('#191919')]).toEqual(['#333333', '#000000']);
   expect([complementColor('#ff0000'), complementColor('#808080')]).toEqual(['#00ffff', '#808080']);
   expect(invertColor('#ff8000')).toBe('#007fff');
@@ -78,7 +78,7 @@ it('derives colours from colours', () => {
   ]);
 });
 
-it('compares colours as the eye does', () => {
+it('compares colors as the eye does', () => {
   const white = hexToLab('#ffffff');
   expect([white.l, white.a, white.b]).toEqual([100, 0, 0].map(n => expect.closeTo(n, 1)));
   expect(labDistance(white, hexToLab('#000000'))).toBeCloseTo(100, 1);
@@ -97,7 +97,7 @@ it.each([
   ['hsl(120, 100%, 25%)', '#008000', 1],
   ['hsl(120, 150%, 25%)', '#008000', 1],
   ['hsla(240deg 100% 50% / 0.25)', '#0000ff', 0.25],
-])('reads the CSS colour %s', (text, hex, alpha) => {
+])('reads the CSS color %s', (text, hex, alpha) => {
   expect(parseCssColor(text)).toEqual({ hex, alpha });
 });
 
@@ -115,6 +115,6 @@ it.each([
   'rgb(1 2 3 / x)',
   'hsl(none 10% 10%)',
   'url(#a)',
-])('finds no colour in %j', text => {
+])('finds no color in %j', text => {
   expect(parseCssColor(text)).toBeNull();
 });

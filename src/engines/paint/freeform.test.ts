@@ -11,7 +11,7 @@ const paint = (lines?: number[][]): FreeformPaint => ({
   lines,
 });
 
-describe('lines through colour points', () => {
+describe('lines through color points', () => {
   it.each([
     [2, [[0, 1, 2, 3]]],
     [0, [[3, 0, 1, 2]]],
@@ -36,13 +36,13 @@ describe('lines through colour points', () => {
   });
 });
 
-describe('the colour of a place', () => {
+describe('the color of a place', () => {
   it('is that of a point on it and within its spread', () => {
     const spread = { ...paint(), points: [point(0.5, '#102030', 0.3), point(0.5, '#ffffff')] };
     expect(freeformColorAtPaint(spread, 0.6, 0.5, 4)).toEqual({ r: 16, g: 32, b: 48, a: 1 });
   });
 
-  it('runs along lines, whose points are no colours of their own any more', () => {
+  it('runs along lines, whose points are no colors of their own any more', () => {
     const color = freeformColorAtPaint(paint([[0, 2]]), 0.25, 0.5);
     expect(color).toEqual({ r: 191.25, g: 0, b: 63.75, a: 1 });
   });

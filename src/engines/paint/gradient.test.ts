@@ -35,7 +35,7 @@ const red = { offset: 0, color: '#ff0000' };
 const blue = { offset: 1, color: '#0000ff' };
 const box: Rect = { x: 10, y: 20, w: 200, h: 100 };
 
-describe('colours', () => {
+describe('colors', () => {
   it('are half-way where the midpoint lies', () => {
     expect(gradientColorAt([{ ...red, midpoint: 0.25 }, blue], 0.25)).toEqual({
       color: '#800080',
@@ -62,7 +62,7 @@ describe('colours', () => {
   });
 });
 
-describe('colours of inks', () => {
+describe('colors of inks', () => {
   const black = { offset: 0, color: '#000000', cmyk: { c: 0, m: 0, y: 0, k: 100 } };
   const yellow = { offset: 1, color: '#ffff00', cmyk: { c: 0, m: 0, y: 100, k: 0 } };
 
@@ -94,7 +94,7 @@ describe('place', () => {
     ['to the right', linear([red, blue]), { x1: 10, y1: 70, x2: 210, y2: 70, r: 200 }],
     ['upwards', linear([red, blue], { angle: 90 }), { x1: 110, y1: 120, x2: 110, y2: 20, r: 100 }],
     [
-      'from the centre',
+      'from the center',
       { ...linear([red, blue]), type: 'radial' },
       { x1: 110, y1: 70, x2: 210, y2: 70, r: 100 },
     ],
@@ -123,7 +123,7 @@ describe('place', () => {
       { x1: 0, y1: 0, x2: 10, y2: 10, r: 14 },
       [2, 0, 0, 1, 0, 0],
     );
-    // What is as far along the gradient in the document has one colour: (0, 10) there is (0, 10), and (10, 0) is (5, 0).
+    // What is as far along the gradient in the document has one color: (0, 10) there is (0, 10), and (10, 0) is (5, 0).
     const along = (x: number, y: number) => (x - x1) * (x2 - x1) + (y - y1) * (y2 - y1);
     expect(along(5, 0)).toBeCloseTo(along(0, 10));
     expect(along(5, 10)).toBeCloseTo(along(x2, y2));
@@ -167,7 +167,7 @@ describe('edits', () => {
     expect(moved.paint.stops.map(stop => stop.offset)).toEqual([0.5, 0.9, 1]);
   });
 
-  it('give up the ink values of a colour that is replaced, and only then', () => {
+  it('give up the ink values of a color that is replaced, and only then', () => {
     const inked = { ...red, cmyk: { c: 0, m: 100, y: 100, k: 0 }, mode: 'cmyk' as const };
     expect(updateStop(linear([inked, blue]), 0, { color: '#00ff00' }).stops[0]).toEqual({
       offset: 0,
@@ -202,7 +202,7 @@ describe('edits', () => {
     [540, 180],
     [-190, 170],
     [12.34567, 12.346],
-  ])('normalise %d° to %d°', (given, angle) => {
+  ])('normalize %d° to %d°', (given, angle) => {
     expect(normalizeGradientAngle(given)).toBe(angle);
   });
 

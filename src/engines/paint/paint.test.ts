@@ -42,7 +42,7 @@ it('finds the swatch that a paint shows', () => {
   for (const [paint, id] of cases) expect([paint, matchingSwatchId(doc, paint)]).toEqual([paint, id]);
 });
 
-it('the place of a freeform colour point is part of its look', () => {
+it('the place of a freeform color point is part of its look', () => {
   const at = (x: number): Paint => ({
     type: 'freeform',
     mode: 'points',

@@ -89,7 +89,7 @@ describe('TIFF files', () => {
       [[255, 128, 0, 128]],
     ],
     [
-      'one plane for each colour',
+      'one plane for each color',
       [1, 2, 3, 4, 5, 6],
       { 256: 2, 257: 1, 258: 8, 262: 2, 277: 3, 284: 2, 273: [8, 10, 12], 279: [2, 2, 2] },
       [
@@ -225,7 +225,7 @@ describe('layered bitmaps', () => {
   };
 
   test.each<[name: string, file: Psd, color: number[]]>([
-    ['colours', { mode: 3, channels: [[1], [2], [3]] }, [1, 2, 3, 255]],
+    ['colors', { mode: 3, channels: [[1], [2], [3]] }, [1, 2, 3, 255]],
     [
       'inks are stored the other way round',
       { mode: 4, channels: [[255], [255], [255], [255]] },
@@ -257,14 +257,14 @@ describe('layered bitmaps', () => {
   });
 });
 
-test('PNG files lose neither colour nor resolution', async () => {
+test('PNG files lose neither color nor resolution', async () => {
   const fileOf = async (image: RasterImage) => new DataView((await compressPng(image)).buffer);
   const opaque = await fileOf({ ...picture(2, 2, x => [x, 2, 3, 255]), ppi: 300 });
   expect([opaque.getUint8(25), opaque.getUint32(41)]).toEqual([2, 11811]);
   expect((await fileOf(picture(2, 2, x => [x, 2, 3, x]))).getUint8(25)).toBe(6);
 });
 
-test('TIFF files hand on a profile that gives colours another meaning', async () => {
+test('TIFF files hand on a profile that gives colors another meaning', async () => {
   const profile = (name: string) =>
     Uint8Array.from(`${''.padEnd(16)}RGB ${''.padEnd(16)}acsp${name.padEnd(200)}`, letter =>
       letter.charCodeAt(0),

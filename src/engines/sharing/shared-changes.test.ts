@@ -84,7 +84,7 @@ describe('shared changes', () => {
       },
     ],
     [
-      'keep the name that one gives a swatch, and the colour that another mixes for it',
+      'keep the name that one gives a swatch, and the color that another mixes for it',
       doc => changeSwatch(doc, { name: 'Sky' }),
       doc => changeSwatch(doc, { paint: { type: 'solid', color: '#123456' } }),
       doc => expect(doc.root.swatches[4]).toMatchObject({ name: 'Sky', paint: { color: '#123456' } }),

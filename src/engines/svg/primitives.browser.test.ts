@@ -41,12 +41,12 @@ test('rules are sorted by their strength', () => {
   expect(found('linearGradient')).toEqual(['10', '12']);
 });
 
-test('every colour that the browser knows is one', () => {
+test('every color that the browser knows is one', () => {
   expect(resolveSvgColor('rebeccapurple')).toEqual({ hex: '#663399', alpha: 1 });
   expect(resolveSvgColor('hwb(120 0% 0% / 50%)')?.hex).toBe('#00ff00');
   expect(resolveSvgColor('oklch(1 0 0)')).toEqual({ hex: '#ffffff', alpha: 1 });
   expect(resolveSvgColor('color-mix(in srgb, red, blue)')?.hex).toMatch(/^#(7f|80)00(7f|80)$/);
   expect(resolveSvgColor('transparent')).toEqual({ hex: '#000000', alpha: 0 });
   expect(resolveSvgColor('#010203')).toEqual({ hex: '#010203', alpha: 1 });
-  expect([resolveSvgColor('none'), resolveSvgColor('no colour')]).toEqual([null, null]);
+  expect([resolveSvgColor('none'), resolveSvgColor('no color')]).toEqual([null, null]);
 });

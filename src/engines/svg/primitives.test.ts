@@ -89,7 +89,7 @@ it('draws arcs on their ellipse, and the right one of four', () => {
   ].map(flags => flags.map(Boolean))) {
     const pieces = arcToCubics(10, 20, 50, 25, 30, large, sweep, 60, 30);
     expect(pieces.at(-1)!.slice(4)).toEqual([60, 30]);
-    // The centre lies as far from every end, measured in the space of the ellipse.
+    // The center lies as far from every end, measured in the space of the ellipse.
     const unit = ([x, y]: number[]) => [
       (Math.cos(turn) * x + Math.sin(turn) * y) / 50,
       (Math.cos(turn) * y - Math.sin(turn) * x) / 25,

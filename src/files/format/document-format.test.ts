@@ -141,12 +141,12 @@ describe('repairs', () => {
     ['a group without children', { x: { type: 'group' } }, 1],
     ['an anchor without a place', { x: path({ anchors: [anchor(0, 0), { x: 'a' }, null] }) }, 1],
     ['a fill that is no paint', { x: path({ fill: { type: 'linear' } }) }, 1],
-    ['a colour that asks a server', { x: path({ stroke: gradient({ color: 'url(//example.org)' }) }) }, 1],
+    ['a color that asks a server', { x: path({ stroke: gradient({ color: 'url(//example.org)' }) }) }, 1],
     ['an opacity that does', { x: path({ fill: gradient({ opacity: '0),url(//example.org' }) }) }, 1],
     ['a text with bad attributes', { x: { type: 'text', text: 'a', char: { fontSize: '9' } } }, 1],
     ['figures that there are none of', { x: { type: 'text', text: 'a', char: { figures: '__proto__' } } }, 1],
     ['a text with bad options', { x: { type: 'text', text: 'a', areaOptions: { rows: '9' } } }, 1],
-    ['a run whose colour is none', { x: { type: 'text', text: 'a', runs: [{ len: 1, fill: 'url(x)' }] } }, 1],
+    ['a run whose color is none', { x: { type: 'text', text: 'a', runs: [{ len: 1, fill: 'url(x)' }] } }, 1],
     ['a brush whose size is no number', { x: path({ brush: { id: 'b', size: { value: '9' } } }) }, 1],
     ['widths that are none', { x: path({ widthProfile: [{ t: 0, l: 1 }] }) }, 1],
     ['a star with a billion points', { x: path({ shape: { ...star, points: 1e9 } }) }, 1],
@@ -229,7 +229,7 @@ it('has a thumbnail only when that is made of pixels, and tells it without parsi
   expect(await readThumbnail(gzipSync(`{"nodes":"${'x'.repeat(40_000_000)}",${meta}`))).toBe(null);
 });
 
-it('tells how far opening a file is, which can be cancelled', async () => {
+it('tells how far opening a file is, which can be canceled', async () => {
   const bytes = await serializeDocument(Document.create());
   const shares: number[] = [];
   const cancelling = new AbortController();

@@ -20,9 +20,9 @@ const shown = (count: number) => vi.waitFor(() => expect(cards().length).toBe(co
 
 it('opens a new document with an editable layout and nothing to undo', async () => {
   app.userTemplates = { list: () => Promise.reject(new Error('offline')), load: vi.fn() };
-  const cancelled = open();
+  const canceled = open();
   await pressInDialog('Cancel');
-  await cancelled;
+  await canceled;
   const done = open();
   await shown(5);
   await userEvent.keyboard('{ArrowRight}{ArrowLeft}{Enter}');

@@ -16,7 +16,7 @@ function picture(width: number, height: number, colorAt: (x: number, y: number) 
 const isIn = (x: number, y: number, left: number, top: number, right: number, bottom: number) =>
   x >= left && x < right && y >= top && y < bottom;
 
-test('the background reaches in from the edges, and into enclosed areas of its colour that are large enough', () => {
+test('the background reaches in from the edges, and into enclosed areas of its color that are large enough', () => {
   // A ring that touches the lower edge, with a large and a tiny hole, and a speck beside it.
   const photo = picture(100, 100, (x, y) =>
     ((isIn(x, y, 20, 20, 80, 90) || isIn(x, y, 45, 90, 55, 100)) &&

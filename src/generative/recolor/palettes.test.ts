@@ -27,14 +27,14 @@ const PALETTES = [
 
 const counted = (colors: string[]) => colors.map((color, i) => ({ color, count: colors.length - i }));
 
-describe('recolouring with a palette', () => {
+describe('recoloring with a palette', () => {
   const tints = ['#ff0000', '#ff4040', '#ff8080', '#ffbfbf', '#0000ff', '#4040ff', '#8080ff', '#bfbfff'];
   const flat = [
     ...['#7a1f1f', '#c0392b', '#e57368', '#1f4e7a', '#2980b9', '#7fb3d5'],
     ...['#145a32', '#27ae60', '#a9dfbf', '#7d6608', '#f1c40f', '#fdf5c9'],
   ];
 
-  it.each([['tints', [...tints, '#000000', '#ffffff']] as const, ['flat colours', flat] as const])(
+  it.each([['tints', [...tints, '#000000', '#ffffff']] as const, ['flat colors', flat] as const])(
     'keeps shades and highlights apart: %s',
     (_, colors) => {
       for (const palette of PALETTES)
@@ -42,7 +42,7 @@ describe('recolouring with a palette', () => {
     },
   );
 
-  it('gives dark colours for dark ones, and the first ones of a palette that has more', () => {
+  it('gives dark colors for dark ones, and the first ones of a palette that has more', () => {
     const map = paletteColorMap(counted(['#eeeeee', '#222222']), ['#c0ffee', '#101040', '#ff0000']);
     expect([...map]).toEqual([
       ['#222222', '#101040'],

@@ -41,7 +41,7 @@ describe('the service', () => {
     await expect(requireGenerative(app, { ask: false })).rejects.toMatchObject({ reason: 'signedOut' });
   });
 
-  it('fails with a sentence, or with that of whoever cancelled', async () => {
+  it('fails with a sentence, or with that of whoever canceled', async () => {
     const { ai } = scriptedService({ chat: [Object.assign(new Error('x'), { code: 'insufficient_funds' })] });
     const provider = { chat: ai.chat!, txt2img: ai.txt2img! };
     await expect(askChat(provider, 'hello')).rejects.toMatchObject({

@@ -18,7 +18,7 @@ const boxes = (gradient: GradientPaint, steps: number) =>
     return [x < 0 ? '<' : Math.round(x), x + w > 100 ? '>' : Math.round(x + w)].join(' ');
   });
 
-test('bands run from the first colour to the last', () => {
+test('bands run from the first color to the last', () => {
   const colors = gradientBands(paint('linear'), bounds, 255).map(band => band.paint.color);
   expect([colors.length, colors[0], colors[254]]).toEqual([255, '#ff0000', '#0000ff']);
   expect(gradientBands(paint('radial'), bounds, 1).map(band => band.paint)).toEqual([

@@ -241,11 +241,11 @@ test('simplifying shows what it does, and is one step', async () => {
     return makeAnchor(50 + 40 * Math.cos(angle), 50 + 40 * Math.sin(angle));
   });
   const { doc, run, look } = await open(createPath(many, true, {}, { id: 'round' }), rect('square'));
-  const cancelled = run('path.simplify', 'round', 'square');
+  const canceled = run('path.simplify', 'round', 'square');
   await vi.waitFor(() => expect(topDialog()?.textContent).toContain('Current: 8 pts'));
   expect([look(), doc.undoStack.length]).toEqual([[4, 4], 0]);
   await pressInDialog('Cancel');
-  expect([await cancelled, look()]).toEqual([[], [100, 4]]);
+  expect([await canceled, look()]).toEqual([[], [100, 4]]);
   const done = run('path.simplify', 'round', 'square');
   await pressInDialog('OK');
   expect([await done, look()]).toEqual([['Simplify'], [4, 4]]);

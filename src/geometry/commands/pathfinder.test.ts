@@ -233,7 +233,7 @@ describe('looks', () => {
     expect(await run('divide', [rect('a', 0, 0), bare], { removeUnpainted: true })).toHaveLength(3);
   });
 
-  test('Merge joins what has one colour', async () => {
+  test('Merge joins what has one color', async () => {
     const row = [rect('a', 0, 0), rect('b', 20, 0, { fill: blue }), rect('c', 0, 20)];
     expect((await run('merge', row)).map(({ fill }) => fill)).toEqual([undefined, blue, red]);
   });

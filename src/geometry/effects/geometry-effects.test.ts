@@ -149,7 +149,7 @@ describe('on groups', () => {
     expect(shown(effects, square('a', 0, red), line({ stroke: red }))).toEqual(united);
   });
 
-  test('mixes colour the overlaps', () => {
+  test('mixes color the overlaps', () => {
     const overlap = (type: string, params?: object, top = b) =>
       shown([effect(type, params)], a, top).map(([fill]) => fill);
     expect(overlap('hardMix')).toContain('#000000');
@@ -162,7 +162,7 @@ describe('on groups', () => {
     expect(overlap('hardMix', {}, square('b', 5, gradient))).toEqual(['#ff0000', inPlace, inPlace]);
   });
 
-  test('Trap lays a strip of the lighter colour over the darker one', () => {
+  test('Trap lays a strip of the lighter color over the darker one', () => {
     const squares = [square('a', 0, white), square('b', 10, black)];
     const strip = (params?: object) => shown([effect('trap', params)], ...squares)[2];
     expect(strip()).toEqual(['#ffffff', 2.5]);

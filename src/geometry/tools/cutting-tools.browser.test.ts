@@ -65,7 +65,7 @@ describe('Shape Builder', () => {
     expect(hand.editor.doc.get('c')).toBeTruthy();
   });
 
-  test('leaves the colour that is seen through unfilled shapes, and gives it to what is merged there', async () => {
+  test('leaves the color that is seen through unfilled shapes, and gives it to what is merged there', async () => {
     const outline = { fill: null, stroke: blue };
     await begin(
       'shape-builder',
@@ -309,7 +309,7 @@ describe('Eraser', () => {
   });
 });
 
-test('Merge Brush melts into unstroked shapes of its colour, and into no others', async () => {
+test('Merge Brush melts into unstroked shapes of its color, and into no others', async () => {
   const stroked = rectPath('stroked', 0, 0, 100, 100, { fill: red, stroke: blue, strokeWidth: 2 });
   await begin('merge-brush', stroked, rectPath('red', 0, 0, 100, 100, { fill: red, name: 'Red' }));
   hand.editor.setStyle({ stroke: red });

@@ -67,7 +67,7 @@ test('a click asks for options, which a double click changes later', async () =>
   expect(flares()).toEqual([flare]);
 });
 
-test('a fill colours flares, in one step with the other objects that are selected and with new artwork', async () => {
+test('a fill colors flares, in one step with the other objects that are selected and with new artwork', async () => {
   const { drag, editor, steps } = await start();
   drag([
     [200, 200],

@@ -11,7 +11,7 @@ const roles = (node: FlareNode) => flareGeometry(node).map(({ role }) => role);
 const middle = ({ fill: { x1, y1 } }: ReturnType<typeof flareGeometry>[number]) => [x1, y1];
 const radius = ({ fill: { x1, x2 } }: ReturnType<typeof flareGeometry>[number]) => x2! - x1!;
 
-test('a flare is a halo, rays, a centre and rings, always the same for its seed', () => {
+test('a flare is a halo, rays, a center and rings, always the same for its seed', () => {
   expect(roles(flare()).join(' ')).toBe(`halo ${'ray '.repeat(15)}center${' ring'.repeat(10)}`);
   expect(flareGeometry(flare())).toEqual(flareGeometry(flare({ id: 'other' })));
   expect(flareGeometry(flare())).not.toEqual(flareGeometry(flare({ seed: 6 })));
@@ -55,7 +55,7 @@ test('a flare stays round when it is squeezed', () => {
   });
 });
 
-test('the colour keeps its inks, and follows its swatch', () => {
+test('the color keeps its inks, and follows its swatch', () => {
   const cmyk = { c: 0, m: 20, y: 100, k: 0 };
   const inked = flare({ color: '#ffcc00', colorFields: { color: '#ffcc00', mode: 'cmyk', cmyk } });
   const inks = flareGeometry(inked).flatMap(({ fill }) => fill.stops.map(stop => stop.cmyk!));

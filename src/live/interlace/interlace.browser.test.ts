@@ -32,7 +32,7 @@ beforeEach(async () => {
 });
 const group = () => [...hand.editor.doc.nodes.values()].find(isInterlace) as InterlaceNode;
 const zones = () => group().live.zones.length;
-/** The colour that the canvas shows, of one pixel. */
+/** The color that the canvas shows, of one pixel. */
 function colorAt(x: number, y: number): number[] {
   const { context } = emptyPicture(1);
   context.translate(10 - x, 10 - y);

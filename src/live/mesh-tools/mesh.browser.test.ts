@@ -36,7 +36,7 @@ async function start(tool: string, doc = drawing(rectPath('a', 100, 100, 90, 90,
 const mesh = (): MeshNode => [...hand.editor.doc.nodes.values()].find(isMesh)!;
 const colors = () => mesh().points.map(({ c }) => c);
 
-/** The colour that the canvas has at a document point. */
+/** The color that the canvas has at a document point. */
 function pixelAt(doc: Document, x: number, y: number, zoom = 1): number[] {
   const { context } = emptyPicture(4);
   context.setTransform(zoom, 0, 0, zoom, 10 - x * zoom, 10 - y * zoom);
@@ -52,7 +52,7 @@ test('a click makes a mesh of a filled path, and further ones add lines', async 
   expect([...meshes.selectedOf(editor, mesh().id)]).toEqual([4]);
   expect(pixelAt(editor.doc, 130, 130)[2]).toBeGreaterThan(245);
 
-  // On a line only the one across it, with Shift in the colour that is there.
+  // On a line only the one across it, with Shift in the color that is there.
   click([160, 130], { shift: true });
   expect([mesh().rows, mesh().cols]).toEqual([2, 3]);
   expect(colors()[6]).not.toBe('#0000ff');
@@ -89,7 +89,7 @@ test('a click on the copy of a path leaves the path alone', async () => {
   expect(steps()).toEqual(['Create Gradient Mesh']);
 });
 
-test('points are selected, moved, coloured and removed with the tools for anchors', async () => {
+test('points are selected, moved, colored and removed with the tools for anchors', async () => {
   const { app, editor, click, drag, steps } = await start('mesh');
   click([130, 130]);
   app.setTool('direct-selection');
@@ -118,7 +118,7 @@ test('points are selected, moved, coloured and removed with the tools for anchor
     0.5,
   ]);
   expect(steps().slice(-2)).toEqual(['Mesh Color', 'Opacity']);
-  // Whoever takes a colour back wants to give the same point another one, and not the whole mesh.
+  // Whoever takes a color back wants to give the same point another one, and not the whole mesh.
   editor.doc.undo();
   editor.doc.undo();
   expect(editor.style).toMatchObject({ fill: { color: '#0000ff' }, opacity: 1 });

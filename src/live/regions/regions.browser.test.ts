@@ -55,7 +55,7 @@ test('a click between selected paths makes a group and fills; a drag fills on, i
   expect([fillAt(120, 150), fillAt(175, 150), fillAt(220, 150)]).toEqual([RED, BLUE, null]);
   expect([steps(), editor.topSelection()]).toEqual([['Paint Region'], [group().id]]);
 
-  // Another colour is for the next click: what is painted stays.
+  // Another color is for the next click: what is painted stays.
   applyStyleToSelection(editor, { fill: GREEN });
   expect(commonStyleValue(editor, 'fill')).toEqual(GREEN);
   press([110, 150]);

@@ -56,7 +56,7 @@ const face = (x: number, y: number) => faceAt(regionMap(doc, group()), x, y)!;
 const edge = (x: number, y: number) => edgeAt(regionMap(doc, group()), x, y, 1)!;
 const fillAt = (x: number, y: number) => resolveRegionPaint(doc, group()).fills[face(x, y).id];
 const strokeAt = (x: number, y: number) => resolveRegionPaint(doc, group()).strokes[edge(x, y).id];
-/** What is drawn, as the lines with their colours. */
+/** What is drawn, as the lines with their colors. */
 const lines = () => {
   const { items, extra } = generateLive(doc, group());
   return items
@@ -125,7 +125,7 @@ test('paint stays where it was poured when the sources move, and nothing else ch
   expect(group().live.faces).toEqual([{ fill: GREEN, pts: expect.anything() }]);
 });
 
-test('neighbours keep their fills when the line between them is moved', () => {
+test('neighbors keep their fills when the line between them is moved', () => {
   doc = drawing(
     rectPath('frame', 0, 0, 100, 100, { fill: null }),
     createPath([makeAnchor(50, -5), makeAnchor(50, 105)], false, {}, { id: 'line' }),

@@ -49,7 +49,7 @@ beforeEach(() => {
 });
 
 describe('radial', () => {
-  test('begins with neighbours that touch, the source on top of the circle', () => {
+  test('begins with neighbors that touch, the source on top of the circle', () => {
     make('radial');
     expect(repeatOptionsOf(doc, group())).toMatchObject({ count: 8, angle: 0, span: 360, reverse: false });
     expect(repeatOptionsOf(doc, group()).radius).toBeCloseTo(100 / (2 * Math.sin(Math.PI / 8)));
@@ -73,7 +73,7 @@ describe('radial', () => {
       expect(repeatTransforms(doc, { ...group(), live: { ...group().live, count } })).toHaveLength(drawn);
   });
 
-  test('radius and start angle move the source, the centre stays', () => {
+  test('radius and start angle move the source, the center stays', () => {
     make('radial', { radius: 100 });
     change(() => applyRepeatOptions(doc, id, { radius: 50, angle: 90, count: 2 }));
     expect(places()).toEqual([

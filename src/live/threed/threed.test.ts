@@ -391,7 +391,7 @@ describe('an object', () => {
     expect(checkRecord('a', structuredClone(node))).toEqual(node);
   });
 
-  test('has the colours of a freeform gradient and of a pattern, which may change', () => {
+  test('has the colors of a freeform gradient and of a pattern, which may change', () => {
     const points = ['#0000ff', '#0080ff'].map((color, i) => ({ x: i, y: i, color }));
     const colorOf = (doc: ReturnType<typeof drawing>) => threeDSourceItems(doc, doc.get('a')!).items[0].color;
     const fill = { type: 'freeform', mode: 'points', points } as const;
@@ -420,7 +420,7 @@ describe('an object', () => {
     for (const { fill } of generateLive(doc, doc.get('a')!).items) expect(fill).toBe(doc.get('a')!.fill);
   });
 
-  test('is shaded with black ink alone if that is its own, unless its light has a colour', () => {
+  test('is shaded with black ink alone if that is its own, unless its light has a color', () => {
     const fill = { type: 'solid', color: '#c8c8c8', cmyk: { c: 0, m: 0, y: 0, k: 30 } } as const;
     const [black, warm] = ['#ffffff', '#ffcc66'].map(lightColor => {
       const doc = drawing(rectPath('a', 0, 0, 9, 9, { fill, ...threeD('extrude', { lightColor }) }));

@@ -92,7 +92,7 @@ test('a late result belongs to the change that asked for it', () => {
   }
 });
 
-test('shapes in the colour of a swatch are linked to it', () => {
+test('shapes in the color of a swatch are linked to it', () => {
   const paint = { type: 'solid' as const, color: '#FF0000', ink: { c: 0, m: 100, y: 100, k: 0 } };
   change(() => doc.updateRoot({ swatches: [{ id: 'red', name: 'Red', paint, global: true }] as never }));
   const trace = make({ palette: 'swatches' });

@@ -19,7 +19,7 @@ const keepsSize = ({ downsample }: PdfPreset): boolean => downsample === 'none';
 const keepsColors = ({ colorConversion }: PdfPreset): boolean => colorConversion === 'none';
 const isX1a = ({ standard }: PdfPreset): boolean => standard === 'x1a';
 const hasStandard = ({ standard }: PdfPreset): boolean => standard !== 'none';
-const isFree = (preset: PdfPreset): boolean => hasStandard(preset) || !preset.restrict;
+const isUnrestricted = (preset: PdfPreset): boolean => hasStandard(preset) || !preset.restrict;
 
 export function pdfOptionsPages(app: App, form: Form): { title: string; content: HTMLElement[] }[] {
   const doc = app.editor?.doc;
@@ -242,12 +242,12 @@ function securityPage(form: Form): HTMLElement[] {
       form.check('Restrict editing and printing', 'restrict', { disabled: hasStandard }),
       form.row(
         'Permissions password',
-        password(form, 'permissionsPassword', { name: 'Permissions password', disabled: isFree }),
+        password(form, 'permissionsPassword', { name: 'Permissions password', disabled: isUnrestricted }),
       ),
       form.row(
         'Printing allowed',
         form.select('printing', choices({ none: 'None', low: 'Low Resolution', high: 'High Resolution' }), {
-          disabled: isFree,
+          disabled: isUnrestricted,
         }),
       ),
       form.row(
@@ -261,11 +261,11 @@ function securityPage(form: Form): HTMLElement[] {
             comment: 'Commenting, filling in form fields and signing',
             any: 'Any except extracting pages',
           }),
-          { disabled: isFree },
+          { disabled: isUnrestricted },
         ),
       ),
-      form.check('Enable copying of text, images and other content', 'copy', { disabled: isFree }),
-      form.check('Enable text access for screen readers', 'accessibility', { disabled: isFree }),
+      form.check('Enable copying of text, images and other content', 'copy', { disabled: isUnrestricted }),
+      form.check('Enable text access for screen readers', 'accessibility', { disabled: isUnrestricted }),
     ),
     form.help(
       () => 'Files are protected with 128-bit AES (PDF 1.6 and later). Passwords are not saved with presets.',

@@ -179,7 +179,7 @@ test('light on black is printed in the inks that it needs, and black beside it s
   expect(Math.min(...light)).toBeGreaterThan(50);
 });
 
-test('light is mixed as on the canvas where no colour names its inks, too', async () => {
+test('light is mixed as on the canvas where no color names its inks, too', async () => {
   const inksOf = async (...nodes: Node[]) => {
     const { inks } = (await inkPixels(app, drawing(...nodes), { x: 0, y: 0, w: 30, h: 30 }, { scale: 1 }))!;
     return [...inks.subarray(4 * (15 * 30 + 15)).subarray(0, 4)];
@@ -283,7 +283,7 @@ test('no paper shines through between the cells of a chart, nor are they lined b
   }
 });
 
-test('converted colours multiply with ink values beneath them, and add up with those beside them', async () => {
+test('converted colors multiply with ink values beneath them, and add up with those beside them', async () => {
   const cyan = { fill: { ...solid('#33aadd'), cmyk: { c: 80, m: 0, y: 0, k: 0 } } as Paint };
   const navy = { fill: solid('#3a4a90') };
   const shadow = { type: 'dropShadow', x: 0, y: 40, blur: 0, color: '#3a4a90', opacity: 0.7 };
@@ -309,7 +309,7 @@ test('converted colours multiply with ink values beneath them, and add up with t
   }
 });
 
-test('black shadows multiply with converted colours beneath them, and leave no light line around those above', async () => {
+test('black shadows multiply with converted colors beneath them, and leave no light line around those above', async () => {
   const black = { fill: { ...solid('#000000'), cmyk: { c: 0, m: 0, y: 0, k: 100 } } as Paint };
   const gray = { fill: solid('#5a5a5a') };
   const shadow = {

@@ -46,7 +46,7 @@ test('long pictures are read back from their GIF file', () => {
 });
 
 test.each<[string, Parameters<typeof choosePalette>[1], (readonly number[])[], PaletteColor[]]>([
-  ['few colours as they are', { colors: 128 }, [white, red, white, blue], [white, red, blue]],
+  ['few colors as they are', { colors: 128 }, [white, red, white, blue], [white, red, blue]],
   ['black and white', { colors: 256, method: 'bw' }, [red], [black, white]],
   ['grays', { colors: 1, method: 'grayscale' }, [red], [black, white]],
   ['those that old screens show', { colors: 32, method: 'web' }, [[250, 10, 0], red, blue], [red, blue]],
@@ -55,7 +55,7 @@ test.each<[string, Parameters<typeof choosePalette>[1], (readonly number[])[], P
   expect(choosePalette(flattenPixels(pixels(...colors)), options)).toEqual(palette);
 });
 
-test('many colours are parted where they differ most', () => {
+test('many colors are parted where they differ most', () => {
   expect(medianCut(flattenPixels(pixels(red, blue)), 2)).toEqual([
     [4, 4, 252],
     [252, 4, 4],
@@ -73,7 +73,7 @@ test('opacity becomes a hole or the matte', () => {
   expect(flat({ transparency: false, matte: null })).toEqual([0, 0, 128, 127]);
 });
 
-test('a picture keeps its clear pixels, its brightness and the limit of 256 colours', () => {
+test('a picture keeps its clear pixels, its brightness and the limit of 256 colors', () => {
   const options: ReductionOptions = {
     ...{ colors: 256, method: 'adaptive', dither: 0, transparency: true, matte: null },
   };

@@ -103,7 +103,7 @@ test('documents from elsewhere bring neither scripts nor styles onto the page', 
   });
 });
 
-test('neighbours meet at any scale', () => {
+test('neighbors meet at any scale', () => {
   const area = { x: 5, y: 0, w: 100, h: 50 };
   for (const scale of [1.5, 0.33, 0.1]) {
     const left = sliceBox(area, { x: 5, y: 0, w: 37, h: 50 }, scale);

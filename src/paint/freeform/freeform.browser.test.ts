@@ -74,7 +74,7 @@ test('a text is painted as it stands, with its points turned along', () => {
   expect(pixel(context, last, 90)).toEqual([255, 0, 0, 255]);
 });
 
-test('an SVG file gets a picture on the frame, other files the average colour', () => {
+test('an SVG file gets a picture on the frame, other files the average color', () => {
   const doc = drawing(rectPath('a', 20, 20, 100, 50, { fill: paint }));
   const node = doc.get('a')!;
   const writer: Partial<SvgWriter> = {
@@ -117,7 +117,7 @@ test('a PDF file opens with the gradient that its picture shows', async () => {
   expect(again.root.patterns ?? []).toEqual([]);
 });
 
-test('a straight line runs through the colours, and is there in PDF files, too', async () => {
+test('a straight line runs through the colors, and is there in PDF files, too', async () => {
   const line = createPath([makeAnchor(20, 50), makeAnchor(180, 50)], false, {
     ...{ fill: null, stroke: paint, strokeWidth: 10 },
   });

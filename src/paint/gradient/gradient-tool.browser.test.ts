@@ -57,7 +57,7 @@ const give = (fill: PathNode['fill']) =>
 const offsets = () => fillOf().stops.map(({ offset }) => offset);
 
 describe('the bar', () => {
-  test('a click adds a stop where the gradient has that colour, and Alt copies one', () => {
+  test('a click adds a stop where the gradient has that color, and Alt copies one', () => {
     hand.click([150, 150]);
     expect(fillOf().stops[1]).toEqual({ offset: 0.25, color: '#bfbfbf', opacity: 1 });
     hand.click([150, 163], { alt: true });
@@ -246,7 +246,7 @@ test('a gradient that came from a stroke is edited on a fill as any other', () =
   expect(offsets()).toEqual([0, 0.25, 1]);
 });
 
-test('an edited colour comes off its swatch', () => {
+test('an edited color comes off its swatch', () => {
   give(linear(stop(0, '#ffffff', { swatchId: 'brand', cmyk: { c: 0, m: 0, y: 0, k: 0 } }), BLACK));
   hand.doubleClick([100, 163]);
   const hex = document.querySelector<HTMLInputElement>('.popover [aria-label="Stop 1 color hex value"]')!;

@@ -49,7 +49,7 @@ const swatches: LibrarySwatch[] = [
 ];
 
 describe('the exchange file', () => {
-  it('keeps colours, groups and gradients to the last digit', () => {
+  it('keeps colors, groups and gradients to the last digit', () => {
     const bytes = writeSwatchExchange([...swatches, { name: 'Tile', paint: { type: 'pattern', id: 'p' } }]);
     expect([...bytes.subarray(0, 12)]).toEqual([84, 81, 87, 88, 0, 1, 0, 0, 0, 0, 0, 7]);
     // Groups stand together.
@@ -58,11 +58,11 @@ describe('the exchange file', () => {
   });
 
   it('has room for any number of swatches', () => {
-    const many = Array.from({ length: 300 }, (_, i) => color(`Colour ${i}`, '#336699'));
+    const many = Array.from({ length: 300 }, (_, i) => color(`Color ${i}`, '#336699'));
     expect(readSwatchExchange(writeSwatchExchange([...many, ...swatches])).swatches).toHaveLength(305);
   });
 
-  it('keeps inks where they give the colour that is in the file', () => {
+  it('keeps inks where they give the color that is in the file', () => {
     const cmyk = { c: 0, m: 100, y: 0, k: 20 };
     const pink = color('Pink', '#cc00cc', { mode: 'cmyk' });
     const mixed = { ...pink, paint: { type: 'solid', color: '#cc00cc', mode: 'cmyk', cmyk } as const };
@@ -129,7 +129,7 @@ describe('text files', () => {
       ['R=255 G=0 B=0', '#ff0000'],
       ['200', '#110000'],
     ]);
-    expect(parseSwatchText('no colours here')).toBeNull();
+    expect(parseSwatchText('no colors here')).toBeNull();
     const plain = swatches.filter(({ paint }) => paint.type === 'solid');
     const again = parseSwatchText(writeGpl('Sea', swatches))!;
     expect(again).toEqual({ name: 'Sea', swatches: plain.map(({ name, paint }) => ({ name, paint })) });
@@ -161,7 +161,7 @@ describe('text files', () => {
   });
 });
 
-it('comes into a document as a whole, but with no pattern or global colour twice', () => {
+it('comes into a document as a whole, but with no pattern or global color twice', () => {
   const doc = drawing();
   doc.transact('None', () => doc.updateRoot({ swatches: [] }));
   const tile: PatternSwatch = {

@@ -87,7 +87,7 @@ test('thin lines of a turned tile are lines, and no rows of dots', () => {
   expect(Math.max(...data.filter((_, i) => i % 4 === 3))).toBeLessThan(125);
 });
 
-test('a tile that is almost nothing shows one colour instead of copies without end', () => {
+test('a tile that is almost nothing shows one color instead of copies without end', () => {
   const art = ['#0000ff', '#00ff00'].map((color, i) =>
     rectPath(`t${i}`, 0, 0, 90, 90, { fill: { type: 'solid', color } }),
   );

@@ -75,7 +75,7 @@ describe('recoloring the selection', () => {
     expect([await closed, fill('red'), steps()]).toEqual([true, '#00ff00', ['Recolor']]);
   });
 
-  test('leaves everything as it was when it is cancelled', async () => {
+  test('leaves everything as it was when it is canceled', async () => {
     const closed = openRecolorDialog(app);
     await enter('New color for #0000FF', '#ffff00');
     await vi.waitFor(() => expect(fill('blue')).toBe('#ffff00'));
@@ -84,11 +84,11 @@ describe('recoloring the selection', () => {
   });
 });
 
-test('a large selection is seen in new colours before the document has them', async () => {
+test('a large selection is seen in new colors before the document has them', async () => {
   const many = Array.from({ length: 1100 }, (_, i) =>
     rectPath(`p${i}`, i % 50, i % 30, 90, 90, { fill: solid('#ff0000') }),
   );
-  // A group that is drawn as a whole takes its colours from the document.
+  // A group that is drawn as a whole takes its colors from the document.
   const faded = createGroup([], { id: 'faded', opacity: 0.5 });
   open(drawing(...many, [faded, rectPath('inner', 300, 0, 90, 90, { fill: solid('#ff0000') })]));
   const canvas = app.views.get(editor)!;
@@ -108,7 +108,7 @@ test('a large selection is seen in new colours before the document has them', as
   expect([fill('p0'), steps(), pixel(60, 50)]).toEqual(['#0000ff', ['Recolor'], [0, 0, 255]]);
 });
 
-test('a colour group takes what follows it along, and the rest of the artwork if that is wanted', async () => {
+test('a color group takes what follows it along, and the rest of the artwork if that is wanted', async () => {
   const doc = drawing();
   const green = solid('#00ff00', { mode: 'cmyk', cmyk: { c: 80, m: 0, y: 100, k: 0 } });
   const group = doc.transact('Group', () => {

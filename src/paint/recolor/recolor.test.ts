@@ -79,7 +79,7 @@ beforeEach(() => {
   editor.select(['group', 'outer', 'inner', 'text', 'tile']);
 });
 
-it('finds what carries colours, each once, and counts them as they are seen', () => {
+it('finds what carries colors, each once, and counts them as they are seen', () => {
   const targets = colorTargetNodes(doc, editor.topSelection());
   expect(ids(targets)).toEqual(['group', 'red', 'fade', 'ring', 'text', 'tile']);
   expect(collectColors(targets)).toEqual([
@@ -91,7 +91,7 @@ it('finds what carries colours, each once, and counts them as they are seen', ()
   ]);
 });
 
-describe('changing colours', () => {
+describe('changing colors', () => {
   it('takes them off their swatches and inks, everywhere and as one step', () => {
     const tile = doc.get('tile');
     expect(recolorSelection(editor, 'Invert Colors', invertColor)).toBe(5);
@@ -113,7 +113,7 @@ describe('changing colours', () => {
     expect(recolorSelection(editor, 'Nothing', color => color.toUpperCase())).toBe(0);
   });
 
-  it('leaves patterns, freeform gradients and whatever keeps its colours elsewhere as they are', () => {
+  it('leaves patterns, freeform gradients and whatever keeps its colors elsewhere as they are', () => {
     const free: Paint = { type: 'freeform', mode: 'points', points: [{ x: 0, y: 0, color: '#ff0000' }] };
     doc.transact('More', () => {
       doc.insert(box('free', 0, free), 'layer');
@@ -126,7 +126,7 @@ describe('changing colours', () => {
     expect(fill('free')).toBe(free);
   });
 
-  it('a group of the recoloured colours keeps its inks as inks', () => {
+  it('a group of the recolored colors keeps its inks as inks', () => {
     doc.transact('Inks', () => {
       addSwatch(doc, { id: 'foil', name: 'Foil', paint: solid('#d4af37'), spot: true, group: 'g' });
       doc.updateRoot({ swatchGroups: [{ id: 'g', name: 'Spring' }] });
@@ -154,7 +154,7 @@ describe('changing colours', () => {
   });
 });
 
-it('colours that are linked to swatches lose the tint of an earlier link', () => {
+it('colors that are linked to swatches lose the tint of an earlier link', () => {
   doc.transact('Link', () => {
     doc.update('red', { fill: solid('#ff0000', { tint: 0.4 }) });
     linkColorsToSwatches(doc, ['group', 'text'], new Map([['#ff0000', 'brand']]));
@@ -174,7 +174,7 @@ it('blends fills by where the objects stand, or by their order', () => {
 });
 
 describe('converting to CMYK', () => {
-  it('stores whole percents with the colour that they print as', () => {
+  it('stores whole percents with the color that they print as', () => {
     const converted = convertPaintColorMode(solid('#123456'), 'cmyk');
     expect(converted).toMatchObject({ mode: 'cmyk', cmyk: { c: 79, m: 40, y: 0, k: 66 } });
     expect(convertPaintColorMode(converted, 'cmyk')).toBe(converted);
@@ -240,7 +240,7 @@ it('overprints what is black enough', () => {
     { overprintStroke: true },
   ]);
   expect(setBlackOverprint(editor, { remove: true })).toBe(2);
-  // A coloured word would take on what lies beneath it.
+  // A colored word would take on what lies beneath it.
   doc.transact('Text', () => doc.update('text', { fill: solid('#000000') }));
   editor.select(['text']);
   expect(setBlackOverprint(editor)).toBe(0);

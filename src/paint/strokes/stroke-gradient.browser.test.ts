@@ -87,7 +87,7 @@ beforeAll(() => {
   registerStrokeKinds();
 });
 
-describe('a gradient along or across a stroke covers what a plain colour covers, also when expanded', () => {
+describe('a gradient along or across a stroke covers what a plain color covers, also when expanded', () => {
   test.each(shapes)('%s', async (_name, anchors, closed, look) => {
     const path = createPath(anchors, closed, { fill: null, ...look }, { id: 'a' });
     for (const way of ['along', 'across'] as const) {

@@ -39,7 +39,7 @@ const inPopover = (label: string) =>
     return found;
   });
 
-describe('colours of the selection', () => {
+describe('colors of the selection', () => {
   test('become swatches once, and global ones that it follows', async () => {
     const before = swatchesOf(editor.doc).length;
     panel.addSelectedColors();
@@ -53,7 +53,7 @@ describe('colours of the selection', () => {
     expect(editor.doc.get('a')!.stroke).toEqual({ ...solid('#000000'), swatchId: black!.id });
   });
 
-  test('become a colour group, which asks for its name alone', async () => {
+  test('become a color group, which asks for its name alone', async () => {
     const made = panel.newGroup();
     await vi.waitFor(() => expect(topDialog()!.querySelectorAll('.form-row')).toHaveLength(1));
     await pressInDialog('OK');
@@ -146,7 +146,7 @@ test('a pattern that the artwork has already stays where it lies', () => {
   expect(editor.doc.get('a')!.fill).toEqual(patternPaint('lines'));
 });
 
-test('the Color Guide proposes colours, applies them and keeps them as a group', async () => {
+test('the Color Guide proposes colors, applies them and keeps them as a group', async () => {
   app.openPanel('colorGuide');
   const find = (label: string) =>
     document.querySelector<HTMLElement>(`.panel-colorGuide [aria-label^="${label}"]`)!;
@@ -163,6 +163,6 @@ test('the Color Guide proposes colours, applies them and keeps them as a group',
   expect(find('Base color').getAttribute('aria-label')).toBe('Base color #000000');
   find('Save Color Group').click();
   expect(swatchGroupsOf(editor.doc).map(({ name }) => name)).toEqual(['Complementary Group']);
-  // Black has no complement: both colours are one.
+  // Black has no complement: both colors are one.
   expect(names().at(-2)).not.toBe('R=0 G=0 B=0');
 });

@@ -75,7 +75,7 @@ beforeEach(() => {
 });
 
 describe('what follows a global swatch', () => {
-  it('takes its new colour everywhere, in its own tint and without the old ink, as one undo step', () => {
+  it('takes its new color everywhere, in its own tint and without the old ink, as one undo step', () => {
     expect(swatchUsageCount(doc, 'brand')).toBe(3);
     const untouched = doc.get('other');
     change(() => updateSwatch(doc, 'brand', { paint: solid('#000000') }));
@@ -100,7 +100,7 @@ describe('what follows a global swatch', () => {
     expect(fill('plain')).toEqual(solid('#000000', { swatchId: 'brand' }));
   });
 
-  it('takes its new colour in an opacity mask, too', () => {
+  it('takes its new color in an opacity mask, too', () => {
     const art = { root: 'plain', nodes: [doc.get('plain')!, doc.get('other')!] };
     change(() => doc.update('other', { opacityMask: { art, transform: [1, 0, 0, 1, 0, 0] } }));
     change(() => updateSwatch(doc, 'brand', { paint: solid('#000000') }));
@@ -109,7 +109,7 @@ describe('what follows a global swatch', () => {
     });
   });
 
-  it('takes its new colour in patterns and brushes, too, and is in use there', () => {
+  it('takes its new color in patterns and brushes, too, and is in use there', () => {
     artworkElsewhere.add({
       views: doc => patternsOf(doc).map(each => patternArtDocument(doc, each)),
       edit: editTiles,
@@ -140,7 +140,7 @@ describe('what follows a global swatch', () => {
   it.each([
     ['is deleted', () => deleteSwatches(doc, ['brand'])],
     ['is no longer global', () => updateSwatch(doc, 'brand', { global: undefined })],
-  ])('keeps its colour but neither link nor tint when the swatch %s', (_, edit) => {
+  ])('keeps its color but neither link nor tint when the swatch %s', (_, edit) => {
     change(edit);
     expect(fill('light')).toMatchObject({ color: '#ff8080', mode: 'cmyk' });
     expect(fill('light')).not.toHaveProperty('swatchId');
@@ -169,7 +169,7 @@ it('a link made anew drops the tint that an earlier one has left', () => {
   ]);
 });
 
-it('a swatch gives global colours with a link and gradients without the place they were made in', () => {
+it('a swatch gives global colors with a link and gradients without the place they were made in', () => {
   const placed: Swatch = {
     id: 's',
     name: '',
@@ -195,7 +195,7 @@ it('flags of spot inks belong together', () => {
   });
 });
 
-it('colour groups take swatches in, let them go and take them along when they are deleted', () => {
+it('color groups take swatches in, let them go and take them along when they are deleted', () => {
   const group = change(() =>
     addColorGroup(doc, '', { swatchIds: ['brand'], paints: [{ name: 'New', paint: gradient }] }),
   );
@@ -223,7 +223,7 @@ it('sorts names as people read them, and kinds within groups', () => {
   expect(names()).toEqual(['leaf 9', 'Leaf 10', 'Brand', 'Brand copy', 'Fade']);
 });
 
-it('finds swatches that nothing uses and colours that no swatch has', () => {
+it('finds swatches that nothing uses and colors that no swatch has', () => {
   change(() => {
     addSwatch(doc, { id: 'idle', paint: solid('#abcdef') });
     doc.update('other', { fill: solid('#00FF01') });

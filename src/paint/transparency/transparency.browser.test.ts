@@ -23,7 +23,7 @@ beforeEach(async () => {
 afterEach(() => app.destroy());
 
 const panel = () => document.querySelector<HTMLElement>('.panel-transparency')!;
-const labelled = <E extends HTMLElement = HTMLInputElement>(start: string): E =>
+const labeled = <E extends HTMLElement = HTMLInputElement>(start: string): E =>
   panel().querySelector<E>(`[aria-label^="${start}"]`)!;
 const check = (label: string) =>
   [...panel().querySelectorAll('label')].find(each => each.textContent === label)!.querySelector('input')!;
@@ -37,7 +37,7 @@ const work = (...ids: string[]) => {
 
 test('opacity, blending and group settings reach what can have them', () => {
   work('a', 'g');
-  const slider = labelled('Opacity slider');
+  const slider = labeled('Opacity slider');
   slider.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
   for (const value of ['80', '40']) {
     slider.value = value;
@@ -62,23 +62,23 @@ test('opacity, blending and group settings reach what can have them', () => {
 
 test('the thumbnails make, edit, disable and release a mask', async () => {
   work('a');
-  expect([labelled('No opacity mask').hasAttribute('disabled'), make().disabled]).toEqual([true, true]);
+  expect([labeled('No opacity mask').hasAttribute('disabled'), make().disabled]).toEqual([true, true]);
   work('a', 'light');
-  labelled('No opacity mask').click();
+  labeled('No opacity mask').click();
   await vi.waitFor(() => expect(make().textContent).toBe('Release'));
   expect(check('Clip').checked).toBe(true);
 
-  labelled('Opacity mask.').click();
-  await vi.waitFor(() => expect(labelled('Opacity mask, being edited')).toBeTruthy());
+  labeled('Opacity mask.').click();
+  await vi.waitFor(() => expect(labeled('Opacity mask, being edited')).toBeTruthy());
   expect(make().disabled).toBe(true);
   const group = editor.doc.get(editor.isolation!) as GroupNode;
   expect(group.maskEdit).toEqual({ owner: 'a' });
-  labelled('Artwork').click();
+  labeled('Artwork').click();
   await vi.waitFor(() => expect(editor.isolation).toBeNull());
 
-  const mask = await vi.waitFor(() => labelled('Opacity mask. ') ?? Promise.reject());
+  const mask = await vi.waitFor(() => labeled('Opacity mask. ') ?? Promise.reject());
   mask.dispatchEvent(new MouseEvent('click', { shiftKey: true, bubbles: true }));
-  await vi.waitFor(() => expect(labelled('Opacity mask, disabled')).toBeTruthy());
+  await vi.waitFor(() => expect(labeled('Opacity mask, disabled')).toBeTruthy());
   expect(steps().at(-1)).toBe('Disable Opacity Mask');
   make().click();
   await vi.waitFor(() => expect(editor.selection.size).toBe(2));

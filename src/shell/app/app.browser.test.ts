@@ -95,7 +95,7 @@ function key(
 }
 
 describe('documents', () => {
-  test('tabs show name, changes, zoom, colours and view', async () => {
+  test('tabs show name, changes, zoom, colors and view', async () => {
     const editor = app.newDocument();
     editor.view.set({ zoom: 0.6667 });
     draw(editor);

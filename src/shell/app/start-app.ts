@@ -78,7 +78,7 @@ async function signIn(app: App, sdk: CloudSdk): Promise<void> {
     const { user, picture } = await loadUser(sdk);
     app.setUser(user, picture);
   } catch {
-    app.notify('Sign in was canceled.');
+    app.notify('Sign in was cancelled.');
   }
 }
 

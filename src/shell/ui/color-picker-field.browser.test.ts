@@ -20,7 +20,7 @@ async function enter(label: string, text: string): Promise<void> {
   part(label).blur();
 }
 
-test('typed colours are taken when they are colours, in any usual form', async () => {
+test('typed colors are taken when they are colors, in any usual form', async () => {
   const { value } = picker('#000000');
   await enter('hex value', 'abc');
   expect([value(), part('hex value').value, onCommit.mock.calls]).toEqual([
@@ -33,7 +33,7 @@ test('typed colours are taken when they are colours, in any usual form', async (
   expect([value(), onCommit.mock.calls.length]).toEqual(['#aaffcc', 2]);
 });
 
-test('a colour that turns gray keeps its hue', async () => {
+test('a color that turns gray keeps its hue', async () => {
   const { value, set } = picker('#3366cc');
   const hue = part('hue').value;
   part('saturation and brightness').focus();
@@ -44,7 +44,7 @@ test('a colour that turns gray keeps its hue', async () => {
   expect(part('saturation and brightness').ariaValueText).toBe('Saturation 0%, brightness 53%');
 });
 
-test('dragging shows every colour and commits the last one', () => {
+test('dragging shows every color and commits the last one', () => {
   picker('#ff0000');
   const square = document.querySelector<HTMLElement>('.color-square')!;
   square.setPointerCapture = () => {};

@@ -123,7 +123,7 @@ test('a message is read out with its dialog, and notices stay within reach while
   region.remove();
 });
 
-test('all dialogs are cancelled together, the topmost first', async () => {
+test('all dialogs are canceled together, the topmost first', async () => {
   const order: string[] = [];
   void open({ onClose: () => order.push('below') });
   void open({ onClose: () => order.push('above') });

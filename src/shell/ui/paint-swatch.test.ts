@@ -24,7 +24,7 @@ test.each<[Paint | null, string | null]>([
   expect(paintToCss(paint)).toBe(css);
 });
 
-test('between unequal opacities the colours are those of the artwork', () => {
+test('between unequal opacities the colors are those of the artwork', () => {
   const fading = [
     { offset: 0, color: '#ff0000', opacity: 0 },
     { offset: 1, color: '#0000ff' },

@@ -37,7 +37,7 @@ test('each document shows the proof that it was given', async () => {
   expect([proofs()[0], app.commands.isChecked('view.proof.protanopia')]).toEqual(['', true]);
 });
 
-test('exact proofs wait for colour management, which may also draw them itself', async () => {
+test('exact proofs wait for color management, which may also draw them itself', async () => {
   expect(app.commands.isEnabled('view.proof.srgb')).toBe(false);
   proofHooks.body = key => (key === 'srgb' ? '<feFlood/>' : null);
   proofHooks.canvas = () => true;

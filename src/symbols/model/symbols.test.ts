@@ -157,7 +157,7 @@ describe('instances', () => {
     stop();
   });
 
-  it('change single parts, all of them by a style, and their colours by a tint', () => {
+  it('change single parts, all of them by a style, and their colors by a tint', () => {
     const red = { type: 'solid', color: '#ff0000' } as const;
     const look = {
       overrides: { part: { strokeWidth: 7 } },

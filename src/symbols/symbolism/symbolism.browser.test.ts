@@ -59,10 +59,10 @@ it('sprays the current symbol into a set, goes on in it, and takes instances awa
   const sprayed = doc.children(set!.id).filter(isInstance);
   expect(sprayed.length).toBeGreaterThan(10);
   expect(sprayed.length).toBeLessThanOrEqual(25);
-  const centres = sprayed.map(({ transform }) => [transform[4] + 5, transform[5] + 5] as const);
-  for (const [x, y] of centres) {
+  const centers = sprayed.map(({ transform }) => [transform[4] + 5, transform[5] + 5] as const);
+  for (const [x, y] of centers) {
     expect(Math.hypot(x - 100, y - 100)).toBeLessThanOrEqual(36);
-    for (const [px, py] of centres)
+    for (const [px, py] of centers)
       if (px !== x) expect(Math.hypot(px - x, py - y)).toBeGreaterThanOrEqual(10 - 1e-9);
   }
   hold([300, 100], 500);
@@ -169,7 +169,7 @@ it('works on selected instances under the brush for as long as it is held, in on
   ]);
 });
 
-it('pushes instances along, and one of them above its neighbour', async () => {
+it('pushes instances along, and one of them above its neighbor', async () => {
   const { doc, instance, setTool, drag, click } = await open([100, 100], [105, 100], [300, 100]);
   setTool('symbol-shifter');
   drag([

@@ -148,7 +148,7 @@ test('up and down change the decay of a spiral while Mod is held', () => {
 });
 
 describe('by numbers', () => {
-  test('a click asks for the size; with Alt it is the centre', async () => {
+  test('a click asks for the size; with Alt it is the center', async () => {
     await enter('rectangle', { Width: '50', Height: '1 in' });
     expect(shape()).toMatchObject({ cx: 125, cy: 136, w: 50, h: 72 });
     await enter('ellipse', { Width: '50', Height: '50' }, { alt: true });

@@ -176,7 +176,7 @@ test('what is chosen among the swatches follows those that are global, as a spot
   expect(doc.get('a')!.fill).toMatchObject({ color: '#00ff00' });
 });
 
-test('a colour typed for what has none is taken, whatever the field says before', async () => {
+test('a color typed for what has none is taken, whatever the field says before', async () => {
   const linked = { type: 'solid', color: '#112233', swatchId: 's' } as const;
   await show(rectPath('a', 0, 0, 9, 9, { fill: null }), rectPath('b', 0, 0, 9, 9, { fill: linked }));
   const { doc } = hand.editor;

@@ -161,7 +161,7 @@ describe('the tools with a reference point', () => {
       {},
       [75, 100, 150, 50],
     ],
-  ] as const)('%s about the centre', (tool, places, keys, expected) => {
+  ] as const)('%s about the center', (tool, places, keys, expected) => {
     hand.app.setTool(tool);
     hand.drag(places, keys);
     expect(box()).toEqual(expected);
@@ -203,7 +203,7 @@ describe('the dialogs', () => {
 
   beforeEach(() => hand.editor.select(['a']));
 
-  test('Move keeps offsets and direction in step, previews, and leaves nothing when cancelled', async () => {
+  test('Move keeps offsets and direction in step, previews, and leaves nothing when canceled', async () => {
     await open('move');
     type('Distance', '10');
     type('Angle', '90');

@@ -353,7 +353,7 @@ describe('keys', () => {
     expect(shown()).toBe('a|b\ncd');
   });
 
-  test('colours the selected letters once, however often it is asked', async () => {
+  test('colors the selected letters once, however often it is asked', async () => {
     await edit('abcd');
     session.setSelection(1, 3);
     for (const fill of [RED, { ...RED }]) applyStyleToSelection(hand.editor, { fill }, 'Fill');

@@ -263,7 +263,7 @@ test('pasted text looks as its style does here, but for what was changed by hand
   expect(styledRanges(pasted).map(({ style }) => style.fontSize)).toEqual([7, 30]);
 });
 
-test('a recoloured logo arrives in its new colour, lettering and all', () => {
+test('a recolored logo arrives in its new color, lettering and all', () => {
   const logo = (color: string) => {
     const paint = { type: 'solid', color, swatchId: 'brand' } as const;
     const char = { ...CHAR_DEFAULTS };

@@ -472,7 +472,7 @@ describe('frames of a slow scene look like full passes', () => {
     canvasRenderHooks.artOptions.splice(0);
   });
 
-  test('other colours under a slider are drawn in parts, and so is what takes its own at once', () => {
+  test('other colors under a slider are drawn in parts, and so is what takes its own at once', () => {
     const { editor, renderer } = mount(drawing(...squares({ e: { blendMode: 'multiply' } })));
     renderer.renderNow();
     const transaction = editor.doc.begin('Fill');

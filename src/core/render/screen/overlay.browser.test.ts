@@ -139,7 +139,7 @@ test('the bounding box has eight handles, a small one four', () => {
   expect(ne.y).toBeCloseTo(3);
 });
 
-test('artboards are labelled while the view is upright', () => {
+test('artboards are labeled while the view is upright', () => {
   editor.viewOptions = { ...editor.viewOptions, artboards: true };
   editor.view.set({ panX: 10, panY: 30 });
   expect(calls('drawImage').map(([, ...place]) => place.slice(-4, -2))).toEqual([[10, 11]]);

@@ -74,7 +74,7 @@ describe('agrees with others about', () => {
     ]);
   });
 
-  test('which ink prints a colour', () => {
+  test('which ink prints a color', () => {
     const blue = [40, 90, 200];
     check(srgb, pressModel('newsprint'), [
       [blue, 'perceptual', false, [98.28, 45.95, 0, 0.39]],
@@ -148,7 +148,7 @@ describe('a transform', () => {
     expect(calibratedModel({ channels: 1 }).key).not.toBe(calibratedModel().key);
   });
 
-  test('has a grid that holds its own colours exactly and comes near between them', async () => {
+  test('has a grid that holds its own colors exactly and comes near between them', async () => {
     const grid = await toPress.prepare();
     expect(grid).toBe(toPress.lut());
     expect(grid.n).toBe(17);
@@ -165,7 +165,7 @@ describe('a transform', () => {
     );
   });
 
-  test('reads Lab and calibrated colours', () => {
+  test('reads Lab and calibrated colors', () => {
     const gray = buildTransform(LAB_PROFILE_MODEL, srgb).convert([0.5, 128 / 255, 128 / 255]);
     expect(gray.map(value => Math.round(value * 255))).toEqual([119, 119, 119]);
     const calibrated = calibratedModel({

@@ -17,7 +17,7 @@ test('white takes no ink, and black stays within the limits of every press', () 
   }
 });
 
-test('a colour within reach is printed as it is', () => {
+test('a color within reach is printed as it is', () => {
   for (const key of Object.keys(PRESS_MODELS)) {
     const state = pressStateOf(key);
     const printed = inkReflectance(state, pressRgbToCmyk(state, [0.7, 0.6, 0.5], false));
@@ -25,7 +25,7 @@ test('a colour within reach is printed as it is', () => {
   }
 });
 
-test('inks over each other are as dark as on a real press, and vivid colours get enough of them', () => {
+test('inks over each other are as dark as on a real press, and vivid colors get enough of them', () => {
   const hex = (press: string, ...cmyk: number[]) => {
     const [r, g, b] = pressCmykToRgb(press, cmyk).map(value => Math.round(255 * value));
     return rgbToHex({ r, g, b });
@@ -38,7 +38,7 @@ test('inks over each other are as dark as on a real press, and vivid colours get
   expect(hex('basic', 0, 0.5, 1, 0)).toBe('#ff8000');
 });
 
-test('tints look as they were measured on coated paper, and light colours are printed as a measured press prints them', () => {
+test('tints look as they were measured on coated paper, and light colors are printed as a measured press prints them', () => {
   for (const [cmyk, measured] of [
     [[0.4, 0, 0, 0], '#a3daf8'],
     [[0.2, 0.1, 0, 0], '#d4def2'],
@@ -71,7 +71,7 @@ test('black generation decides who makes gray', () => {
   expect(pressCmykOf(gray, 'no such press')).toEqual(pressCmykOf(gray, 'coatedWeb'));
 });
 
-test('colours beyond every press change as gently as those within, from hue to hue', () => {
+test('colors beyond every press change as gently as those within, from hue to hue', () => {
   const hue = (t: number) =>
     [0, 4, 2].map(start => Math.min(1, Math.max(0, Math.abs(((t + start) % 6) - 3) - 1)));
   for (const key of Object.keys(PRESS_MODELS)) {

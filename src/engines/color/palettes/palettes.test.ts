@@ -24,11 +24,11 @@ it.each([
   ['contrast', '#ff0000', ['#ff0000', '#400000', '#00ffff']],
   ['triad', '#808080', ['#808080', '#808080', '#808080']],
   ['no such rule', '#00ff00', ['#00ff00', '#ff00ff']],
-])('the rule %s finds colours for %s', (rule, base, colors) => {
+])('the rule %s finds colors for %s', (rule, base, colors) => {
   expect(harmonyColors(base, rule)).toEqual(colors);
 });
 
-it('variations lead from one end through the colour to the other', () => {
+it('variations lead from one end through the color to the other', () => {
   expect(colorVariations('#FF0000', 'tints', 2)).toEqual([
     '#000000',
     '#800000',
@@ -42,7 +42,7 @@ it('variations lead from one end through the colour to the other', () => {
   expect([warmCoolShift('#402000', 1), warmCoolShift('#402000', -1)]).toEqual(['#402000', '#400040']);
 });
 
-describe('reducing colours', () => {
+describe('reducing colors', () => {
   const reds = [
     { color: '#dd0000', count: 9 },
     { color: '#ee1111', count: 2 },
@@ -62,17 +62,17 @@ describe('reducing colours', () => {
     });
   });
 
-  it('gives colours that go with a black outline greys as bright as they look', () => {
+  it('gives colors that go with a black outline grays as bright as they look', () => {
     expect([...reduceColorsMap(counts('#000000', '#ff0000'), 1).values()]).toEqual(['#000000', '#4c4c4c']);
   });
 
-  it('makes no more groups than there are colours', () => {
+  it('makes no more groups than there are colors', () => {
     expect(clusterColorsLab(reds, 99).centers).toHaveLength(5);
     expect(clusterColorsLab([], 3)).toEqual({ centers: [], assign: new Map() });
   });
 });
 
-it('a harmony is handed out by hue, and dark colours stay dark', () => {
+it('a harmony is handed out by hue, and dark colors stay dark', () => {
   const map = harmonyRecolorMap(counts('#ff0000', '#0000ff', '#000080'), 'complementary');
   expect([...map.values()]).toEqual(['#ff0000', '#00ffff', '#008080']);
   expect(harmonyRecolorMap([], 'triad').size).toBe(0);
@@ -81,12 +81,12 @@ it('a harmony is handed out by hue, and dark colours stay dark', () => {
   expect([...drawing.values()]).toEqual(['#000000', '#ff0000', '#00ffff']);
 });
 
-it('a library gives each colour its nearest one; an empty one leaves them', () => {
+it('a library gives each color its nearest one; an empty one leaves them', () => {
   expect([...nearestColorMap(counts('#f00000'), ['#00FF00', '#FF0000']).values()]).toEqual(['#ff0000']);
   expect([...nearestColorMap(counts('#F00000'), [])]).toEqual([['#f00000', '#f00000']]);
 });
 
-describe('changing single colours', () => {
+describe('changing single colors', () => {
   const balance: ColorBalance = {
     mode: 'rgb',
     r: 0,
@@ -112,7 +112,7 @@ describe('changing single colours', () => {
     expect(adjustColor(color, { ...balance, ...change }).color).toBe(expected);
   });
 
-  it('keeps to the inks that a colour was mixed of, and makes grays for a press of black ink', () => {
+  it('keeps to the inks that a color was mixed of, and makes grays for a press of black ink', () => {
     const inks = { c: 10, m: 60, y: 0, k: 0 };
     const more = adjustColor('#e060f0', { ...balance, mode: 'cmyk', m: 20 }, inks);
     expect(more.cmyk).toEqual({ ...inks, m: 80 });

@@ -90,7 +90,7 @@ test('functions that would take hours are none', () => {
 const space = (text: string): PdfColorSpace => parseColorSpace(null, parse(text));
 const TINT = '<< /FunctionType 2 /C0 [0 0 0 0] /C1 [0 .2 1 0] >>';
 
-test('colours keep the inks that they stand for', () => {
+test('colors keep the inks that they stand for', () => {
   const gold = space(`[/Separation /Gold#20Gr#C3#BCn /DeviceCMYK ${TINT}]`);
   const { r, g, b } = colorConverter.toRgb({ c: 0, m: 20, y: 100, k: 0 });
   const ink = {

@@ -71,7 +71,7 @@ describe('type on a path', () => {
     text(content, { kind: 'path', pathAnchors: lineAnchors(0, 50, 100, 50), pathOptions, para });
   const matrices = (node: TextNode) => placedGlyphs(layoutText(node)).map(g => round(g.m));
 
-  it('starts, ends or is centred on the path', () => {
+  it('starts, ends or is centered on the path', () => {
     const starts = (['left', 'center', 'right'] as const).map(
       align => layoutText(onPath('aa', { start: 10 }, { align })).lines[0].x,
     );

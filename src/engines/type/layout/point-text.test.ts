@@ -20,7 +20,7 @@ function text(
 }
 
 describe('point text', () => {
-  it('starts at, ends at or is centred on its anchor', () => {
+  it('starts at, ends at or is centered on its anchor', () => {
     const starts = (['left', 'center', 'right'] as const).map(
       align => layoutText(text('Hi', {}, { align })).lines[0].x,
     );

@@ -83,7 +83,7 @@ describe('lines with letters from right to left', () => {
     expect(places(set60('ab שלום\u00adעולםעולם', { align: 'left' }))[0][1]).toBe(13.7);
   });
 
-  it('are drawn in pieces of one direction; a joined word that changes its colour keeps its letters joined', () => {
+  it('are drawn in pieces of one direction; a joined word that changes its color keeps its letters joined', () => {
     const fill = { type: 'solid', color: '#ff0000' } as const;
     const layout = set('بيت ab', { runs: [{ len: 1 }, { len: 1, fill }, { len: 4 }] });
     const [line] = layout.lines;

@@ -29,7 +29,7 @@ describe('runs', () => {
     expect(runsOf(text('', { runs: [{ len: 3, ...bold }] }))).toEqual(['0-0 700']);
   });
 
-  it('hold only what differs, and equal neighbours join', () => {
+  it('hold only what differs, and equal neighbors join', () => {
     const node = text('abcdef');
     const first = styleCharRange(node, 1, 3, { fontWeight: 700 });
     expect(first).toEqual([{ len: 1 }, { len: 2, fontWeight: 700 }, { len: 3 }]);

@@ -62,8 +62,8 @@ test('a picture goes on beyond its edges, and stays as it is within them', async
   );
   expect(wrong.filter((off, i) => off && i % 200 >= 30 && i % 200 < 150)).toEqual([]);
   expect(wrong.reduce((sum, off) => sum + off, 0) / wrong.length).toBeLessThan(4);
-  const cancelled = extendOnDevice(photo, sides(30, 0, 50, 0), { signal: AbortSignal.abort() });
-  await expect(cancelled).rejects.toMatchObject({ name: 'AbortError' });
+  const canceled = extendOnDevice(photo, sides(30, 0, 50, 0), { signal: AbortSignal.abort() });
+  await expect(canceled).rejects.toMatchObject({ name: 'AbortError' });
 });
 
 test('a service gets the picture on gray with a mask, and its paint takes over away from the edge', () => {

@@ -35,8 +35,8 @@ test('bulges are arcs to the left of the line, also from the last vertex back to
   expect(ends(half(-1))[2]).toEqual([expect.closeTo(1), expect.closeTo(1)]);
   for (const bulge of [0.2, 1, 3, -5]) {
     const radius = (1 + bulge ** 2) / (2 * Math.abs(bulge));
-    const centre = (1 / bulge - bulge) / 2;
-    for (const [x, y] of sampled(half(bulge))) expect(Math.hypot(x - 1, y - centre)).toBeCloseTo(radius, 4);
+    const center = (1 / bulge - bulge) / 2;
+    for (const [x, y] of sampled(half(bulge))) expect(Math.hypot(x - 1, y - center)).toBeCloseTo(radius, 4);
   }
   const corners = [
     { x: 0, y: 0, bulge: 0 },

@@ -52,7 +52,7 @@ async function written(nodes: Node[], options: Partial<DxfWriting> = {}) {
   return { ...result, text, drawing, types: drawing.entities.map(({ type }) => type).join(' ') };
 }
 
-test('outlines become the plainest objects that draw them, a millimetre long each millimetre', async () => {
+test('outlines become the plainest objects that draw them, a millimeter long each millimeter', async () => {
   const shapes = [
     createPath(box(10, 20, 30, 5), true, LINE),
     createPath(corners([0, 0], [10, 0]), false, LINE),
@@ -73,7 +73,7 @@ test('outlines become the plainest objects that draw them, a millimetre long eac
   const old = await written(shapes, { version: 'R12', unit: 'm' });
   expect(old.types).toBe('POLYLINE LINE POLYLINE POLYLINE POLYLINE');
   expect(old.text).not.toMatch(/OBJECTS|CLASSES|AcDb/);
-  // Round in any unit: a hundredth of a millimetre off takes some 70 sides.
+  // Round in any unit: a hundredth of a millimeter off takes some 70 sides.
   expect(old.drawing.entities[2].vertices!.length).toBeGreaterThan(60);
 });
 

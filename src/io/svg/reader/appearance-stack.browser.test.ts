@@ -84,7 +84,7 @@ test('a line with two strokes comes back with its rounded corners', () => {
   ]);
 });
 
-test('a stroke that runs through its colours along the line stays as it is drawn', () => {
+test('a stroke that runs through its colors along the line stays as it is drawn', () => {
   const piece = (at: number, color: string) => `<path d="M ${at} 0 H ${at + 9} V 9 Z" fill="${color}"/>`;
   const stack = (color: string) => `<svg xmlns="http://www.w3.org/2000/svg">
     <g data-appearance="stack" data-appearance-d="M 0 4 H 18">

@@ -58,7 +58,7 @@ describe('the page', () => {
     expect(first(tree).shape).toMatchObject({ w: 72, h: 72 });
   });
 
-  test('has the colour that web pages show behind the drawing', () => {
+  test('has the color that web pages show behind the drawing', () => {
     const size = 'width="30" height="20"';
     const tree = read('<path d="M0 0H9V9z" fill="#fff"/>', `${size} style="background: #123456"`);
     expect(first(tree)).toMatchObject({ name: 'Background', fill: solid('#123456') });
@@ -108,7 +108,7 @@ test('groups stay isolated, while the whole drawing needs no group for it', () =
   expect([shape(tree), first(tree).isolate]).toEqual([[['group', 'path']], true]);
 });
 
-test('a colour that the page chooses stays open until somebody changes it', () => {
+test('a color that the page chooses stays open until somebody changes it', () => {
   const tree = read('<rect width="9" height="9" fill="currentColor"/>');
   const rect = first(tree) as PathNode;
   const again = (node: PathNode) => svgDocument(drawing(node), { rect: { x: 0, y: 0, w: 9, h: 9 } });
@@ -208,7 +208,7 @@ describe('styles', () => {
     ['fill="inherit"', '#800080'],
     ['fill="currentColor" color="teal"', '#008080'],
     ['fill="url(#none) red"', '#ff0000'],
-    ['fill="no colour"', '#000000'],
+    ['fill="no color"', '#000000'],
     ['fill="var(--own, red)" style="--own: var(--none, lime)"', '#00ff00'],
     ['style="fill: light-dark(rgb(255, 0, 0), var(--none, blue))"', '#ff0000'],
     ['style="fill: var(--a); --a: var(--a)"', '#800080'],
@@ -337,7 +337,7 @@ describe('gradients', () => {
       ...{ type: 'linear', x1: 0, y1: 0, x2: 200, y2: 0 },
       stops: [{ offset: 0.5, color: '#ff0000' }, { offset: 0.5, opacity: 0.5 }, { offset: 1 }],
     });
-    // Its lines of one colour lean with the shape, and it runs at right angles to them.
+    // Its lines of one color lean with the shape, and it runs at right angles to them.
     const leaning = gradient('', 'width="200" height="100" transform="skewX(45)"') as {
       x2: number;
       y2: number;
@@ -414,7 +414,7 @@ describe('patterns', () => {
     expect(applyMatrix(transform!, 20, 30)).toEqual({ x: 20, y: 30 });
   });
 
-  test('without any artwork show nothing, or the colour that stands in', () => {
+  test('without any artwork show nothing, or the color that stands in', () => {
     const fills = ['url(#p)', 'url(#p) red', 'url(#g) red', 'url(#none) red'].map(
       fill =>
         first(read(`<pattern id="p"/><linearGradient id="g"/><rect width="9" height="9" fill="${fill}"/>`))

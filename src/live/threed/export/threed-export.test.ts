@@ -65,7 +65,7 @@ test('outlines with holes become triangles of the same area', () => {
   expect(areas.reduce((a, b) => a + b)).toBeCloseTo(84);
 });
 
-test('solids have the size, the hole and the colour of the drawing', () => {
+test('solids have the size, the hole and the color of the drawing', () => {
   const doc = drawing(frame('extrude', { depth: 10 }) as never);
   for (const orientation of ['view', 'model'] as const) {
     const solids = collectSolids(doc, [doc.get('a')!], orientation);

@@ -112,7 +112,7 @@ test('what was drawn in a sublayer of a pattern is a group of it', async () => {
   expect(nodes[1]).not.toHaveProperty('color');
 });
 
-test('a pattern that was only just made leaves no trace when it is cancelled', async () => {
+test('a pattern that was only just made leaves no trace when it is canceled', async () => {
   const doc = drawing(rectPath('a', 0, 0, 9, 9));
   const { editor } = await sit(doc);
   await run('pattern.make');

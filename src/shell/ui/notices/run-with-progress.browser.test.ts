@@ -5,7 +5,7 @@ import { runWithProgress } from './run-with-progress';
 const notify = vi.fn();
 const app = { root: document.createElement('div'), notify };
 
-/** Work that ends only when it is cancelled. */
+/** Work that ends only when it is canceled. */
 const endless = (onProgress: (share: number) => void, signal: AbortSignal) =>
   new Promise<string>((_, reject) => {
     onProgress(0.254);
