@@ -78,11 +78,9 @@ function isShaded(
 ): boolean {
   if (image !== 'damaged' && image.kind === 'rgba' && image.isBlack) return true;
   const given = dict.get('ColorSpace', 'CS');
-  return (
-    !!given &&
-    dict.num('BitsPerComponent', dict.num('BPC', 8)) > 1 &&
-    parseColorSpace(it.doc, given, resources).kind === 'gray'
-  );
+  if (!given || dict.num('BitsPerComponent', dict.num('BPC', 8)) === 1) return false;
+  const { kind, names } = parseColorSpace(it.doc, given, resources);
+  return kind === 'gray' || (kind === 'separation' && names?.[0] === 'Black');
 }
 
 /** Decodes a picture. Slow codecs run in a worker. */

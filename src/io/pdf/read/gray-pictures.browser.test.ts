@@ -1,4 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { wrap } from '../../../base/plug';
+import { colorConverter } from '../../../engines/paint/color';
 import { preloadImages } from '../../../raster/preload-images';
 import { writePdfDocument } from '../write/write-pdf-document';
 import { importPdfPages } from './import-pages';
@@ -19,6 +21,9 @@ test.each([
       resources: '/XObject << /I 10 0 R >>',
       objects: { 10: pdfStream(picture, String.fromCharCode(...samples)) },
     });
+    // On screens, black ink is lighter than its amount.
+    const end = wrap(colorConverter, 'toRgb', toRgb => ink => toRgb({ ...ink, k: 0.8 * ink.k }));
+    onTestFinished(end);
     const doc = await importPdfPages(file);
     await preloadImages(doc);
     const page = { x: 0, y: 0, w: 200, h: 100 };
