@@ -227,7 +227,7 @@ function drawGlyphs(pen: Pen, glyphs: readonly PlacedGlyph[]): void {
  * Sets the font for a string and returns its transform. Requests the face that really exists: browsers would
  * synthesize a missing bold or italic in their own way, and outlines would look different.
  */
-export function setFont(
+function setFont(
   context: CanvasRenderingContext2D,
   style: ResolvedStyle,
   size: number,

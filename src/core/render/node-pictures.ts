@@ -36,7 +36,7 @@ export function registerNodePicturing(type: string, picture: NodePicturing): voi
 }
 
 /** Whether an effect works on a picture of the whole node. */
-export function picturesNode({ type }: Effect): boolean {
+function picturesNode({ type }: Effect): boolean {
   return picturing.has(type);
 }
 

@@ -9,7 +9,7 @@ export function needsPaper(node: Node): boolean {
 }
 
 /** Whether any shadow or glow of a node is blended as light with what is below. */
-export const castsLight = (node: Node): boolean =>
+const castsLight = (node: Node): boolean =>
   !!activeRasterEffects(node)?.some(effect => liesBeneath(effect) && isLight(effect));
 
 /** Whether an effect creates new pixels of a node. */

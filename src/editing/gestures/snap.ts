@@ -252,6 +252,6 @@ function roundToGrid({ doc }: Editor, value: number): number {
 }
 
 /** Returns the snap distance in document points. */
-export function toleranceOf(editor: Editor, { tolPx }: SnapOptions = {}): number {
+function toleranceOf(editor: Editor, { tolPx }: SnapOptions = {}): number {
   return (tolPx ?? (editor.prefs.get('snapTolerance') || 5)) * editor.view.unit;
 }

@@ -73,7 +73,7 @@ export function radialGradient(
  * Returns the half axes of the ellipse that a matrix makes of the unit circle, and the direction of the
  * longer one.
  */
-export function ellipseAxes([a, b, c, d]: Matrix): { longest: number; shortest: number; axis: Point } {
+function ellipseAxes([a, b, c, d]: Matrix): { longest: number; shortest: number; axis: Point } {
   const [xx, xy, yy] = [a * a + c * c, a * b + c * d, b * b + d * d];
   const middle = (xx + yy) / 2;
   const spread = Math.hypot((xx - yy) / 2, xy);

@@ -212,7 +212,7 @@ function isBetween(color: Rgb8, from: Rgb8, to: Rgb8): boolean {
 }
 
 /** Returns whether a color looks like a mixture of two others. Mixes 8-bit values, as antialiasing does. */
-export function isMixOf(color: Rgb8, from: Rgb8, to: Rgb8, tolerance = 0.045): boolean {
+function isMixOf(color: Rgb8, from: Rgb8, to: Rgb8, tolerance = 0.045): boolean {
   const share = shareOf(color, from, to);
   const mixed = oklabOf({
     r: from.r + share * (to.r - from.r),

@@ -35,7 +35,7 @@ export function seenOperands(editor: Editor, among = operandsAmong): Promise<Ope
  * Returns paths as they appear: a path in a live group, such as a compound shape, is replaced by the group's
  * generated shapes. `reach` selects the groups to consider.
  */
-export async function operandsAmong(
+async function operandsAmong(
   doc: Document,
   items: () => readonly PathItem[],
   reach: (group: Node) => boolean,
