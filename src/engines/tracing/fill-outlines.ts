@@ -2,7 +2,6 @@ import type { OnProgress } from '../../base/long-work';
 import { BoundaryChains, type Chain, type LoopStep, OUTSIDE } from './boundary-chains';
 import { type FitOptions, fitCurve } from './fit-curve';
 import { type Geometry, reverseGeometry, segmentsToPathData, startToPathData } from './geometry';
-import { alignJunctionHandles, relocateJunctions } from './join-chains';
 import { type Adjacency, type Region, regionAdjacency } from './region-map';
 import { borderScale } from './trace-options';
 import type { TracedFill, TracedStroke } from './trace-result';
@@ -95,26 +94,18 @@ function fitChains(
   const { chains, width, height } = borders;
   const rounding = Math.max(1, scale);
   const grown = borderScale(rounding);
-  const places = relocateJunctions(borders, scale);
   const isImageCorner = (x: number, y: number) => (x === 0 || x === width) && (y === 0 || y === height);
-  const geometries = chains.map((chain, i) => {
+  return chains.map((chain, i) => {
     if (i % 256 === 0) onProgress?.(i / chains.length);
     if (![chain.left, chain.right].some(side => side !== OUTSIDE && isFilled(side))) return null;
-    const { closed } = chain;
-    const pts = [...chain.pts];
+    const { pts, closed } = chain;
     const last = pts.length / 2 - 1;
     const forced = new Set<number>();
     for (let point = closed ? 0 : 1; point < last; point++)
       if (isImageCorner(pts[2 * point], pts[2 * point + 1])) forced.add(point);
-    if (!closed) {
-      pts.splice(0, 2, ...(places.get(chain.start) ?? pts.slice(0, 2)));
-      pts.splice(-2, 2, ...(places.get(chain.end) ?? pts.slice(-2)));
-    }
     const reach = Math.round(4 * grown);
     return fitCurve(pts, closed, { ...fit, forced, smoothing: 1.5 * grown, reach, rounding });
   });
-  alignJunctionHandles(chains, geometries, Math.min(35, fit.cornerAngle / 2));
-  return geometries;
 }
 
 /** Returns whether everything inside a hole is filled, so that the hole doesn't have to be cut out. */

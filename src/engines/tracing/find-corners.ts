@@ -2,10 +2,17 @@ import type { Polyline } from './polyline';
 
 /** Tolerance for rounding errors between equal angles. */
 const SAME = 1e-9;
+/** Half the turn is enough between straight edges, such as those of a hexagon. */
+const BETWEEN_EDGES = 0.5;
+/** The length of such edges, relative to the reach. In shorter ones, small circles would look straight. */
+const EDGE = 8;
+
+/** Maximum distance of the pixels of a straight edge from the line between its ends. */
+const UNEVEN = 1.5;
 
 /**
- * Returns the points where the line turns by at least `angle` degrees and more than at nearby points. Always
- * includes forced corners.
+ * Returns the points where the line turns by at least `angle` degrees and more than at nearby points, or by
+ * half the angle where long straight edges meet. Always includes forced corners.
  */
 export function findCorners(
   line: Polyline,
@@ -17,6 +24,21 @@ export function findCorners(
   const n = line.xs.length;
   if (n < 3) return [...forced].sort((a, b) => a - b);
   const near = Math.max(1, Math.min(reach, Math.floor(n / 4)));
+  const corners = [...new Set([...forced, ...sharpestPoints(line, closed, angle, near)])];
+  if (n > 2 * EDGE * near)
+    for (const i of sharpestPoints(line, closed, BETWEEN_EDGES * angle, (EDGE / 2) * near)) {
+      const isKnown = corners.some(
+        corner => Math.abs(corner - i) <= near || n - Math.abs(corner - i) <= near,
+      );
+      const isEdge = (from: number) => isStraight(line, closed, from, from + (EDGE - 1) * near);
+      if (!isKnown && isEdge(i + near) && isEdge(i - EDGE * near)) corners.push(i);
+    }
+  return corners.sort((a, b) => a - b);
+}
+
+/** Returns the points where the line turns by at least `angle` degrees and more than within `near` points. */
+function sharpestPoints(line: Polyline, closed: boolean, angle: number, near: number): number[] {
+  const n = line.xs.length;
   const turns = turnCosines(line, closed, near);
   const limit = Math.cos((angle * Math.PI) / 180) + SAME;
   const isSharpest = (i: number): boolean => {
@@ -28,12 +50,24 @@ export function findCorners(
     }
     return true;
   };
-  const corners: number[] = [];
-  for (let i = 0; i < n; i++) {
-    const isEnd = !closed && (i === 0 || i === n - 1);
-    if (forced.has(i) || (!isEnd && turns[i] <= limit && isSharpest(i))) corners.push(i);
+  const first = closed ? 0 : 1;
+  const points: number[] = [];
+  for (let i = first; i < n - first; i++) if (turns[i] <= limit && isSharpest(i)) points.push(i);
+  return points;
+}
+
+/** Returns whether the line is straight between two points, apart from pixel steps. */
+function isStraight({ xs, ys }: Polyline, closed: boolean, from: number, to: number): boolean {
+  const n = xs.length;
+  if (!closed && (from < 0 || to >= n)) return false;
+  const [start, end] = [(from + n) % n, (to + n) % n];
+  const [dx, dy] = [xs[end] - xs[start], ys[end] - ys[start]];
+  const most = UNEVEN * Math.hypot(dx, dy);
+  for (let i = from; i < to; i++) {
+    const at = (i + n) % n;
+    if (Math.abs((xs[at] - xs[start]) * dy - (ys[at] - ys[start]) * dx) > most) return false;
   }
-  return corners;
+  return true;
 }
 
 /**

@@ -1,4 +1,3 @@
-import { withBluntCorners } from './blunt-corners';
 import { findCorners } from './find-corners';
 import { fitCubicRange } from './fit-cubics';
 import { type Geometry, straightenSegments } from './geometry';
@@ -40,13 +39,8 @@ export function fitCurve(points: readonly number[], closed: boolean, options: Fi
     line.xs.push(points[i]);
     line.ys.push(points[i + 1]);
   }
-  const sharp = findCorners(line, closed, SEEN_TURN * cornerAngle, forced, reach);
-  const found = withBluntCorners(line, closed, sharp, { leastTurn: cornerAngle / 3, rounding, smoothing });
+  const found = findCorners(line, closed, SEEN_TURN * cornerAngle, forced, reach);
   const squared = tolerance * tolerance;
-  if (closed && !forced.size && n < DOT * smoothing) {
-    const loop = smoothPolyline(line, 0, n, n / SMOOTHED_OF_DOT, true);
-    return finished(loop, n < 4 ? linesThrough(loop) : fitLoop(loop, n, squared), lineTolerance);
-  }
   if (closed && !found.length) {
     const loop = smoothPolyline(line, 0, n, smoothing, true);
     const segments = n < 4 ? linesThrough(loop) : fitLoop(loop, n, squared);
@@ -92,13 +86,6 @@ export function fitCurve(points: readonly number[], closed: boolean, options: Fi
 
 /** Maximum distance between the outline of a dash and its pixels. Keeps its sides apart. */
 const THIN = 0.4;
-/**
- * Loops with fewer points than this, relative to the smoothing, are dots. Their pixel corners aren't real
- * corners.
- */
-const DOT = 11;
-/** Limits the smoothing of dots, which would otherwise shrink. */
-const SMOOTHED_OF_DOT = 20;
 /**
  * The fraction of its turn that a corner keeps after pixels have rounded it. Prevents right angles from being
  * missed.

@@ -197,53 +197,28 @@ function labelByCenter({ data, width, height }: RasterImage, centers: Float64Arr
  * red. Returns the average color if no color makes up a tenth of the cluster, as in photos.
  */
 function clusterColors({ data }: RasterImage, labels: Int32Array, count: number): Rgb8[] {
-  const cells = new Int32Array(CELLS);
-  const labelOfCell = new Int32Array(CELLS);
+  const uses = Array.from({ length: count }, () => new Map<number, number>());
   const sums = new Float64Array(4 * count);
-  for (let i = 0, at = 0; i < labels.length; i++, at += 4) {
+  // Every few pixels are enough.
+  const step = Math.ceil(labels.length / MOST_SAMPLES);
+  for (let i = 0; i < labels.length; i += step) {
     const label = labels[i];
     if (label < 0) continue;
-    const cell = cellOf(data[at], data[at + 1], data[at + 2]);
-    cells[cell]++;
-    labelOfCell[cell] = label;
-    sums[4 * label] += data[at];
-    sums[4 * label + 1] += data[at + 1];
-    sums[4 * label + 2] += data[at + 2];
-    sums[4 * label + 3]++;
+    const [r, g, b] = data.subarray(4 * i, 4 * i + 3);
+    const color = (r << 16) | (g << 8) | b;
+    uses[label].set(color, (uses[label].get(color) ?? 0) + 1);
+    for (const [c, value] of [r, g, b, 1].entries()) sums[4 * label + c] += value;
   }
-  // Only cells with at least a tenth of a cluster can contain such a color. Counting every color would take
-  // much longer.
-  const places = new Int32Array(CELLS).fill(-1);
-  const candidates: number[] = [];
-  for (let cell = 0; cell < CELLS; cell++)
-    if (cells[cell] && cells[cell] * 10 >= sums[4 * labelOfCell[cell] + 3])
-      places[cell] = IN_CELL * (candidates.push(cell) - 1);
-  const uses = new Int32Array(IN_CELL * candidates.length);
-  for (let i = 0, at = 0; i < labels.length; i++, at += 4) {
-    if (labels[i] < 0) continue;
-    const [r, g, b] = [data[at], data[at + 1], data[at + 2]];
-    const place = places[cellOf(r, g, b)];
-    if (place >= 0) uses[place + (((r & 7) << 6) | ((g & 7) << 3) | (b & 7))]++;
-  }
-  const colors: Rgb8[] = Array.from({ length: count }, (_, label) => {
+  return uses.map((each, label) => {
     const [r, g, b, total] = sums.subarray(4 * label, 4 * label + 4);
-    return total ? { r: r / total, g: g / total, b: b / total } : gray(0);
+    const [color, most] = [...each].reduce((best, one) => (one[1] > best[1] ? one : best), [0, 0]);
+    if (most * 10 >= total) return { r: color >> 16, g: (color >> 8) & 255, b: color & 255 };
+    return { r: r / total, g: g / total, b: b / total };
   });
-  const most = Array.from({ length: count }, (_, label) => sums[4 * label + 3] / 10);
-  for (let i = 0; i < uses.length; i++) {
-    const cell = candidates[Math.floor(i / IN_CELL)];
-    const label = labelOfCell[cell];
-    if (!uses[i] || uses[i] < most[label]) continue;
-    most[label] = uses[i] + 1;
-    const [r, g, b] = [cell >> 10, (cell >> 5) & 31, cell & 31].map(channel => channel << 3);
-    colors[label] = { r: r | ((i >> 6) & 7), g: g | ((i >> 3) & 7), b: b | (i & 7) };
-  }
-  return colors;
 }
 
 /** Colors that only differ in the last three bits of each channel are in the same cell. */
 const CELLS = 32_768;
-const IN_CELL = 512;
 
 function cellOf(r: number, g: number, b: number): number {
   return ((r >> 3) << 10) | ((g >> 3) << 5) | (b >> 3);

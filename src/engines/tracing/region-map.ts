@@ -124,6 +124,26 @@ export function edgeDistances(region: Int32Array, width: number): Float32Array {
       region[i + width] === own;
     distances[i] = isInner ? 1e9 : 3;
   }
+  spreadDistances(distances, region, width);
+  for (let i = 0; i < distances.length; i++) distances[i] /= 3;
+  return distances;
+}
+
+/**
+ * Returns which pixels are in parts of their region where no pixel is more than `thickest` from the edge: 1 for
+ * these, else 0. Corners of thicker parts don't count.
+ */
+export function thinParts(region: Int32Array, width: number, thickest: number): Uint8Array {
+  const distances = edgeDistances(region, width);
+  for (let i = 0; i < distances.length; i++) distances[i] = distances[i] > thickest + 0.01 ? 0 : 1e9;
+  spreadDistances(distances, region, width);
+  const isThin = new Uint8Array(region.length);
+  for (let i = 0; i < distances.length; i++) if (distances[i] > 3 * (thickest + 2)) isThin[i] = 1;
+  return isThin;
+}
+
+/** Adds up distances in thirds of a pixel, from the pixels where they are known to the rest of each region. */
+function spreadDistances(distances: Float32Array, region: Int32Array, width: number): void {
   // The second pass visits the image in reverse.
   for (const step of [1, -1]) {
     const row = step * width;
@@ -143,8 +163,6 @@ export function edgeDistances(region: Int32Array, width: number): Float32Array {
       distances[i] = least;
     }
   }
-  for (let i = 0; i < distances.length; i++) distances[i] /= 3;
-  return distances;
 }
 
 /** Returns the maximum distance in each region. */
@@ -164,7 +182,7 @@ export function moveRegions(region: Int32Array, targets: readonly number[]): boo
 }
 
 /** Follows a chain of targets to its end. */
-export function lastTarget(targets: readonly number[], start: number): number {
+function lastTarget(targets: readonly number[], start: number): number {
   let end = start;
   for (let steps = 0; steps < targets.length && targets[end] !== end && targets[end] >= 0; steps++)
     end = targets[end];

@@ -5,7 +5,7 @@ import { type Centrelines, traceCentrelines } from './centreline-strokes';
 import { dissolveFringes } from './dissolve-fringes';
 import { type FillOutlines, outlineFills } from './fill-outlines';
 import { labelComponents, mergeRegions } from './merge-regions';
-import { oklabOf, type Rgb8 } from './oklab';
+import { luma709, oklabOf, type Rgb8 } from './oklab';
 import { quantizeColors } from './quantize-colors';
 import { measureRegions, type Region } from './region-map';
 import { borderScale, normalizeTraceOptions, type TraceOptions } from './trace-options';
@@ -25,12 +25,13 @@ export interface TraceExtras {
 
 /** Traces an image. */
 export function tracePixels(
-  image: RasterImage,
+  picture: RasterImage,
   given: Partial<TraceOptions>,
   { scale = 1, swatches = null, keepsInnerWhite = false }: TraceExtras = {},
   onProgress: OnProgress = () => {},
 ): TraceResult {
   const options = normalizeTraceOptions(given);
+  const image = options.mode === 'gray' ? inGray(picture) : picture;
   const { width, height } = image;
   onProgress(0.02);
   const { region, regions } = findRegions(image, options, { scale, swatches, keepsInnerWhite }, onProgress);
@@ -75,6 +76,12 @@ export function tracePixels(
   };
 }
 
+function inGray({ data, width, height }: RasterImage): RasterImage {
+  const gray = data.slice();
+  for (let i = 0; i < gray.length; i += 4) gray.fill(luma709(data[i], data[i + 1], data[i + 2]), i, i + 3);
+  return { width, height, data: gray };
+}
+
 /** Returns the maximum distance of curves from the pixels of the image. */
 function traceTolerance(paths: number): number {
   return 0.3 + 2.7 * (1 - paths / 100) ** 1.5;
@@ -101,9 +108,7 @@ function findRegions(
   const { region } = merged;
   const regions = merged.regions as Region[];
   measureRegions(region, regions, image);
-  const colorOf = (each: Region) => (mode === 'gray' && palette[each.label]) || each;
-  if (mode !== 'bw' && dissolveFringes(region, regions, image, scale, colorOf))
-    measureRegions(region, regions, image);
+  if (mode !== 'bw' && dissolveFringes(region, regions, image, scale)) measureRegions(region, regions, image);
   const hasOwnColors = mode === 'color' && options.palette === 'fullTone';
   for (const each of regions) {
     const color = hasOwnColors || each.label < 0 ? each : palette[each.label];
