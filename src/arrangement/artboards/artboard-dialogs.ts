@@ -1,5 +1,5 @@
 import { changedMembers } from '../../base/changed-members';
-import { artboardGap, enteredGap } from '../../core/document/artboard-gap';
+import { artboardGap } from '../../core/document/artboard-gap';
 import { declarePreferences } from '../../core/document/preferences';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
@@ -160,12 +160,15 @@ export async function rearrangeDialog(app: App): Promise<boolean> {
   const optionsOf = ({ layout, columns, spacing, rtl, moveArtwork }: Required<RearrangeOptions>) => ({
     ...{ layout, columns: Math.round(columns), spacing, rtl, moveArtwork },
   });
+  const entered = new Set<string>();
   const values = await app.dialogs.form<Required<RearrangeOptions>>({
     title: 'Rearrange All Artboards',
+    entered,
+    // The default spacing depends on the document.
     remember: chosen =>
       prefs.set('artboardRearrange', {
         ...optionsOf(chosen),
-        spacing: enteredGap(chosen.spacing, doc.root),
+        spacing: entered.has('spacing') ? chosen.spacing : last.spacing,
       }),
     fields: [
       { key: 'layout', label: 'Layout', type: 'radio', options: LAYOUTS, value: last.layout ?? 'gridRow' },
@@ -184,7 +187,7 @@ export async function rearrangeDialog(app: App): Promise<boolean> {
         label: 'Spacing',
         type: 'length',
         min: 0,
-        value: enteredGap(last.spacing, doc.root) ?? artboardGap(doc.root),
+        value: last.spacing ?? artboardGap(doc.root),
       },
       { key: 'rtl', label: 'Right-to-left layout', type: 'checkbox', value: !!last.rtl },
       {

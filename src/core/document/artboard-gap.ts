@@ -12,9 +12,3 @@ export function artboardGap({ bleed, units }: Pick<RootRecord, 'bleed' | 'units'
   // Artboards between whole pixels would be exported blurred.
   return units === 'px' ? Math.ceil(gap) : gap;
 }
-
-/** Returns a stored distance, or undefined if it is only a default one. */
-export function enteredGap(gap: number | undefined, root: Pick<RootRecord, 'bleed' | 'units'>) {
-  const isOffered = gap === LEAST_ARTBOARD_GAP || Math.abs((gap ?? 0) - artboardGap(root)) < 0.01;
-  return isOffered ? undefined : gap;
-}

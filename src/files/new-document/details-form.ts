@@ -1,4 +1,4 @@
-import { artboardGap, enteredGap } from '../../core/document/artboard-gap';
+import { artboardGap } from '../../core/document/artboard-gap';
 import type { Sides } from '../../core/document/node';
 import { evaluateExpression, UNITS } from '../../core/document/units';
 import { RASTER_RESOLUTION_PRESETS } from '../../engines/filters/raster-options';
@@ -174,11 +174,9 @@ export function detailsForm(
       setLayout(preset.layout ?? 'gridRow');
       setPressed(rtl, !!preset.rtl);
       showLayoutBox();
-      const sides = normalizeBleed(preset.bleed);
-      bleed.show(sides);
-      const entered = enteredGap(preset.spacing, { bleed: sides, units: unit });
-      isSpacingEntered = entered !== undefined;
-      spacing.text.show(entered ?? 0);
+      bleed.show(normalizeBleed(preset.bleed));
+      isSpacingEntered = preset.spacing !== undefined;
+      spacing.text.show(preset.spacing ?? 0);
       fitSpacing();
       colorMode.set(preset.colorMode === 'CMYK' ? 'CMYK' : 'RGB');
       if (preset.rasterResolution) resolution.set(preset.rasterResolution);
@@ -202,7 +200,8 @@ export function detailsForm(
         rtl: isPressed(rtl),
       });
       error.textContent = result.ok ? '' : result.message;
-      if (result.ok) return result.value;
+      // The default spacing isn't stored, because the next document may have other bleeds.
+      if (result.ok) return { ...result.value, spacing: isSpacingEntered ? result.value.spacing : undefined };
       fieldOf(result.field).focus();
       fieldOf(result.field).select();
       return null;
