@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import type { PathNode } from '../../core/document/node';
@@ -63,6 +64,12 @@ it('is worked by keys, also after a click on a line', async () => {
   line('Gaussian Blur').click();
   press('Delete');
   expect(node().effects).toEqual([]);
+});
+
+it('leaves the keys to the canvas after a weight was entered', async () => {
+  await userEvent.click(line('Stroke:').querySelector('input')!);
+  await userEvent.keyboard('{Control>}a{/Control}7{Enter}');
+  expect([node().strokeWidth, document.activeElement]).toEqual([7, app.canvasHost]);
 });
 
 it('sends colors and new effects to the stroke that was added', async () => {

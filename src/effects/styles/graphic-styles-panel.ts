@@ -184,7 +184,7 @@ export class GraphicStylesPanel extends Panel {
     const editor = this.editor!;
     editor.pickedGraphicStyles = new Set(ids);
     this.update();
-    this.list.focus(anchor);
+    this.list.startAt(anchor);
   }
 
   private async newStyle(): Promise<void> {

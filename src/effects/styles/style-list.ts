@@ -73,10 +73,10 @@ export class StyleList {
     return from < 0 ? [to] : this.listed.slice(Math.min(from, end), Math.max(from, end) + 1);
   }
 
-  focus(id: string | null): void {
+  /** Sets the item where keyboard navigation starts. */
+  startAt(id: string | null): void {
     this.anchor = id;
     this.showStop();
-    this.itemOf(id)?.focus();
   }
 
   private get listed(): readonly GraphicStyle[] {
@@ -117,8 +117,11 @@ export class StyleList {
     if (at < 0) return;
     const perLine = itemsPerLine(this.listed.map(style => this.items.get(style)!));
     const goal = itemByKey(event.key, at, this.listed.length, perLine);
-    if (goal !== null) this.focus(this.listed[goal].id);
-    else if (event.key === 'Enter' || event.key === ' ') this.actions.press(this.listed[at], event);
+    if (goal !== null) {
+      const { id } = this.listed[goal];
+      this.startAt(id);
+      this.itemOf(id)?.focus();
+    } else if (event.key === 'Enter' || event.key === ' ') this.actions.press(this.listed[at], event);
     else if (event.key === 'Delete' || event.key === 'Backspace') this.actions.remove();
     else return;
     event.preventDefault();

@@ -96,7 +96,6 @@ export function swatchList(events: SwatchListEvents): SwatchList {
     const extended = event.metaKey || event.ctrlKey || event.shiftKey;
     if (row?.kind !== 'group' && !extended) events.onApply(row?.swatch ?? null);
     events.onSelect();
-    items.get(id)?.el.focus({ preventScroll: true });
   };
 
   const press = (press: PointerEvent, id: string): void => {

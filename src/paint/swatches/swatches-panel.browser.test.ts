@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { plug } from '../../base/plug';
@@ -89,6 +90,14 @@ test('a library gives single swatches to the artwork, and all of them to the doc
   ]);
   expect(editor.doc.undoStack.map(({ label }) => label)).toEqual(['Group', 'Add Swatch', 'Add Swatches']);
   expect(group).toBe(groups[0]!.id);
+});
+
+test('a clicked swatch paints the selection and leaves the keys to it', async () => {
+  await userEvent.click(page.getByRole('option', { name: 'Red', exact: true }));
+  expect([editor.doc.get('b')!.fill, document.activeElement]).toMatchObject([
+    solid('#ed1c24'),
+    app.canvasHost,
+  ]);
 });
 
 test('a double click shows the options of a swatch, also where the first click has painted something', async () => {

@@ -60,7 +60,7 @@ export function keepKeysOnCanvas(app: App): void {
   const onKeyDown = ({ key, target }: KeyboardEvent): void => {
     if (!isClicked || (key !== 'Enter' && key !== 'Escape') || !(target instanceof HTMLInputElement)) return;
     // Search terms are often corrected after Enter.
-    if (target.type === 'search' || target.closest(LIST)) return;
+    if (target.type === 'search') return;
     // Runs after the handlers of the field, which may stop the event or move the focus elsewhere.
     const leave = (event: Event): void => {
       if (![target, document.body].includes(document.activeElement as HTMLElement)) return;

@@ -164,7 +164,7 @@ export function createDock(app: App): Dock {
     panels.get(id)!.hidden();
     flyout.hidden = true;
     strip.refresh();
-    if (hadFocus) strip.buttonOf(id)?.focus();
+    if (hadFocus) (lastInput.byPointer ? app.canvasHost : strip.buttonOf(id))?.focus();
   };
 
   const setLayout = (layout: Partial<DockLayout>): void => {

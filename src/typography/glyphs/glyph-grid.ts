@@ -38,7 +38,7 @@ export class GlyphGrid {
         role: 'listbox',
         'aria-label': 'Glyphs',
         onscroll: () => this.paint(),
-        onclick: event => this.onPress(event, glyph => this.focus(glyph)),
+        onclick: event => this.onPress(event, glyph => this.select(glyph)),
         ondblclick: event => this.onPress(event, glyph => events.insert(glyph)),
         onkeydown: event => this.onKey(event),
       },
@@ -70,8 +70,8 @@ export class GlyphGrid {
     this.el.scrollTop = 0;
   }
 
-  /** Selects a glyph, scrolls to it and focuses it. */
-  focus(glyph: number): void {
+  /** Selects a glyph and scrolls to it. */
+  private select(glyph: number): void {
     const position = this.glyphs.indexOf(glyph);
     if (position < 0) return;
     this.focused = glyph;
@@ -80,7 +80,6 @@ export class GlyphGrid {
     if (top < scrollTop) this.el.scrollTop = top;
     else if (top + this.size > scrollTop + clientHeight) this.el.scrollTop = top + this.size - clientHeight;
     this.paint();
-    this.cells.get(position)?.focus({ preventScroll: true });
     this.events.focus(glyph);
   }
 
@@ -152,8 +151,13 @@ export class GlyphGrid {
     if (!isInsert && !Object.hasOwn(steps, event.key)) return;
     event.preventDefault();
     event.stopPropagation();
-    if (isInsert) this.events.insert(glyph);
-    else this.focus(glyphs[clamp(glyphs.indexOf(glyph) + steps[event.key], 0, last)]);
+    if (isInsert) {
+      this.events.insert(glyph);
+      return;
+    }
+    const goal = clamp(glyphs.indexOf(glyph) + steps[event.key], 0, last);
+    this.select(glyphs[goal]);
+    this.cells.get(goal)?.focus({ preventScroll: true });
   }
 }
 
