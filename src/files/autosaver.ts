@@ -170,16 +170,15 @@ export class Autosaver {
     entries: readonly StoredRecoveryEntry[],
   ): Promise<Editor[]> {
     const answer = await askWhatToRecover(entries);
-    if (!answer) return [];
+    if (answer === 'discard') {
+      const now = new Map((await store.list()).map(({ id, saved }) => [id, saved]));
+      // A copy that was updated since the question belongs to a page that is still running.
+      for (const { id, saved } of entries) if (now.get(id) === saved) await store.remove(id);
+      return [];
+    }
     const restored: Editor[] = [];
     const failed: string[] = [];
-    const now = new Map((await store.list()).map(({ id, saved }) => [id, saved]));
-    for (const entry of entries) {
-      if (!answer.has(entry.id)) {
-        // A copy that was updated since the question belongs to a page that is still running.
-        if (now.get(entry.id) === entry.saved) await store.remove(entry.id);
-        continue;
-      }
+    for (const entry of entries.filter(({ id }) => answer.has(id))) {
       const editor = await this.recover(entry);
       if (editor) restored.push(editor);
       else failed.push(`"${entry.name || 'Untitled'}"`);

@@ -4,8 +4,8 @@ import type { RecoveryEntry } from './recovery-store';
 import { relativeTime } from './relative-time';
 import './recovery-dialog.css';
 
-/** Asks which copies to restore. Returns their ids, an empty set for "Discard", or null to decide later. */
-export async function askWhatToRecover(entries: readonly RecoveryEntry[]): Promise<Set<string> | null> {
+/** Asks which copies to restore. Returns their ids, or whether to discard all copies. Others are offered again. */
+export async function askWhatToRecover(entries: readonly RecoveryEntry[]): Promise<Set<string> | 'discard'> {
   const rows = new Map(entries.map(entry => [entry.id, rowOf(entry)]));
   const body = buildElement(
     'div',
@@ -23,12 +23,12 @@ export async function askWhatToRecover(entries: readonly RecoveryEntry[]): Promi
     title: 'Recover Documents',
     body,
     buttons: [
-      { label: 'Discard', left: true, danger: true, value: () => new Set() },
+      { label: 'Discard', left: true, danger: true, value: () => 'discard' },
       { label: 'Not Now' },
       { label: 'Recover', primary: true, value: chosen },
     ],
   });
-  return (answer as Set<string> | undefined) ?? null;
+  return (answer as Set<string> | 'discard' | undefined) ?? new Set();
 }
 
 /** Removes the user name from a path: "/ann/Documents/Plan.tessary" becomes "Documents/Plan.tessary". */

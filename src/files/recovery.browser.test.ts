@@ -75,16 +75,19 @@ describe('after a crash', () => {
     expect((await recovering)[0].name).toBe('Plan [Recovered]');
   });
 
-  it('keeps the copies for "Not Now" and drops them for "Discard"', async () => {
+  it('drops the copies for "Discard" alone', async () => {
     await crashedPage();
     const { autosaver } = await page('s2');
     const leftAfter = async (answer: string) => {
       const recovering = autosaver.offerRecovery();
+      await vi.waitFor(() => expect(topDialog()).toBeTruthy());
+      if (answer === 'Recover') topDialog()!.querySelector<HTMLInputElement>('input[type=checkbox]')!.click();
       await pressInDialog(answer);
       expect(await recovering).toEqual([]);
       return (await autosaver.store!.list()).length;
     };
     expect(await leftAfter('Not Now')).toBe(1);
+    expect(await leftAfter('Recover')).toBe(1);
     expect(await leftAfter('Discard')).toBe(0);
   });
 
