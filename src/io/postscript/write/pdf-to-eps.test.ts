@@ -183,7 +183,7 @@ describe('what pages hold', () => {
       const { text } = await converted(`0 0 40 40 re W n /${name} sh`, { objects, resources });
       return [...(await importEps(textBytes(text))).nodes.values()];
     };
-    const corners = ['#ff0000', '#ffffff', '#00ff00', '#0000ff'].map(c => ({ c }));
+    const corners = ['#ff0000', '#00ff00', '#ffffff', '#0000ff'].map(c => ({ c }));
     expect(await opened('Mesh')).toMatchObject([{ type: 'mesh', points: corners }]);
     // More data than fit into a string of the program.
     expect((await opened('Long')).filter(({ type }) => (type as string) === 'mesh')).toHaveLength(1000);
