@@ -33,12 +33,14 @@ export const COMMENTS: DocumentComments = {
   },
 };
 
-/** Drawings that together have one of everything. */
-export function soundDocuments(): Document[] {
+/** Drawings that together have one of everything, or those of the gallery with the given names. */
+export function soundDocuments(names?: readonly string[]): Document[] {
   const drawings = Object.values(modules).flatMap(({ documents = {} }) =>
-    Object.values(documents).map(nodes => drawing(...nodes())),
+    Object.entries(documents).flatMap(([name, nodes]) =>
+      !names || names.includes(name) ? drawing(...nodes()) : [],
+    ),
   );
-  return [sampleDocument(), ...drawings].map(doc => {
+  return [...(names ? [] : [sampleDocument()]), ...drawings].map(doc => {
     // The art of symbols stands outside of the layers.
     const symbols = [...doc.nodes.values()].find(({ type }) => type === 'symbols');
     if (symbols) {
@@ -61,10 +63,13 @@ export async function documentFiles(doc: Document): Promise<(Uint8Array | object
   return [gzipSync(plain), JSON.parse(new TextDecoder().decode(plain))];
 }
 
+/** Drawings that are written as PDF files without a page, which pictures of artwork need. */
+const WRITTEN_WITHOUT_PAGE = ['fills-and-strokes', 'clip-groups', 'flowing-text', 'gradient-meshes'];
+
 export const pdfFiles = async () =>
   Promise.all(
-    [0, 1, 9, 14].map(async i => {
-      const { bytes } = await writePdfDocument(soundDocuments()[i], [PAGE], { compress: false } as never);
+    soundDocuments(WRITTEN_WITHOUT_PAGE).map(async doc => {
+      const { bytes } = await writePdfDocument(doc, [PAGE], { compress: false } as never);
       return bytes;
     }),
   );
