@@ -160,8 +160,9 @@ function isTextCutOff(doc: Document): boolean {
     const { kind, overflow, story } = layoutText(node);
     if (kind !== 'point') return story?.overflow ?? overflow;
     const bounds = geometricBounds(doc, node);
-    const isCut = (page: Rect) => commonRect(page, bounds!) && !containsRect(inflateRect(page, 0.5), bounds!);
-    return !!bounds && doc.artboards.some(isCut);
+    if (!bounds) return false;
+    const isCut = (page: Rect) => commonRect(page, bounds) && !containsRect(inflateRect(page, 0.5), bounds);
+    return doc.artboards.some(isCut);
   });
 }
 
