@@ -74,6 +74,7 @@ export async function editLayersPanelOptions({ prefs, dialogs }: App): Promise<v
         key: 'rowHeight',
         label: 'Other height (px)',
         type: 'number',
+        integer: true,
         value: options.rowHeight,
         min: 12,
         max: 100,
@@ -86,5 +87,5 @@ export async function editLayersPanelOptions({ prefs, dialogs }: App): Promise<v
     ],
   });
   if (!values) return;
-  prefs.set('layersPanel', { ...options, ...values, rowHeight: Math.round(values.rowHeight) });
+  prefs.set('layersPanel', { ...options, ...values });
 }

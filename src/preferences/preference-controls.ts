@@ -65,7 +65,7 @@ function formControl(field: PlainField, value: unknown, unit: string): Preferenc
       if (field.type === 'checkbox') return invert ? !entered : entered;
       if (field.type === 'select')
         return typeof field.options[0]?.value === 'number' ? Number(entered) : entered;
-      return 'integer' in field && field.integer ? Math.round(Number(entered)) : entered;
+      return entered;
     },
   };
 }

@@ -157,9 +157,6 @@ export async function rearrangeDialog(app: App): Promise<boolean> {
   if (!editor) return false;
   const { doc, prefs } = editor;
   const last = prefs.get('artboardRearrange');
-  const optionsOf = ({ layout, columns, spacing, rtl, moveArtwork }: Required<RearrangeOptions>) => ({
-    ...{ layout, columns: Math.round(columns), spacing, rtl, moveArtwork },
-  });
   const entered = new Set<string>();
   const values = await app.dialogs.form<Required<RearrangeOptions>>({
     title: 'Rearrange All Artboards',
@@ -167,7 +164,7 @@ export async function rearrangeDialog(app: App): Promise<boolean> {
     // The default spacing depends on the document.
     remember: chosen =>
       prefs.set('artboardRearrange', {
-        ...optionsOf(chosen),
+        ...chosen,
         spacing: entered.has('spacing') ? chosen.spacing : last.spacing,
       }),
     fields: [
@@ -176,6 +173,7 @@ export async function rearrangeDialog(app: App): Promise<boolean> {
         key: 'columns',
         label: 'Columns',
         type: 'number',
+        integer: true,
         min: 1,
         max: 1000,
         value: last.columns || Math.ceil(Math.sqrt(doc.artboards.length)),
@@ -199,7 +197,7 @@ export async function rearrangeDialog(app: App): Promise<boolean> {
     ],
   });
   if (!values) return false;
-  doc.transact('Rearrange All Artboards', () => rearrangeArtboards(doc, optionsOf(values)));
+  doc.transact('Rearrange All Artboards', () => rearrangeArtboards(doc, values));
   editor.fitAll();
   return true;
 }

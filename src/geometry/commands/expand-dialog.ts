@@ -78,10 +78,9 @@ async function expandDialog(app: App): Promise<boolean> {
   const gradients = items.some(hasGradientFill);
   const stored = prefs.get('expandGradient');
   const meshes = !!gradientMeshHook.createMeshFromPath;
-  const stepsOf = (form: ExpandForm) => Math.round(form.steps) || stored.steps;
   const answer = await app.dialogs.form<ExpandForm>({
     title: 'Expand',
-    remember: form => gradients && prefs.set('expandGradient', { to: form.gradientTo, steps: stepsOf(form) }),
+    remember: ({ gradientTo: to, steps }) => gradients && prefs.set('expandGradient', { to, steps }),
     fields: [
       { type: 'heading', label: 'Expand' },
       { key: 'object', label: 'Object', type: 'checkbox', value: true },
@@ -103,16 +102,15 @@ async function expandDialog(app: App): Promise<boolean> {
         key: 'steps',
         label: 'Number of steps',
         type: 'number',
+        integer: true,
         value: stored.steps,
         min: 1,
         max: 1000,
-        step: 1,
         disabled: ({ fill, gradientTo }) => !gradients || !fill || gradientTo !== 'steps',
       },
     ],
   });
   if (!answer) return false;
-  const steps = stepsOf(answer);
   const step = undoStep('Expand');
   if (answer.object) {
     await expandLiveObjectsIn(app, editor, step);
@@ -125,6 +123,6 @@ async function expandDialog(app: App): Promise<boolean> {
     }
   }
   if (answer.stroke && strokes) await outlineStroke(app, step);
-  if (answer.fill && gradients) await expandGradients(app, answer.gradientTo, steps, step);
+  if (answer.fill && gradients) await expandGradients(app, answer.gradientTo, answer.steps, step);
   return true;
 }

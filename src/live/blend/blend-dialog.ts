@@ -20,17 +20,13 @@ export async function openBlendOptionsDialog(app: App): Promise<void> {
   const { editor } = app;
   const targets = selectedBlendGroups(editor);
   const before = targets.length ? blendOptionsOf(editor!.doc.get(targets[0])) : currentBlendOptions(app);
-  const edited = ({ steps, ...values }: Answer): BlendOptions => ({
-    ...before,
-    ...values,
-    steps: Math.round(steps),
-  });
   const fields: FormField<Answer>[] = [
     { key: 'spacing', label: 'Spacing', type: 'select', options: BLEND_SPACINGS, value: before.spacing },
     {
       key: 'steps',
       label: 'Steps',
       type: 'number',
+      integer: true,
       min: 1,
       max: MAX_BLEND_STEPS,
       value: before.steps,
@@ -52,20 +48,18 @@ export async function openBlendOptionsDialog(app: App): Promise<void> {
       value: before.orientation,
     },
   ];
-  const keepForNew = (answer: Answer) => app.prefs.set('blendOptions', edited(answer));
   const form = { title: 'Blend Options', fields };
-  const answer = targets.length
-    ? await previewForm(app, editor!.doc, {
-        ...form,
-        apply(_, { steps, ...entered }) {
-          changeBlends(editor!, targets, { ...entered, ...(steps && { steps: Math.round(steps) }) });
-        },
-        previews: false,
-        remember: keepForNew,
-      })
-    : await app.dialogs.form<Answer>({
-        ...form,
-        description: 'No blend is selected: these options apply to new blends.',
-      });
-  if (answer && !targets.length) keepForNew(answer);
+  const keepForNew = (answer: Answer) => app.prefs.set('blendOptions', { ...before, ...answer });
+  if (targets.length) {
+    await previewForm(app, editor!.doc, {
+      ...form,
+      previews: false,
+      apply: (_, entered) => changeBlends(editor!, targets, entered),
+      remember: keepForNew,
+    });
+    return;
+  }
+  const description = 'No blend is selected: these options apply to new blends.';
+  const answer = await app.dialogs.form<Answer>({ ...form, description });
+  if (answer) keepForNew(answer);
 }

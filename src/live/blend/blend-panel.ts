@@ -39,9 +39,10 @@ export class BlendPanel extends Panel {
   private readonly steps = numberField({
     label: 'Steps',
     kind: 'number',
+    integer: true,
     min: 1,
     max: MAX_BLEND_STEPS,
-    onCommit: (value, { live }) => this.apply({ steps: Math.round(value) }, live),
+    onCommit: (steps, { live }) => this.apply({ steps }, live),
   });
   private readonly distance = numberField({
     label: 'Distance',

@@ -214,7 +214,7 @@ const TICK_LENGTH = {
   label: 'Length',
   ...select({ none: 'None', short: 'Short', full: 'Full Width' }),
 } as const;
-const TICK_COUNT = { type: 'number', min: 1, max: 20, whole: true } as const;
+const TICK_COUNT = { type: 'number', min: 1, max: 20, integer: true } as const;
 
 function valueGroups(): Group[] {
   const when = (values: Partial<Answer>) => !!values['value.manual'];
@@ -224,7 +224,7 @@ function valueGroups(): Group[] {
       { key: 'value.manual', label: 'Override calculated values', type: 'checkbox' },
       { key: 'value.min', label: 'Min', type: 'number', when },
       { key: 'value.max', label: 'Max', type: 'number', when },
-      { key: 'value.divisions', label: 'Divisions', type: 'number', min: 1, max: 100, whole: true, when },
+      { key: 'value.divisions', label: 'Divisions', type: 'number', min: 1, max: 100, integer: true, when },
     ],
     [
       'Tick marks',

@@ -18,7 +18,7 @@ export interface SharedField<V extends object> {
   lines?: number;
   min?: number;
   max?: number;
-  whole?: boolean;
+  integer?: boolean;
   /** Whether the row is shown. `values` lacks the fields that differ between the objects. */
   when?(values: Partial<V>): boolean;
 }
@@ -93,7 +93,7 @@ export class SharedFields<V extends object> {
   }
 
   private control(
-    { key, label, type, options = [], lines, min, max, whole }: SharedField<V>,
+    { key, label, type, options = [], lines, min, max, integer }: SharedField<V>,
     enter: (value: unknown) => void,
   ): { el: HTMLElement; show(value: unknown): void } {
     if (type === 'checkbox') {
@@ -127,8 +127,8 @@ export class SharedFields<V extends object> {
       return { el, show };
     }
     const field = numberField({
-      ...{ kind: type, ariaLabel: label, unit: 'pt', width: 76, digits: 9, min, max },
-      onCommit: value => enter(whole ? Math.round(value) : value),
+      ...{ kind: type, ariaLabel: label, unit: 'pt', width: 76, digits: 9, min, max, integer },
+      onCommit: enter,
       // With mixed values, the arrow keys start from the first object's value.
       onStep: by => enter(clamp(Number(this.first[key]) + by, min ?? -Infinity, max ?? Infinity)),
     });

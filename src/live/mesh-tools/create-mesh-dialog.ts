@@ -1,7 +1,6 @@
-import { clamp } from '../../base/numbers';
 import { declarePreferences } from '../../core/document/preferences';
 import { convertPathToMesh } from '../../engines/mesh/convert-path';
-import type { MeshAppearance, MeshOptions } from '../../engines/mesh/mesh-from-path';
+import type { MeshAppearance } from '../../engines/mesh/mesh-from-path';
 import type { App } from '../../shell/app/app';
 import { previewForm } from '../../shell/ui/preview-form';
 import { meshTargetPaths } from './mesh-targets';
@@ -16,19 +15,10 @@ interface MeshCreateOptions {
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    meshCreate: Partial<MeshCreateOptions>;
+    meshCreate: MeshCreateOptions;
   }
 }
-declarePreferences({ meshCreate: {} });
-
-const MESH_CREATE_DEFAULTS: MeshCreateOptions = {
-  rows: 4,
-  cols: 4,
-  appearance: 'flat',
-  highlight: 100,
-};
-
-const MOST_LINES = 50;
+declarePreferences({ meshCreate: { rows: 4, cols: 4, appearance: 'flat', highlight: 100 } });
 
 /** Opens a dialog and replaces the selected paths with gradient meshes. Returns whether it was confirmed. */
 export async function createGradientMeshDialog(app: App): Promise<boolean> {
@@ -40,16 +30,14 @@ export async function createGradientMeshDialog(app: App): Promise<boolean> {
     app.notify('Select a path to turn into a gradient mesh.');
     return false;
   }
-  const stored = { ...MESH_CREATE_DEFAULTS, ...prefs.get('meshCreate') };
+  const stored = prefs.get('meshCreate');
+  const lines = { type: 'number', integer: true, min: 1, max: 50 } as const;
   const answer = await previewForm<MeshCreateOptions>(app, doc, {
     title: 'Create Gradient Mesh',
-    remember(entered) {
-      const { rows, cols } = meshOptions(entered);
-      prefs.set('meshCreate', { rows, cols, appearance: entered.appearance, highlight: entered.highlight });
-    },
+    remember: options => prefs.set('meshCreate', options),
     fields: [
-      { key: 'rows', label: 'Rows', type: 'number', value: stored.rows, min: 1, max: MOST_LINES },
-      { key: 'cols', label: 'Columns', type: 'number', value: stored.cols, min: 1, max: MOST_LINES },
+      { ...lines, key: 'rows', label: 'Rows', value: stored.rows },
+      { ...lines, key: 'cols', label: 'Columns', value: stored.cols },
       {
         key: 'appearance',
         label: 'Appearance',
@@ -71,19 +59,10 @@ export async function createGradientMeshDialog(app: App): Promise<boolean> {
         help: 'How close the highlight gets to white.',
       },
     ],
-    apply: options =>
-      editor.select(targets.flatMap(id => convertPathToMesh(doc, id, meshOptions(options))?.id ?? [])),
+    apply({ highlight, ...options }) {
+      const look = { ...options, highlight: highlight / 100 };
+      editor.select(targets.flatMap(id => convertPathToMesh(doc, id, look)?.id ?? []));
+    },
   });
   return !!answer;
-}
-
-/** Returns the entered options, limited to their ranges. */
-function meshOptions({
-  rows,
-  cols,
-  appearance,
-  highlight,
-}: MeshCreateOptions): Required<Pick<MeshOptions, 'rows' | 'cols' | 'appearance' | 'highlight'>> {
-  const lines = (value: number) => clamp(Math.round(value) || 1, 1, MOST_LINES);
-  return { rows: lines(rows), cols: lines(cols), appearance, highlight: clamp(highlight, 0, 100) / 100 };
 }

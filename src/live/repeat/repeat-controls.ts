@@ -47,14 +47,14 @@ export function repeatControls({
   let shown: RepeatOptions = { mode: 'radial' };
   const fields = new Map<NumericOption, NumberField>();
   const field = (key: NumericOption, label: string, icon: string, more: NumberFieldOptions) => {
-    const isWhole = more.kind === 'number';
     const made = numberField({
       label,
       icon,
       unit,
       takesSame: true,
+      integer: more.kind === 'number',
       ...more,
-      onCommit: (value, { live }) => onChange({ [key]: isWhole ? Math.round(value) : value }, live),
+      onCommit: (value, { live }) => onChange({ [key]: value }, live),
     });
     fields.set(key, made);
     return made.el;

@@ -146,8 +146,8 @@ function gridOf(form: MosaicForm, size: Pick<ImageNode, 'width' | 'height'>): Mo
     Math.max(1, Math.floor((length + gap) / (tile + gap) + 1e-9));
   const isCount = form.by === 'count';
   return {
-    cols: isCount ? Math.round(form.cols) : fitting(width, gapX, form.tileW),
-    rows: isCount ? Math.round(form.rows) : fitting(height, gapY, form.tileH),
+    cols: isCount ? form.cols : fitting(width, gapX, form.tileW),
+    rows: isCount ? form.rows : fitting(height, gapY, form.tileH),
     ...{ width, height, gapX, gapY },
   };
 }
@@ -204,7 +204,7 @@ function formFields(
   });
   const inLengths = { hidden: (values: MosaicForm) => values.percent };
   const inPercent = { max: 10_000, hidden: (values: MosaicForm) => !values.percent };
-  const byCount = { max: 1000, hidden: (values: MosaicForm) => values.by !== 'count' };
+  const byCount = { integer: true, max: 1000, hidden: (values: MosaicForm) => values.by !== 'count' };
   const bySize = { hidden: (values: MosaicForm) => values.by !== 'size' };
   return [
     heading('Result Size'),

@@ -54,7 +54,7 @@ export interface DialogOptions {
 /** A value in the result of a dialog, with or without a form field. */
 export type AnswerField = Pick<
   FormField,
-  'key' | 'label' | 'type' | 'value' | 'options' | 'min' | 'max' | 'accepts'
+  'key' | 'label' | 'type' | 'value' | 'options' | 'min' | 'max' | 'integer' | 'accepts'
 > & {
   disabled?(values: FormValues): boolean;
   hidden?(values: FormValues): boolean;
@@ -83,6 +83,8 @@ export interface FormField<V extends object = FormValues> {
   options?: readonly { value: string | number; label: string; group?: string }[];
   min?: number;
   max?: number;
+  /** Rounds what the user types to a whole number. */
+  integer?: boolean;
   step?: number;
   /** Range of a slider beside the field. */
   slider?: readonly [number, number];

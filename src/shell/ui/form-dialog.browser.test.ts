@@ -74,9 +74,12 @@ describe('values', () => {
   });
 
   test('are typed as expressions, and Enter hands over what was typed last', async () => {
-    const answer = open([{ key: 'w', label: 'W', type: 'length', value: 0 }]);
-    await userEvent.keyboard('1in + 2{Enter}');
-    expect((await answer)!.w).toBeCloseTo(72 + 2 * MM, 8);
+    const answer = open([
+      { key: 'n', label: 'N', type: 'number', integer: true, value: 1 },
+      { key: 'w', label: 'W', type: 'length', value: 0 },
+    ]);
+    await userEvent.keyboard('7/2{Tab}1in + 2{Enter}');
+    expect(await answer).toEqual({ n: 4, w: expect.closeTo(72 + 2 * MM, 8) });
   });
 
   test('step with the arrow keys in the document’s unit', async () => {

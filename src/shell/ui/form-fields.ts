@@ -193,7 +193,7 @@ function text(field: FormField): FieldControl {
 
 /** Creates a text field for numbers, with an optional slider and dial. */
 function number(field: FormField, unit: string): FieldControl {
-  const { type, step = 1, min = -Infinity, max = Infinity } = field;
+  const { type, step = 1, min = -Infinity, max = Infinity, integer } = field;
   const factor = type === 'length' ? (UNITS[unit]?.factor ?? 1) : 1;
   const input = buildElement('input.form-number', {
     type: 'text',
@@ -204,7 +204,10 @@ function number(field: FormField, unit: string): FieldControl {
   const content = numericText(
     input,
     value => formatNumber(field, value, unit),
-    typed => (type === 'length' ? parseLength(typed, unit) : evaluateExpression(typed)),
+    typed => {
+      const value = type === 'length' ? parseLength(typed, unit) : evaluateExpression(typed);
+      return integer ? Math.round(value) : value;
+    },
   );
   const signal = (event: 'input' | 'change') => input.dispatchEvent(new Event(event, { bubbles: true }));
   const take = (value: number): void => {

@@ -37,6 +37,8 @@ export interface NumberFieldOptions {
   step?: number;
   min?: number;
   max?: number;
+  /** Rounds what the user types to a whole number. */
+  integer?: boolean;
   /** An icon instead of the label, which becomes the tooltip. */
   icon?: string;
   /** Width of the text field, in pixels or as a CSS value. */
@@ -62,7 +64,7 @@ const PERCENTAGE = /^[\d.,\s]+%\s*$/;
  * dragged on the label. `onCommit` is only called for user input.
  */
 export function numberField(options: NumberFieldOptions): NumberField {
-  const { kind = 'length', label = '', step = 1, digits } = options;
+  const { kind = 'length', label = '', step = 1, digits, integer } = options;
   const { min = Number.NEGATIVE_INFINITY, max = Number.POSITIVE_INFINITY } = options;
   let unit = options.unit ?? 'pt';
 
@@ -113,7 +115,7 @@ export function numberField(options: NumberFieldOptions): NumberField {
   let isSameTyped = false;
   const commit = (): void => {
     const typed = text.read();
-    const value = clamp(typed, min, max);
+    const value = clamp(integer ? Math.round(typed) : typed, min, max);
     const isNew = isSameTyped || (text.edited() && value !== stored);
     isSameTyped = false;
     if (isNew && Number.isFinite(typed)) take(value);

@@ -19,12 +19,13 @@ const fields: AnswerField[] = [
   },
   { type: 'heading', label: 'Options' },
   { key: 'copies', label: 'Copies', type: 'checkbox' },
+  { key: 'steps', label: 'Steps', type: 'number', integer: true, value: 3 },
 ];
 const answer = (recorded: object) => recordedAnswer({ title: 'Offset Path', fields }, { ...recorded });
 
 test('a recorded answer leaves the rest as the dialog has it, and what is out of reach, too', () => {
   expect(answer({ offset: -3, preview: true })).toEqual({
-    ...{ offset: -3, joins: 'round', miter: 4, copies: false, preview: true },
+    ...{ offset: -3, joins: 'round', miter: 4, copies: false, steps: 3, preview: true },
   });
   expect(answer({ miter: 'x' }).miter).toBe(4);
 });
@@ -36,6 +37,7 @@ test.each<[object, string]>([
   [{ joins: 'bevel' }, 'Joins'],
   [{ joins: 'miter', miter: 0 }, 'Miter limit'],
   [{ copies: 1 }, 'Copies'],
+  [{ steps: 2.5 }, 'Steps'],
 ])('%j could not have been entered', (recorded, label) => {
   expect(() => answer(recorded)).toThrow(`Offset Path has no valid value for ${label}.`);
 });

@@ -107,7 +107,7 @@ export function untouchedValue({
 
 /** Returns true if a user could have entered the value. */
 export function acceptsValue(field: AnswerField, value: unknown): boolean {
-  const { type, options = [], min = -Infinity, max = Infinity, accepts } = field;
+  const { type, options = [], min = -Infinity, max = Infinity, integer, accepts } = field;
   if (accepts) return accepts(value);
   switch (type) {
     case 'checkbox':
@@ -125,7 +125,7 @@ export function acceptsValue(field: AnswerField, value: unknown): boolean {
     case 'number':
     case 'angle':
     case 'percent':
-      return isFiniteNumber(value) && value >= min && value <= max;
+      return isFiniteNumber(value) && value >= min && value <= max && !(integer && value % 1);
     case 'color':
       return typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value);
     default:

@@ -104,8 +104,8 @@ export class RectangularGridTool extends GridShapeTool<RectGridOptions> {
     return {
       w: Number(values.w),
       h: Number(values.h),
-      rows: wholeCount(values.rows),
-      cols: wholeCount(values.cols),
+      rows: Number(values.rows),
+      cols: Number(values.cols),
       rowSkew: Number(values.rowSkew),
       colSkew: Number(values.colSkew),
       frame: !!frame,
@@ -174,8 +174,8 @@ export class PolarGridTool extends GridShapeTool<PolarGridOptions> {
     return {
       w: Number(values.w),
       h: Number(values.h),
-      rings: wholeCount(values.rings),
-      dividers: wholeCount(values.dividers),
+      rings: Number(values.rings),
+      dividers: Number(values.dividers),
       ringSkew: Number(values.ringSkew),
       radialSkew: Number(values.radialSkew),
       compound: !!compound,
@@ -205,13 +205,9 @@ function sizeFields(w: number, h: number): FormField[] {
 }
 
 function countField(key: string, label: string, value: number): FormField {
-  return { key, label, type: 'number', value, min: 0, max: 999, step: 1 };
+  return { key, label, type: 'number', integer: true, value, min: 0, max: 999 };
 }
 
 function skewField(key: string, label: string, value: number): FormField {
   return { key, label, type: 'range', value, min: -100, max: 100 };
-}
-
-function wholeCount(value: unknown): number {
-  return Math.max(0, Math.round(Number(value)));
 }

@@ -35,7 +35,7 @@ export class PolygonTool extends ShapeTool {
     return {
       fields: [countField('sides', 'Sides', this.sides)],
       set: (_key, value) => {
-        this.sides = Math.round(Number(value));
+        this.sides = Number(value);
       },
     };
   }
@@ -49,7 +49,7 @@ export class PolygonTool extends ShapeTool {
       ],
     });
     if (!values || !(values.r > 0)) return;
-    this.sides = Math.round(values.sides);
+    this.sides = values.sides;
     this.insertExact(this.polygon(x, y, values.r, 0));
   }
 
@@ -80,7 +80,7 @@ export class StarTool extends ShapeTool {
     return {
       fields: [countField('points', 'Points', this.points)],
       set: (_key, value) => {
-        this.points = Math.round(Number(value));
+        this.points = Number(value);
       },
     };
   }
@@ -95,7 +95,7 @@ export class StarTool extends ShapeTool {
       ],
     });
     if (!values || !(values.r1 > 0)) return;
-    this.points = Math.round(values.points);
+    this.points = values.points;
     this.insertExact(this.star(x, y, values.r1, Math.max(0, values.r2), 0));
   }
 
@@ -122,5 +122,5 @@ function outlined(shape: LiveShape): PathItem {
 }
 
 function countField<K extends string>(key: K, label: string, value: number) {
-  return { key, label, type: 'number', value, min: LEAST, max: MOST, step: 1 } as const;
+  return { key, label, type: 'number', integer: true, value, min: LEAST, max: MOST } as const;
 }

@@ -20,7 +20,6 @@ interface SpiralOptions {
 }
 
 const clampDecay = (percent: number) => clamp(percent, 5, 99);
-const clampSegments = (count: number) => clamp(Math.round(count), 2, 1000);
 
 export class SpiralTool extends ShapeToolWithOptions<SpiralOptions> {
   static override readonly defaults: SpiralOptions = { r: 50, decay: 80, segments: 10, clockwise: true };
@@ -37,7 +36,15 @@ export class SpiralTool extends ShapeToolWithOptions<SpiralOptions> {
     return [
       { key: 'r', label: 'Radius', type: 'length', value: r, min: 0 },
       { key: 'decay', label: 'Decay', type: 'percent', value: decay, min: 5, max: 150 },
-      { key: 'segments', label: 'Segments', type: 'number', value: segments, min: 2, max: 1000, step: 1 },
+      {
+        key: 'segments',
+        label: 'Segments',
+        type: 'number',
+        integer: true,
+        value: segments,
+        min: 2,
+        max: 1000,
+      },
       {
         key: 'style',
         label: 'Style',
@@ -55,7 +62,7 @@ export class SpiralTool extends ShapeToolWithOptions<SpiralOptions> {
     return {
       r: Number(r),
       decay: clampDecay(Number(decay)),
-      segments: clampSegments(Number(segments)),
+      segments: Number(segments),
       clockwise: style ? style !== 'ccw' : this.options.clockwise,
     };
   }
@@ -89,7 +96,7 @@ export class SpiralTool extends ShapeToolWithOptions<SpiralOptions> {
   }
 
   override arrow(step: number): boolean {
-    this.setOptions({ segments: clampSegments(this.options.segments + step) });
+    this.setOptions({ segments: clamp(this.options.segments + step, 2, 1000) });
     return true;
   }
 

@@ -22,9 +22,9 @@ export function toolSettingControl(
   if (field.type === 'radio') return choice(field, onChange);
   if (field.type === 'range') return slider(field, onChange);
   if (field.type === 'select') return dropDown(field, onChange);
-  const { label, type, min, max, step } = field;
+  const { label, type, min, max, step, integer } = field;
   const kind = type === 'length' || type === 'angle' || type === 'percent' ? type : 'number';
-  const { el, set } = numberField({ label, kind, unit, min, max, step, onCommit: onChange });
+  const { el, set } = numberField({ label, kind, unit, min, max, step, integer, onCommit: onChange });
   el.classList.add('tool-number');
   return { el, set: value => set(value as number) };
 }

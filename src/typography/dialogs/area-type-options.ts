@@ -80,8 +80,6 @@ export function areaPatch(
   frame: TextNode,
   { width, height, ...entered }: Partial<AreaTypeValues>,
 ): Partial<TextNode> {
-  if (entered.rows) entered.rows = Math.round(entered.rows);
-  if (entered.columns) entered.columns = Math.round(entered.columns);
   const { verticalAlign, autoSize, ...others } = { ...frame.areaOptions, ...entered };
   const areaOptions: AreaOptions = {
     ...others,
@@ -107,15 +105,17 @@ function areaFields(frame: TextNode, text: string, withSize: boolean): FormField
       value: shown.autoSize,
     },
   ];
+  const count = (key: 'rows' | 'columns') =>
+    ({ key, label: 'Number', type: 'number', integer: true, value: shown[key], min: 1, max: 100 }) as const;
   const gutter = (key: 'rowGutter' | 'columnGutter') =>
     ({ key, label: 'Gutter', type: 'length', value: shown[key], min: 0 }) as const;
   return [
     ...(withSize ? size : []),
     { label: 'Rows', type: 'heading' },
-    { key: 'rows', label: 'Number', type: 'number', value: shown.rows, min: 1, max: 100 },
+    count('rows'),
     gutter('rowGutter'),
     { label: 'Columns', type: 'heading' },
-    { key: 'columns', label: 'Number', type: 'number', value: shown.columns, min: 1, max: 100 },
+    count('columns'),
     gutter('columnGutter'),
     { label: 'Offset', type: 'heading' },
     { key: 'inset', label: 'Inset Spacing', type: 'length', value: shown.inset, min: 0 },

@@ -42,7 +42,7 @@ function hyphenationFields(
     label: string,
     min: number,
     max: number,
-  ) => ({ key, label, type: 'number', value: start[key], min, max }) as const;
+  ) => ({ key, label, type: 'number', integer: true, value: start[key], min, max }) as const;
   return [
     { key: 'hyphenate', label: 'Hyphenate', type: 'checkbox', value: hyphenate },
     count('minWord', 'Words with at Least (letters)', 2, 25),
@@ -75,13 +75,7 @@ function hyphenationFields(
  * Converts dialog values to attributes. For mixed paragraphs, an empty checkbox leaves hyphenation as it is.
  */
 export function hyphenationPatch(values: HyphenationValues, isMixed: boolean): Partial<ParaAttrs> {
-  const { hyphenate, zone, capitalized } = values;
-  const [minWord, minBefore, minAfter, limit] = [
-    values.minWord,
-    values.minBefore,
-    values.minAfter,
-    values.limit,
-  ].map(Math.round);
+  const { hyphenate, minWord, minBefore, minAfter, limit, zone, capitalized } = values;
   const hyphenation = { minWord, minBefore, minAfter, limit, zone, capitalized };
   return isMixed && !hyphenate ? { hyphenation } : { hyphenate, hyphenation };
 }

@@ -35,7 +35,7 @@ test('an underline that is automatic in all is stored as nothing', () => {
 test('frames keep all that was not entered', () => {
   const areaOptions = { inset: 5, columns: 4, autoSize: true };
   const frame = createText('', 0, 0, { kind: 'area', width: 70, height: 50, areaOptions });
-  expect(areaPatch(frame, { columns: 2.2 })).toEqual({ areaOptions: { ...areaOptions, columns: 2 } });
+  expect(areaPatch(frame, { columns: 2 })).toEqual({ areaOptions: { ...areaOptions, columns: 2 } });
   expect(areaPatch(frame, { width: 100 })).toEqual({ width: 100 });
   expect(areaPatch(frame, { autoSize: false, verticalAlign: 'top' })).toEqual({
     areaOptions: { inset: 5, columns: 4 },

@@ -90,6 +90,7 @@ export async function bulletsDialog(app: App): Promise<void> {
         key: 'start',
         label: 'Start At',
         type: 'number',
+        integer: true,
         value: (list.restart || next === 1 ? list.start : undefined) ?? next,
         min: 0,
         max: 9999,
@@ -116,10 +117,9 @@ export async function bulletsDialog(app: App): Promise<void> {
     ],
   });
   if (!values) return;
-  const { indentLeft, markerAt } = values;
+  const { indentLeft, markerAt, start } = values;
   const made = chosenList(values);
   const patch = made ? { list: made, indentLeft, indentFirst: markerAt - indentLeft } : { list: null };
-  const start = Math.round(values.start);
   // Only the first paragraph restarts the numbering.
   const begins = made?.kind === 'number' && start !== next;
   const beginning = begins ? { list: { ...made, start, restart: true } } : undefined;
