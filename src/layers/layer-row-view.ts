@@ -48,14 +48,13 @@ function nodeIcon(node: Node): string {
  */
 export class LayerRowView {
   readonly el: HTMLElement;
-  private readonly name = buildElement('span.row-name');
+  readonly name = buildElement('span.row-name');
   private readonly eye = actButton('eye');
   private readonly lock = actButton('lock');
   private readonly twisty = actButton('twisty');
   private readonly target = actButton('target');
   private readonly thumb = buildElement('span.row-thumb');
   private shown: LayerRowState | null = null;
-  private renaming: HTMLInputElement | null = null;
 
   constructor() {
     this.twisty.setAttribute('aria-hidden', 'true');
@@ -75,23 +74,6 @@ export class LayerRowView {
 
   get id(): string {
     return this.shown?.row.id ?? '';
-  }
-
-  /** Whether the name is being edited. */
-  get isRenaming(): boolean {
-    return this.renaming !== null;
-  }
-
-  startRename(input: HTMLInputElement): void {
-    this.renaming = input;
-    this.el.draggable = false;
-    this.name.replaceChildren(input);
-  }
-
-  endRename(): void {
-    this.renaming = null;
-    this.el.draggable = true;
-    if (this.shown) this.showName(this.shown.node, displayName(this.shown.node));
   }
 
   show(state: LayerRowState): void {
@@ -136,7 +118,7 @@ export class LayerRowView {
     lock.ariaLabel = node.locked ? 'Unlock' : 'Lock';
     setIcon(twisty, row.hasKids ? (row.open ? 'chevron-down' : 'chevron-right') : '');
     target.ariaLabel = `Select ${name}`;
-    if (!this.isRenaming) this.showName(node, name);
+    this.showName(node, name);
   }
 
   /** Adds an icon for the type if the name only describes the content. */

@@ -8,11 +8,11 @@ import { NodeThumbnails } from '../shell/panels/node-thumbnails';
 import { Panel } from '../shell/panels/panel';
 import { type DropPosition, dropOnRow } from '../shell/panels/reorder-rows';
 import { buildElement } from '../shell/ui/build-element';
+import { renameInPlace } from '../shell/ui/rename-in-place';
 import { emptyNote, iconButton } from '../shell/ui/small-controls';
 import { deleteTargets } from './change-layers';
 import type { LayerFlag } from './layer-flags';
 import { openLayerOptions } from './layer-options';
-import { renameInRow } from './layer-rename';
 import {
   addSublayer,
   makeOrReleaseMask,
@@ -212,9 +212,12 @@ export class LayersPanel extends Panel {
 
   rename(node: Node): void {
     const { editor, list } = this;
-    const view = list.viewOf(node.id);
-    if (!editor || !view) return;
-    renameInRow(editor.doc, view);
+    const row = list.viewOf(node.id);
+    if (!editor || !row) return;
+    const { doc } = editor;
+    renameInPlace(row.name, 'Name', node.name || displayName(node), name => {
+      if (doc.has(node.id)) doc.transact('Rename', () => doc.update(node.id, { name: name.trim() }));
+    });
   }
 
   setOpen(id: string, open: boolean): void {
@@ -340,7 +343,7 @@ export class LayersPanel extends Panel {
 
   private onClick(event: MouseEvent): void {
     const node = this.nodeAt(event);
-    if (!node || (event.target as Element).closest('.row-rename')) return;
+    if (!node) return;
     const act = (event.target as Element).closest<HTMLElement>('[data-act]')?.dataset.act as
       | RowAct
       | undefined;
@@ -361,7 +364,7 @@ export class LayersPanel extends Panel {
   private onDoubleClick(event: MouseEvent): void {
     const node = this.nodeAt(event);
     const target = event.target as Element;
-    if (!node || target.closest('button, .row-rename')) return;
+    if (!node || target.closest('button')) return;
     if (node.type === 'layer' && !target.closest('.row-name')) void this.layerOptions(node);
     else this.rename(node);
   }

@@ -3,6 +3,7 @@ import type { MenuSpec } from '../../shell/commands/menu-types';
 import { dragRows } from '../../shell/panels/drag-rows';
 import { Panel } from '../../shell/panels/panel';
 import { buildElement } from '../../shell/ui/build-element';
+import { renameInPlace } from '../../shell/ui/rename-in-place';
 import { emptyNote, iconButton } from '../../shell/ui/small-controls';
 import { deleteActiveArtboard, moveActiveArtboard, placeArtboards, renameArtboard } from './artboard-actions';
 import { pickArtboard, pickedArtboardIds } from './picked-artboards';
@@ -11,8 +12,6 @@ import './artboards-panel.css';
 /** Lists the artboards. */
 export class ArtboardsPanel extends Panel {
   private readonly rows: ArtboardRow[] = [];
-  /** The artboard that is being renamed. */
-  private renaming: string | null = null;
   /** The artboard that the list last scrolled to. */
   private shownActive: string | null = null;
   private readonly empty = emptyNote('No document open.');
@@ -73,7 +72,7 @@ export class ArtboardsPanel extends Panel {
     const { editor, empty, list, foot, rows } = this;
     empty.hidden = !!editor;
     list.hidden = foot.hidden = !editor;
-    if (!editor || this.renaming) return;
+    if (!editor) return;
     const { artboards } = editor.doc;
     const active = editor.activeArtboard;
     const picked = pickedArtboardIds(editor);
@@ -109,7 +108,7 @@ export class ArtboardsPanel extends Panel {
   private onClick(event: MouseEvent): void {
     const { editor } = this;
     const row = this.rowAt(event);
-    if (!editor || !row || row.id === this.renaming) return;
+    if (!editor || !row) return;
     const isOptions = !!(event.target as Element).closest('button');
     const { shiftKey: shift, metaKey, ctrlKey } = event;
     pickArtboard(editor, row.index, isOptions ? {} : { shift, mod: metaKey || ctrlKey });
@@ -119,7 +118,7 @@ export class ArtboardsPanel extends Panel {
   private onDoubleClick(event: MouseEvent): void {
     const target = event.target as Element;
     const row = this.rowAt(event);
-    if (!row || target.closest('button, input')) return;
+    if (!row || target.closest('button')) return;
     if (target.closest('.artboard-name')) this.rename(row);
     else this.editor?.fitArtboard(row.index);
   }
@@ -147,37 +146,10 @@ export class ArtboardsPanel extends Panel {
     event.stopPropagation();
   }
 
-  /** Replaces the name in a row with a text field. Enter and blur rename the artboard, Escape cancels. */
-  private rename({ id, el, name }: ArtboardRow): void {
+  private rename({ id, name }: ArtboardRow): void {
     const { editor } = this;
-    if (!editor || this.renaming) return;
-    const finish = (commit: boolean, byKeyboard = false): void => {
-      if (!this.renaming) return;
-      this.renaming = null;
-      input.replaceWith(name);
-      el.draggable = true;
-      if (commit) renameArtboard(editor, id, input.value);
-      this.update();
-      if (byKeyboard) this.list.focus({ preventScroll: true });
-    };
-    const input = buildElement('input.artboard-name', {
-      type: 'text',
-      'aria-label': 'Artboard name',
-      value: name.textContent,
-      spellcheck: 'false',
-      onblur: () => finish(true),
-      onkeydown: event => {
-        event.stopPropagation();
-        if (event.isComposing) return;
-        if (event.key === 'Enter' || event.key === 'Escape') finish(event.key === 'Enter', true);
-      },
-    });
-    this.renaming = id;
-    name.replaceWith(input);
-    // Dragging in the field has to select text.
-    el.draggable = false;
-    input.focus();
-    input.select();
+    if (editor)
+      renameInPlace(name, 'Artboard name', name.textContent, typed => renameArtboard(editor, id, typed));
   }
 }
 

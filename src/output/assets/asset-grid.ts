@@ -1,5 +1,6 @@
 import type { Document } from '../../core/document/document';
 import { buildElement } from '../../shell/ui/build-element';
+import { renameInPlace } from '../../shell/ui/rename-in-place';
 import { itemsPerLine, setTabStop, stepFocus } from '../../shell/ui/tab-stop';
 import { AssetThumbnails } from './asset-thumbnails';
 import { assetNodeIds, changeAssets, type ExportAsset, exportAssetsOf } from './assets';
@@ -121,37 +122,11 @@ export class AssetGrid {
     });
   }
 
-  /** Replaces the name of a tile with a text field. */
-  private rename(asset: ExportAsset, tile: HTMLElement): void {
+  private rename({ id, name }: ExportAsset, tile: HTMLElement): void {
     const { doc } = this;
-    const label = tile.querySelector('.asset-name');
-    if (!doc || !label) return;
-    const finish = (takes: boolean, byKeyboard: boolean) => {
-      if (!input.isConnected || isDone) return;
-      isDone = true;
-      const name = input.value.trim();
-      input.replaceWith(label);
-      if (byKeyboard) tile.focus();
-      if (takes && name && name !== asset.name) renameAsset(doc, asset.id, name);
-    };
-    let isDone = false;
-    const input = buildElement('input', {
-      type: 'text',
-      value: asset.name,
-      'aria-label': 'Asset name',
-      spellcheck: 'false',
-      onclick: event => event.stopPropagation(),
-      ondblclick: event => event.stopPropagation(),
-      onblur: () => finish(true, false),
-      onkeydown: event => {
-        event.stopPropagation();
-        if (event.isComposing) return;
-        if (event.key === 'Enter' || event.key === 'Escape') finish(event.key === 'Enter', true);
-      },
-    });
-    label.replaceWith(input);
-    input.focus();
-    input.select();
+    const shown = tile.querySelector<HTMLElement>('.asset-name');
+    if (doc && shown)
+      renameInPlace(shown, 'Asset name', name, typed => typed.trim() && renameAsset(doc, id, typed.trim()));
   }
 
   private showSelection(): void {
