@@ -1,9 +1,6 @@
 import { clamp } from '../../base/numbers';
-import type { ResolvedStyle } from '../../core/document/text-types';
 import { familyFaces } from '../../engines/type/fonts/catalog';
-import { styleCharRange } from '../../engines/type/layout/restyle-text';
 import { automaticLeading } from '../../engines/type/layout/settings';
-import { MIXED, styleAt } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import {
   type CharChange,
@@ -13,20 +10,10 @@ import {
   setCharAttrs,
   setParaAttrs,
 } from '../attributes/type-attributes';
-import { activeTypeSession } from '../attributes/type-targets';
+import { kernAtCaret } from './kerning';
 import type { KeyActions, TypeToggle } from './key-map';
 
 const LEADING_STEP = 2;
-
-/** Returns the current value of an attribute, or `fallback` if it is mixed or not set. */
-function current<K extends keyof ResolvedStyle>(
-  app: App,
-  key: K,
-  fallback: NonNullable<ResolvedStyle[K]>,
-): NonNullable<ResolvedStyle[K]> {
-  const value = getCharAttrs(app)?.[key];
-  return value === MIXED || value == null ? fallback : (value as NonNullable<ResolvedStyle[K]>);
-}
 
 /** Increases or decreases every font size by the same number of points. */
 export function stepFontSize(app: App, points: number): void {
@@ -68,17 +55,17 @@ function toggle(app: App, attribute: TypeToggle): void {
     const underline = getCharAttrs(app)?.underline !== true;
     setCharAttrs(app, { underline }, { label: 'Underline' });
   } else if (attribute === 'super' || attribute === 'sub') {
-    const position = current(app, 'position', 'normal') === attribute ? 'normal' : attribute;
+    const position = getCharAttrs(app)?.position === attribute ? 'normal' : attribute;
     setCharAttrs(app, { position }, { label: attribute === 'super' ? 'Superscript' : 'Subscript' });
   } else changeCharAttrs(app, toggledFace(app, attribute), { label: 'Font Style' });
 }
 
 function toggledFace(app: App, attribute: 'bold' | 'italic'): CharChange {
   if (attribute === 'bold') {
-    const fontWeight = current(app, 'fontWeight', 400) >= 600 ? 400 : 700;
+    const fontWeight = Number(getCharAttrs(app)?.fontWeight) >= 600 ? 400 : 700;
     return () => ({ fontWeight });
   }
-  const wanted = current(app, 'fontStyle', 'normal') === 'italic' ? 'normal' : 'italic';
+  const wanted = getCharAttrs(app)?.fontStyle === 'italic' ? 'normal' : 'italic';
   return ({ fontFamily, fontWeight }) => {
     const inStyle = familyFaces(fontFamily).filter(face => face.style === wanted);
     const exact = inStyle.some(face => face.weight === fontWeight);
@@ -88,19 +75,10 @@ function toggledFace(app: App, attribute: 'bold' | 'italic'): CharChange {
 
 /** Changes the kerning at the caret, or the tracking of the selected range. */
 function kern(app: App, steps: number): void {
-  const session = activeTypeSession(app);
   const amount = app.prefs.get('typeTrackingIncrement') * steps;
-  if (!session || session.range.end > session.range.start) {
-    changeCharAttrs(app, ({ tracking }) => ({ tracking: tracking + amount }), {
-      label: 'Tracking',
-      coalesce: 'type-tracking',
-    });
-    return;
-  }
-  const { node, caret } = session;
-  if (!node || caret === 0 || caret >= node.text.length) return;
-  const kerning = (styleAt(node, caret).kerning ?? 0) + amount;
-  const runs = styleCharRange(node, caret, caret + 1, { kerning });
-  session.edit('Kerning', { runs }, `kern-${node.id}-${caret}`);
-  session.changed();
+  if (kernAtCaret(app, kerning => kerning + amount)) return;
+  changeCharAttrs(app, ({ tracking }) => ({ tracking: tracking + amount }), {
+    label: 'Tracking',
+    coalesce: 'type-tracking',
+  });
 }

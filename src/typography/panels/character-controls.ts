@@ -16,6 +16,7 @@ import {
   getParaAttrs,
   setCharAttrs,
 } from '../../type/attributes/type-attributes';
+import { kernAtCaret, kerningAtCaret } from '../../type/editing/kerning';
 import { stepFontSize, stepLeading } from '../../type/editing/key-actions';
 import { ANTIALIAS_MODES, type Antialias, KERN_MODES } from '../attribute-choices';
 import { currentAntialias, setAntialias } from '../commands/antialias';
@@ -23,7 +24,6 @@ import { type TypeNumberFieldOptions, type TypeValue, typeNumberField } from '..
 import { typeSelectRow } from '../controls/type-select';
 import { commandToggles } from './command-toggles';
 import { faceControl, familyControl } from './font-controls';
-import { kerningAtCaret, setKerningAtCaret } from './kerning';
 import type { TypeControl, TypeControls } from './type-control';
 import './type-panels.css';
 import '../panel-preferences';
@@ -239,15 +239,16 @@ function kerningControl(app: App): TypeControl {
     step: 10,
     presets: [...KERN_MODES.map(({ value }) => value), '-', ...KERNING_PRESETS],
     onCommit(value) {
-      if (typeof value === 'number') setKerningAtCaret(app, value, options);
-      else setCharAttrs(app, { kernMode: value as CharAttrs['kernMode'], kerning: 0 }, options);
+      if (typeof value !== 'number')
+        setCharAttrs(app, { kernMode: value as CharAttrs['kernMode'], kerning: 0 }, options);
+      else if (!kernAtCaret(app, () => value)) setCharAttrs(app, { kerning: value }, options);
     },
     onStep: amount => changeCharAttrs(app, ({ kerning }) => ({ kerning: kerning + amount }), options),
   });
   return {
     el: field.el,
     refresh(attrs) {
-      field.set(kerningAtCaret(app, attrs) || attrs.kernMode);
+      field.set((kerningAtCaret(app) ?? attrs.kerning) || attrs.kernMode);
     },
   };
 }
