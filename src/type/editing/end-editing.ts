@@ -14,18 +14,11 @@ declare module '../../shell/app/app' {
   }
 }
 
-export interface EndEditingOptions {
-  /** Selects the text afterward. */
-  select?: boolean;
-  /** The text was already deleted. */
-  removed?: boolean;
-}
-
 /**
- * Ends text editing. Deletes empty point text, which would be invisible, and an unchanged placeholder that
- * the user may not have wanted (`unasked`).
+ * Ends text editing and selects the text, unless `select` is false. Deletes empty point text, which would be
+ * invisible, and an unchanged placeholder that the user may not have wanted (`unasked`).
  */
-export function endEditing(app: App, { select = true, removed = false }: EndEditingOptions = {}): void {
+export function endEditing(app: App, { select = true } = {}): void {
   const session = app.typeSession;
   if (!session) return;
   app.typeSession = null;
@@ -35,7 +28,7 @@ export function endEditing(app: App, { select = true, removed = false }: EndEdit
   const node = doc.get(id);
   const empty = node?.type === 'text' && node.kind === 'point' && !node.text && !isBoundText(node);
   const isLeftOver = !!unasked && isEqual(node, unasked);
-  if (node && !removed && (empty || isLeftOver) && !doc.readOnly) {
+  if (node && (empty || isLeftOver) && !doc.readOnly) {
     const isLastStep = doc.undoStack.at(-1)?.coalesce === `new ${id}` && !doc.canRedo;
     if (isLeftOver && isLastStep) doc.takeBack();
     else doc.transact('Clear', () => doc.remove(id));

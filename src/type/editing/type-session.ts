@@ -590,7 +590,7 @@ export class TypeSession {
       this.sync({ keepPending: true });
     }
     const { node } = this;
-    if (!node) endEditing(this.app, { select: false, removed: true });
+    if (!node) endEditing(this.app);
     else if (this.range.end > node.text.length) this.sync();
     else {
       this.placeInput();

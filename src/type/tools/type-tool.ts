@@ -17,7 +17,7 @@ import { selectedEditablePaths } from '../../tools/drawing/anchor-editing';
 import { ensureTypeDefaults, selectedTextNodes } from '../attributes/type-targets';
 import { fitsItsFrame, placeholderToFit } from '../commands/placeholder-text';
 import { beginEditing } from '../editing/begin-editing';
-import { type EndEditingOptions, endEditing } from '../editing/end-editing';
+import { endEditing } from '../editing/end-editing';
 import { keyActions } from '../editing/key-actions';
 import type { KeyActions } from '../editing/key-map';
 import type { TypeSession } from '../editing/type-session';
@@ -85,7 +85,7 @@ export class TypeTool extends GestureTool {
     return session;
   }
 
-  endEditing(options?: EndEditingOptions): void {
+  endEditing(options?: { select: boolean }): void {
     endEditing(this.app, options);
   }
 
