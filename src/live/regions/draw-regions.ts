@@ -133,7 +133,7 @@ export function drawRegionOverlay(
     const map: PlanarMap = regionMap(editor.doc, group);
     const { color } = regionGapsOf(group);
     for (const edge of map.edges)
-      if (edge.kind === 'gap') drawRegionHighlight(context, editor, { edge }, color, { width: 3 });
+      if (edge.owner === null) drawRegionHighlight(context, editor, { edge }, color, { width: 3 });
   }
 }
 

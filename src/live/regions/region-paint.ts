@@ -94,8 +94,7 @@ function resolveStrokes(
     return known.strokes;
   // Edges of one source share a style object, which makes comparing styles fast.
   const ofOwners = new Map<string | null, EdgeStyle | null>();
-  const inherited = map.edges.map(edge => {
-    const owner = edge.kind === 'gap' ? null : edge.owner;
+  const inherited = map.edges.map(({ owner }) => {
     if (!ofOwners.has(owner)) ofOwners.set(owner, strokeOf(owner));
     return ofOwners.get(owner) ?? null;
   });
@@ -198,7 +197,7 @@ export function connectedFaces(
 export function connectedEdges({ map, strokes }: RegionPaint, start: PlanarEdge): PlanarEdge[] {
   const atVertex: PlanarEdge[][] = map.vertices.map(() => []);
   for (const edge of map.edges) {
-    if (edge.kind === 'gap' || !isEqual(strokes[edge.id], strokes[start.id])) continue;
+    if (edge.owner === null || !isEqual(strokes[edge.id], strokes[start.id])) continue;
     atVertex[edge.a].push(edge);
     atVertex[edge.b].push(edge);
   }

@@ -46,7 +46,7 @@ function regionStyleTargets(editor: Editor): RegionParts[] | null {
 
 function allParts(doc: Document, group: PaintRegionsNode): RegionParts {
   const map = regionMap(doc, group);
-  return { group, map, faces: map.faces, edges: map.edges.filter(({ kind }) => kind === 'path') };
+  return { group, map, faces: map.faces, edges: map.edges.filter(({ owner }) => owner !== null) };
 }
 
 const PAINT_KEYS = ['fill', 'stroke', 'strokeWidth'] as const;

@@ -26,7 +26,7 @@ export function paintRegionsSection(app: App): SectionContent {
     if (!editor || !group) return;
     const { map, fills } = resolveRegionPaint(editor.doc, group);
     const painted = fills.filter(fill => fill).length;
-    const edges = map.edges.filter(({ kind }) => kind === 'path').length;
+    const edges = map.edges.filter(({ owner }) => owner !== null).length;
     const gaps = map.gaps.length ? `, ${map.gaps.length} gaps closed` : '';
     count.textContent = `${map.faces.length} regions (${painted} painted), ${edges} edges${gaps}`;
     buttons.refresh();

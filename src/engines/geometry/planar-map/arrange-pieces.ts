@@ -55,14 +55,12 @@ export function arrangePieces(pieces: readonly SettledPiece[]): Arrangement {
     }
     parts[id] = answer[at++];
     const owners: string[] = [];
-    let kind: PlanarEdge['kind'] = 'gap';
     for (let left = answer[at++]; left > 0; left--) {
-      const { segment } = sources[answer[at++]][0];
-      if (segment.kind === 'path') kind = 'path';
-      if (segment.owner !== null && !owners.includes(segment.owner)) owners.push(segment.owner);
+      const { owner } = sources[answer[at++]][0].segment;
+      if (owner !== null && !owners.includes(owner)) owners.push(owner);
     }
     const c = edgeCurve(piece, from, to, vertices[a], vertices[b]);
-    edges.push({ id, c, a, b, owner: owners.at(-1) ?? null, owners, kind });
+    edges.push({ id, c, a, b, owner: owners.at(-1) ?? null, owners });
   }
   return { vertices, edges, next, faceAlong, parts };
 }
@@ -72,8 +70,7 @@ function groupBySource(pieces: readonly SettledPiece[]): SettledPiece[][] {
   const groups: SettledPiece[][] = [];
   for (const piece of pieces) {
     const last = groups.at(-1);
-    const { owner, kind } = piece.segment;
-    if (last?.[0].segment.owner === owner && last[0].segment.kind === kind) last.push(piece);
+    if (last?.[0].segment.owner === piece.segment.owner) last.push(piece);
     else groups.push([piece]);
   }
   return groups;

@@ -162,7 +162,7 @@ function nearestVertex(
  */
 function gapBetween({ x, y }: PlanarVertex, to: Target, before?: PlanarSegment): PlanarSegment {
   if (before && before.c[6] === to.x && before.c[7] === to.y) return before;
-  return { c: [x, y, x, y, to.x, to.y, to.x, to.y], owner: null, kind: 'gap', length: to.distance };
+  return { c: [x, y, x, y, to.x, to.y, to.x, to.y], owner: null, length: to.distance };
 }
 
 /** Finds the outlines near an end that don't touch it. */

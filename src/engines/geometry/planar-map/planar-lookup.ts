@@ -57,7 +57,7 @@ export function edgeAt(
   let least = tolerance;
   for (let i = 0; i < near.length; i++) {
     const edge = map.edges[near[i]];
-    if (edge.kind === 'gap' && !gaps) continue;
+    if (edge.owner === null && !gaps) continue;
     const [left, top, right, bottom] = controlBox(edge.c);
     if (x < left - tolerance || x > right + tolerance || y < top - tolerance || y > bottom + tolerance)
       continue;

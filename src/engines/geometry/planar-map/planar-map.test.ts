@@ -29,7 +29,7 @@ const rect = (x: number, y: number, w: number, h = w) =>
 
 function path(anchors: Anchor[], owner: string, closed = true): PlanarSegment[] {
   return Array.from({ length: segmentCount(anchors, closed) }, (_, i) => {
-    return { c: segmentAt(anchors, i), owner, kind: 'path' };
+    return { c: segmentAt(anchors, i), owner };
   });
 }
 
@@ -113,7 +113,7 @@ describe('faces', () => {
     const loop: Segment = [0, 0, 30, 30, -20, 30, 10, 0];
     const longer = splitCubic(loop, 2)[0];
     for (const c of [loop, longer]) {
-      const map = buildPlanarMap([{ c, owner: 'a', kind: 'path' }]);
+      const map = buildPlanarMap([{ c, owner: 'a' }]);
       expect(map.faces).toHaveLength(1);
       expect(map.edges).toHaveLength(3);
     }
@@ -123,7 +123,7 @@ describe('faces', () => {
     const height = Math.sqrt(75);
     const line = (...ends: number[]): PlanarSegment => {
       const [x0, y0, x1, y1] = ends.map(value => Math.round(value * 1e4) / 1e4);
-      return { c: [x0, y0, x0, y0, x1, y1, x1, y1], owner: `${ends}`, kind: 'path' };
+      return { c: [x0, y0, x0, y0, x1, y1, x1, y1], owner: `${ends}` };
     };
     const tiling = Array.from({ length: 13 }, (_, i) => {
       const [x, y] = [10 * i + 0.3, height * i + 0.7];
@@ -146,8 +146,8 @@ describe('faces', () => {
   });
 
   test('next to nothing is left out, next to each other is together', () => {
-    const speck: PlanarSegment = { c: [3, 3, 3, 3, 3.002, 3.002, 3.002, 3.002], owner: 'a', kind: 'path' };
-    const broken: PlanarSegment = { c: [0, 0, 0, 0, Number.NaN, 0, 9, 9], owner: 'a', kind: 'path' };
+    const speck: PlanarSegment = { c: [3, 3, 3, 3, 3.002, 3.002, 3.002, 3.002], owner: 'a' };
+    const broken: PlanarSegment = { c: [0, 0, 0, 0, Number.NaN, 0, 9, 9], owner: 'a' };
     expect(buildPlanarMap([speck, broken]).edges).toEqual([]);
     const nearly = corners([0, 0], [10, 0], [10, 10], [0, 10], [0, 0.008]);
     expect(areas(buildPlanarMap(path(nearly, 'a', false)))).toEqual([100]);
@@ -169,7 +169,7 @@ describe('gaps', () => {
     const map = buildPlanarMap([...path(rect(0, 0, 10), 'a'), ...branch], { gap: 3 });
     expect([areas(map), map.gaps[0].length]).toEqual([[50, 50], 2]);
     expect(edgeAt(map, 9, 5, 0.5)).toBeNull();
-    expect(edgeAt(map, 9, 5, 0.5, { gaps: true })?.kind).toBe('gap');
+    expect(edgeAt(map, 9, 5, 0.5, { gaps: true })?.owner).toBeNull();
   });
 
   test('an end that has run on a little beyond an outline needs none back to it', () => {
@@ -202,7 +202,6 @@ test('a map that goes on from the one before is the same as one from scratch', (
   const line = (i: number): PlanarSegment => ({
     c: [place(), place(), place(), place(), place(), place(), place(), place()],
     owner: `${i}`,
-    kind: 'path',
   });
   const segments = Array.from({ length: 24 }, (_, i) => line(i));
   const shape = (map: PlanarMap) => [map.edges.length, map.gaps.map(({ length }) => length), areas(map)];

@@ -12,7 +12,6 @@ export interface PlanarSegment {
   c: Segment;
   /** The id of the source path, or null for a gap. */
   owner: string | null;
-  kind: 'path' | 'gap';
   /** Length of a gap in points. */
   length?: number;
 }
@@ -29,11 +28,10 @@ export interface PlanarEdge {
   c: Segment;
   a: number;
   b: number;
-  /** The source whose stroke the edge gets. */
+  /** The source whose stroke the edge gets, or null for a gap. */
   owner: string | null;
   /** All sources along this edge, in paint order. */
   owners: string[];
-  kind: 'path' | 'gap';
 }
 
 export interface PlanarFace {

@@ -91,7 +91,7 @@ export function sourceSegments(doc: DocumentView, source: PathItem): readonly Pl
 function outlineSegments(doc: DocumentView, path: Node, owner: string): PlanarSegment[] {
   return nodeSubpaths(doc, path).flatMap(({ anchors, closed }) =>
     Array.from({ length: segmentCount(anchors, closed) }, (_, i): PlanarSegment => {
-      return { c: segmentAt(anchors, i), owner, kind: 'path' };
+      return { c: segmentAt(anchors, i), owner };
     }),
   );
 }

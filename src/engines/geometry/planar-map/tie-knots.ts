@@ -26,7 +26,7 @@ export function tieKnots(arrangement: Arrangement): Arrangement {
     if (a === b && isSpeck(edge.c)) continue;
     places[edge.id] = kept.length;
     const c = a === edge.a && b === edge.b ? edge.c : tiedCurve(edge.c, vertices[a], vertices[b]);
-    kept.push({ id: kept.length, c, a, b, owner: edge.owner, owners: edge.owners, kind: edge.kind });
+    kept.push({ ...edge, id: kept.length, c, a, b });
   }
   const tied: Arrangement = {
     vertices,
