@@ -16,6 +16,10 @@ const ODD_ANSWER = new HostError(502, 'odd_answer', 'The answer came back in an 
 
 const BROKEN_OFF = new HostError(502, 'broken_off', 'The answer broke off before its end.');
 
+const TOO_SLOW = new HostError(504, 'too_slow', 'The service took too long to answer. Try again.');
+
+const AWAY = new HostError(502, 'service_away', 'The service for texts and pictures could not be reached.');
+
 /** How many times a request is sent when the service keeps asking to retry later. */
 const MOST_TRIES = 5;
 
@@ -141,11 +145,12 @@ export class GenerativeService {
     const { address } = this.settings;
     if (!URL.canParse(url, address) || new URL(url, address).origin !== new URL(address).origin)
       throw new HostError(502, 'elsewhere', 'The picture lies at an address that is not the service’s own.');
-    const awaited = this.whileInTime(signal);
-    const response = await this.fetch(new URL(url, address), {}, awaited);
-    if (!response.ok)
-      throw new HostError(502, 'no_picture', 'The generated picture could not be downloaded.');
-    return this.timely(read(response, LARGEST_PICTURE), awaited);
+    return this.inTime(signal, async signal => {
+      const response = await fetch(new URL(url, address), { redirect: 'error', signal });
+      if (!response.ok)
+        throw new HostError(502, 'no_picture', 'The generated picture could not be downloaded.');
+      return read(response, LARGEST_PICTURE);
+    });
   }
 
   /** Sends a request, and repeats it when the service names a time to retry after. */
@@ -160,56 +165,42 @@ export class GenerativeService {
     if (typeof body === 'string') headers['Content-Type'] = 'application/json';
     const url = new URL(address);
     url.pathname = `${url.pathname.replace(/\/+$/, '')}/${operation}`;
-    const awaited = this.whileInTime(signal);
-    const end = Date.now() + this.patience();
-    for (let tries = 1; ; tries++) {
-      const response = await this.fetch(url, { method: 'POST', headers, body }, awaited);
-      const text = new TextDecoder().decode(await this.timely(read(response, limit), awaited));
-      const answer = parsed(text);
-      if (response.ok && answer && !answer.error) return answer;
-      if (response.ok && !answer) throw ODD_ANSWER;
-      const refusal = this.refusal(response.status, answer);
-      const wait = refusal.code === 'too_many' ? retryAfter(response) : null;
-      if (wait === null || tries === MOST_TRIES || Date.now() + wait >= end) throw refusal;
-      await this.timely(pause(wait, undefined, { signal: awaited }), awaited);
-    }
-  }
-
-  /** The timeout in milliseconds. */
-  private patience(): number {
-    return 1000 * (this.settings.seconds ?? 300);
+    return this.inTime(signal, async (signal, end) => {
+      for (let tries = 1; ; tries++) {
+        const response = await fetch(url, { method: 'POST', headers, body, redirect: 'error', signal });
+        const answer = parsed(new TextDecoder().decode(await read(response, limit)));
+        if (response.ok && answer && !answer.error) return answer;
+        if (response.ok && !answer) throw ODD_ANSWER;
+        const refusal = this.refusal(response.status, answer);
+        const wait = refusal.code === 'too_many' ? retryAfter(response) : null;
+        if (wait === null || tries === MOST_TRIES || Date.now() + wait >= end) throw refusal;
+        await pause(wait, undefined, { signal });
+      }
+    });
   }
 
   /**
-   * Aborts with `signal` or after the timeout. `AbortSignal.any` doesn't work here: Node may garbage-collect
-   * the joined signals, and a silent service would be awaited forever.
+   * Runs a request, which aborts with `signal` or at the timeout. `AbortSignal.any` doesn't work here: Node
+   * may garbage-collect the joined signals, and a silent service would be awaited forever.
    */
-  private whileInTime(signal: AbortSignal): AbortSignal {
+  private async inTime<T>(
+    signal: AbortSignal,
+    run: (signal: AbortSignal, end: number) => Promise<T>,
+  ): Promise<T> {
+    const patience = 1000 * (this.settings.seconds ?? 300);
     const ending = new AbortController();
-    const tooLate = () => ending.abort(new DOMException('Too late', 'TimeoutError'));
-    const timer = setTimeout(tooLate, this.patience()).unref();
-    const leave = () => {
-      clearTimeout(timer);
-      ending.abort(signal.reason);
-    };
-    signal.addEventListener('abort', leave, { once: true });
+    const timer = setTimeout(() => ending.abort(TOO_SLOW), patience);
+    const leave = () => ending.abort(signal.reason);
+    signal.addEventListener('abort', leave);
     if (signal.aborted) leave();
-    return ending.signal;
-  }
-
-  /** Fetches a URL; redirects count as failures. */
-  private async fetch(url: URL, request: RequestInit, signal: AbortSignal): Promise<Response> {
-    return this.timely(fetch(url, { ...request, redirect: 'error', signal }), signal);
-  }
-
-  private async timely<T>(answer: Promise<T>, signal: AbortSignal): Promise<T> {
     try {
-      return await answer;
+      return await run(ending.signal, Date.now() + patience);
     } catch (error) {
       if (error instanceof HostError) throw error;
-      if ((signal.reason as Error | undefined)?.name === 'TimeoutError')
-        throw new HostError(504, 'too_slow', 'The service took too long to answer. Try again.');
-      throw new HostError(502, 'service_away', 'The service for texts and pictures could not be reached.');
+      throw ending.signal.reason === TOO_SLOW ? TOO_SLOW : AWAY;
+    } finally {
+      clearTimeout(timer);
+      signal.removeEventListener('abort', leave);
     }
   }
 
