@@ -1,33 +1,34 @@
 import { Readable } from 'node:stream';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { parsedRequest, RequestBodies } from './request-bodies';
+import { parsedRequest, RequestBodies, type Sender } from './request-bodies';
 import { Turns } from './turns';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }));
 afterEach(() => void vi.useRealTimers());
 
 const bytesOf = async (pieces: Buffer[]) => Buffer.concat(pieces).length;
+const by = (sender: Sender) => async () => sender;
 
 it('what guests have under way at once has one limit, which nobody else feels', async () => {
   const bodies = new RequestBodies(2000);
   let end = () => {};
   const isOver = new Promise<void>(resolve => (end = resolve));
-  const first = bodies.read(Readable.from([Buffer.alloc(1500)]), 'editor', () => isOver);
-  const send = () => bodies.read(Readable.from([Buffer.alloc(1500)]), 'commenter', bytesOf);
+  const first = bodies.read(Readable.from([Buffer.alloc(1500)]), by('editor'), () => isOver);
+  const send = () => bodies.read(Readable.from([Buffer.alloc(1500)]), by('commenter'), bytesOf);
   await expect(send()).rejects.toMatchObject({ status: 503 });
-  expect(await bodies.read(Readable.from([Buffer.alloc(9000)]), 'person', bytesOf)).toBe(9000);
+  expect(await bodies.read(Readable.from([Buffer.alloc(9000)]), by('person'), bytesOf)).toBe(9000);
   end();
   await first;
   expect(await send()).toBe(1500);
   // A request in single bytes takes much more than these.
-  const single = Readable.from(Array.from({ length: 20 }, () => Buffer.alloc(1)));
-  await expect(bodies.read(single, 'editor', bytesOf)).rejects.toMatchObject({ status: 503 });
+  const single = Readable.from(Array.from({ length: 520 }, () => Buffer.alloc(1)));
+  await expect(bodies.read(single, by('editor'), bytesOf)).rejects.toMatchObject({ status: 503 });
 });
 
 it('large requests that never end leave room for the strokes of others', async () => {
   const bodies = new RequestBodies(400_000);
   const send = (size: number, answer: (pieces: Buffer[]) => Promise<unknown> = bytesOf) =>
-    bodies.read(Readable.from([Buffer.alloc(size)]), 'editor', answer);
+    bodies.read(Readable.from([Buffer.alloc(size)]), by('editor'), answer);
   for (const _ of 'ab') void send(190_000, () => new Promise(() => {}));
   await expect(send(150_000)).rejects.toMatchObject({ status: 503 });
   expect(await send(50_000)).toBe(50_000);
@@ -42,7 +43,7 @@ it('a request that trickles ends, and one on a weak line arrives', async () => {
         yield Buffer.alloc(size / 10);
       }
     }
-    return bodies.read(Readable.from(pieces()), 'editor', bytesOf);
+    return bodies.read(Readable.from(pieces()), by('editor'), bytesOf);
   };
   expect(await arriving(10_000_000, 800)).toBe(10_000_000);
   await expect(arriving(1000, 300)).rejects.toMatchObject({ status: 408 });
@@ -54,7 +55,7 @@ it.each([
   ['editor', 17_000_001, 413],
 ] as const)('a %s is refused what is too large for what they may do', async (sender, size, status) => {
   const request = Readable.from([Buffer.alloc(size)]);
-  await expect(new RequestBodies().read(request, sender, bytesOf)).rejects.toMatchObject({ status });
+  await expect(new RequestBodies().read(request, by(sender), bytesOf)).rejects.toMatchObject({ status });
 });
 
 it('a guest can’t have millions of records made of a few bytes each', () => {

@@ -21,7 +21,7 @@ const MOST_CONTAINERS_OF_GUESTS = 1_000_000;
 /** Total bytes of guests' requests that may be in memory. */
 const MOST_UNDER_WAY = 300_000_000;
 
-/** Shorter requests are always accepted, so that large or unfinished ones can't shut out others. */
+/** Requests up to this size may exceed that by half, so that large or unfinished ones can't shut out others. */
 const SHORT = 100_000;
 
 /** Memory that each received chunk takes besides its bytes. A chunk may hold a single byte. */
@@ -54,56 +54,45 @@ export class RequestBodies {
   }
 
   /**
-   * Reads a request and passes it to `answer` in pieces. A guest's bytes count toward the limit until the
-   * answer is done. `sender` can be a function that identifies the sender by the start of the request.
+   * Reads a request and passes it to `answer` in pieces. `senderOf` identifies the sender by the start of the
+   * request. A guest's bytes count toward the limit until the answer is done.
    */
   async read<T>(
     request: Readable,
-    sender: Sender | ((beginning: Buffer) => Promise<Sender>),
-    answer: (pieces: Buffer[]) => Promise<T>,
+    senderOf: (beginning: Buffer) => Promise<Sender>,
+    answer: (pieces: Buffer[], sender: Sender) => Promise<T>,
   ): Promise<T> {
-    let weight = 0;
-    const note = (bytes: number) => {
-      weight += bytes;
-      this.underWay += bytes;
-      if (this.underWay > this.mostUnderWay * (weight > SHORT ? 1 : 1.5)) throw BUSY;
-    };
+    const begun = Date.now();
+    const pieces: Buffer[] = [];
+    let chunks: Buffer[] = [];
+    let sender: Sender | undefined;
+    let [size, gathered, weight] = [0, 0, 0];
     try {
-      return await answer(await piecesOf(request, sender, sender === 'person' ? () => {} : note));
+      // The stream stays open after a refusal, since browsers only read an answer once all is sent.
+      for await (const chunk of request.iterator({ destroyOnReturn: false })) {
+        size += chunk.length;
+        chunks.push(chunk);
+        if (size < BEGINNING) continue;
+        sender ??= await senderOf(Buffer.concat(chunks));
+        if (size > MOST_BYTES[sender])
+          throw sender === 'person' || sender === 'editor' ? TOO_LARGE : NO_EDITOR;
+        if (sender !== 'person') {
+          weight += chunk.length + CHUNK;
+          this.underWay += chunk.length + CHUNK;
+          if (this.underWay > this.mostUnderWay * (size > SHORT ? 1 : 1.5)) throw BUSY;
+          if (Date.now() - begun > LEAST_TIME + size / BYTES_PER_MS) throw TOO_SLOW;
+        }
+        if (size - gathered < PIECE) continue;
+        pieces.push(Buffer.concat(chunks));
+        chunks = [];
+        gathered = size;
+      }
+      const last = Buffer.concat(chunks);
+      return await answer([...pieces, last], sender ?? (await senderOf(last)));
     } finally {
       this.underWay -= weight;
     }
   }
-}
-
-async function piecesOf(
-  request: Readable,
-  given: Sender | ((beginning: Buffer) => Promise<Sender>),
-  note: (bytes: number) => void,
-): Promise<Buffer[]> {
-  const begun = Date.now();
-  let sender = typeof given === 'string' ? given : null;
-  const knownBy = async (beginning: Buffer) => (typeof given === 'string' ? given : given(beginning));
-  const pieces: Buffer[] = [];
-  let chunks: Buffer[] = [];
-  let [size, gathered] = [0, 0];
-  // The stream stays open after a refusal, since browsers only read an answer once all is sent.
-  for await (const chunk of request.iterator({ destroyOnReturn: false })) {
-    note(chunk.length + CHUNK);
-    size += chunk.length;
-    chunks.push(chunk);
-    if (size < BEGINNING) continue;
-    sender ??= await knownBy(Buffer.concat(chunks));
-    if (size > MOST_BYTES[sender]) throw sender === 'person' || sender === 'editor' ? TOO_LARGE : NO_EDITOR;
-    if (sender !== 'person' && Date.now() - begun > LEAST_TIME + size / BYTES_PER_MS) throw TOO_SLOW;
-    if (size - gathered < PIECE) continue;
-    pieces.push(Buffer.concat(chunks));
-    chunks = [];
-    gathered = size;
-  }
-  const last = Buffer.concat(chunks);
-  if (!sender) await knownBy(last);
-  return [...pieces, last];
 }
 
 /** Parses a request and checks its size and form, but not the fields of its operation. */

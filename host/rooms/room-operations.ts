@@ -43,16 +43,15 @@ export async function addRoomOperations(
     needCurrent(request.headers['x-tessary-page']);
     const browser = hashOf(token);
     const uuid = person?.uuid ?? browser;
-    let sender: Sender = 'person';
-    const guestIn = async (beginning: Buffer) => {
+    const senderOf = async (beginning: Buffer): Promise<Sender> => {
+      if (person) return 'person';
       const { room, isCreate } = subjectOf(beginning);
       if (isCreate) throw NOT_THEIRS;
       needRoom(room);
       const { guests } = await open.keeperOf(room, uuid);
-      sender = guests[browser] ?? 'stranger';
-      return sender;
+      return guests[browser] ?? 'stranger';
     };
-    return bodies.read(request, person ? 'person' : guestIn, async pieces => {
+    return bodies.read(request, senderOf, async (pieces, sender) => {
       const { room, isCreate, change } = subjectOf(pieces[0]);
       needRoom(room, isCreate);
       const beginning = pieces.slice(0, -1);
