@@ -29,7 +29,7 @@ it('starts from the defaults and writes nothing until something is set', () => {
     const prefs = new Preferences(storage);
     expect([prefs.get('theme'), prefs.get('undoLevels'), storage.writes]).toEqual(['system', 200, 0]);
     expect([prefs.get('selectionTolerance'), storage.writes]).toEqual([3, 0]);
-    expect(prefs.set('theme', 'dark')).toBe(true);
+    prefs.set('theme', 'dark');
     expect(storage.stored()).toEqual({ theme: 'dark' });
   }
 });
@@ -77,16 +77,14 @@ it('without room the values hold for this run, are owned up to, and are written 
   storage.full = true;
   let unwritten = 0;
   prefs.on('unwritten', () => unwritten++);
-  expect([prefs.set('theme', 'dark'), prefs.set('theme', 'dark'), prefs.get('theme')]).toEqual([
-    false,
-    false,
-    'dark',
-  ]);
-  expect(unwritten).toBeGreaterThan(0);
+  prefs.set('theme', 'dark');
+  expect([prefs.get('theme'), unwritten]).toEqual(['dark', 1]);
   storage.full = false;
-  expect(prefs.set('units', 'mm')).toBe(true);
+  prefs.set('units', 'mm');
   expect(storage.stored()).toEqual({ theme: 'dark', units: 'mm' });
-  expect([new Preferences(null).set('theme', 'dark'), new Preferences(null).save()]).toEqual([false, false]);
+  const unstored = new Preferences(null);
+  unstored.set('theme', 'dark');
+  expect(unstored.get('theme')).toBe('dark');
 });
 
 it('what has no room isn’t kept where that is asked, and stands in nobody’s way', () => {

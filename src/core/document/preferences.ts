@@ -99,15 +99,11 @@ const PREFERENCE_DEFAULTS = {
   fillNewPencil: false,
   contextualTaskbar: true,
   toolbarColumns: 'auto',
-  undoLevels: 200,
-  constrainAngle: 0,
-  cornerRadius: 12,
   dockTab: 'properties',
   dockOpen: true,
   openPanels: [],
   recentFiles: [],
   alignmentGuides: true,
-  showStartScreen: true,
   lastRect: null,
   lastEllipse: null,
   exportScale: 2,
@@ -208,7 +204,7 @@ const WRITE_DELAY = 400;
 
 /**
  * The settings of all features, stored as one record. Never shows an error: without storage the values last
- * until the page is closed. `set` and `save` return whether the values were written.
+ * until the page is closed.
  */
 export class Preferences extends Emitter<PreferenceEvents> {
   readonly storage: PreferenceStorage | null;
@@ -255,18 +251,15 @@ export class Preferences extends Emitter<PreferenceEvents> {
     return isLike(value, defaults[name] ?? this.values[name]);
   }
 
-  /**
-   * Sets and saves a value, then emits `change`. Does nothing if the value is the same. Returns whether it is
-   * safely stored by now.
-   */
-  set<K extends keyof PreferenceValues>(key: K, value: PreferenceValues[K]): boolean {
-    if (value === this.get(key)) return !this.unsaved.has(key);
+  /** Sets and saves a value, then emits `change`. Does nothing if the value is the same. */
+  set<K extends keyof PreferenceValues>(key: K, value: PreferenceValues[K]): void {
+    if (value === this.get(key)) return;
     this.values[key] = value;
     this.touch(key);
-    const waits = typeof value !== 'object' && this.known.text.length > LARGE;
-    const saved = waits ? this.saveSoon() : this.save();
+    if (typeof value !== 'object' && this.known.text.length > LARGE)
+      this.waiting ??= setTimeout(() => this.save(), WRITE_DELAY);
+    else this.save();
     this.emit('change', { key, value });
-    return saved;
   }
 
   /**
@@ -292,20 +285,12 @@ export class Preferences extends Emitter<PreferenceEvents> {
     return true;
   }
 
-  /** Writes all unsaved values. Returns whether that succeeded. */
-  save(): boolean {
+  /** Writes all unsaved values. */
+  save(): void {
     clearTimeout(this.waiting);
     this.waiting = undefined;
     const parts = this.parts();
-    if (!parts) return false;
-    const isWritten = this.write(parts);
-    if (!isWritten) this.emit('unwritten');
-    return isWritten;
-  }
-
-  private saveSoon(): false {
-    this.waiting ??= setTimeout(() => this.save(), WRITE_DELAY);
-    return false;
+    if (parts && !this.write(parts)) this.emit('unwritten');
   }
 
   /**

@@ -38,7 +38,9 @@ it('keeps libraries by their names until they are deleted', async () => {
 
   answers.name = 'Large';
   await expect(save('x'.repeat(1000))).rejects.toThrow('no room');
-  expect([names(), prefs.set('theme', 'dark')]).toEqual([['Other', 'Brand'], true]);
+  prefs.set('theme', 'dark');
+  const { theme } = JSON.parse([...stored.values()][0]);
+  expect([names(), theme]).toEqual([['Other', 'Brand'], 'dark']);
 
   const open = vi.fn();
   const menu = () => menuItems(app, userLibraryMenu(app, 'symbols', open));
