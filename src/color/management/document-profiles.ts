@@ -92,18 +92,6 @@ export function documentRgbToCmyk(app: Host, doc: Doc, rgb: Rgb01, extra?: Trans
   return { c, m, y, k };
 }
 
-/** Converts a CMYK color to RGB with the document's profiles. Channels are from 0 to 1. */
-export function documentCmykToRgb(
-  app: Host,
-  doc: Doc,
-  { c, m, y, k }: Cmyk,
-  extra?: TransformOptions,
-): number[] {
-  const inks = [c, m, y, k].map(value => unit(value / 100));
-  const transform = documentCmykToRgbTransform(app, doc, extra);
-  return transform?.convert(inks) ?? inks.slice(0, 3).map(ink => (1 - ink) * (1 - inks[3]));
-}
-
 /** Returns the closest printable color, or null if the difference is within the tolerance (in ΔE). */
 export function gamutCorrection(app: Host, doc: Doc, rgb: Rgb01, tolerance = 4): number[] | null {
   const there = documentRgbToCmykTransform(app, doc);

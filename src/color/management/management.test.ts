@@ -32,7 +32,7 @@ import {
 } from './color-settings';
 import {
   documentCmykProfile,
-  documentCmykToRgb,
+  documentCmykToRgbTransform,
   documentRgbProfile,
   documentRgbToCmyk,
   gamutCorrection,
@@ -166,7 +166,8 @@ describe('the colors of a document', () => {
     const paper = documentRgbToCmyk(app, doc, [1, 1, 1]);
     expect(Math.max(paper.c, paper.m, paper.y, paper.k)).toBeLessThan(0.01);
     const ink = documentRgbToCmyk(app, doc, [0.8, 0.4, 0.3]);
-    const back = documentCmykToRgb(app, doc, ink);
+    const inks = [ink.c, ink.m, ink.y, ink.k].map(value => value / 100);
+    const back = documentCmykToRgbTransform(app, doc)!.convert(inks);
     for (const [i, value] of [0.8, 0.4, 0.3].entries()) expect(Math.abs(back[i] - value)).toBeLessThan(0.02);
     expect(gamutCorrection(app, doc, [0.8, 0.4, 0.3])).toBeNull();
     expect(gamutCorrection(app, doc, [0, 1, 0])![1]).toBeLessThan(0.8);

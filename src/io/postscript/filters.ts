@@ -1,3 +1,4 @@
+import { joinBytes } from '../../base/bytes';
 import { inflateBytes } from '../../base/inflate';
 import { lzwDecode } from '../../base/lzw';
 import { decodeCCITT } from '../../engines/codecs/fax';
@@ -99,22 +100,14 @@ export function sourceOf(ps: PostScriptInterpreter, object: PsObject): PsScanner
   if (object instanceof PsFile) return object.source;
   if (object instanceof PsString) return ps.scan(object.data());
   const parts: Uint8Array[] = [];
-  let length = 0;
   if (object instanceof PsArray)
     for (let i = 0; i < MOST_REQUESTS; i++) {
       const part = ps.compute(object).at(-1);
       if (!(part instanceof PsString && part.len)) break;
       ps.allocate(part.len);
-      length += part.len;
       parts.push(part.data().slice());
     }
-  const bytes = new Uint8Array(length);
-  let at = 0;
-  for (const part of parts) {
-    bytes.set(part, at);
-    at += part.length;
-  }
-  return ps.scan(bytes);
+  return ps.scan(joinBytes(parts));
 }
 
 /** Reads bytes from the data source of a picture. Missing bytes are 0. */

@@ -19,12 +19,8 @@ export function magicWandMatches(editor: Editor, reference: Node, options: Magic
     .map(({ id }) => id);
 }
 
-export function magicWandSimilar(reference: Node, candidate: Node, options: MagicWandOptions): boolean {
-  return similarTo(reference, options)(candidate);
-}
-
 /** Returns a test for similarity in all attributes that are turned on. */
-function similarTo(reference: Node, options: MagicWandOptions): (candidate: Node) => boolean {
+export function similarTo(reference: Node, options: MagicWandOptions): (candidate: Node) => boolean {
   const { fill, stroke, strokeWeight, opacity, blendMode } = options;
   const tests: ((candidate: Node) => boolean)[] = [];
   if (fill.on) tests.push(colorTest(reference.fill, fill.tol, node => node.fill));

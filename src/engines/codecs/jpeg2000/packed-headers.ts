@@ -1,3 +1,4 @@
+import { joinBytes } from '../../../base/bytes';
 import type { Codestream, Header } from './codestream';
 
 /**
@@ -7,7 +8,7 @@ import type { Codestream, Header } from './codestream';
  */
 export function packedHeaders({ header, tiles }: Codestream): Map<number, Uint8Array> {
   const common = join(header);
-  const view = new DataView(common.buffer);
+  const view = new DataView(common.buffer, common.byteOffset, common.length);
   const chunks = new Map<number, Uint8Array[]>();
   const parts = [...tiles.values()].flatMap(({ index, parts }) =>
     parts.map(({ start }) => ({ index, start })),
@@ -29,15 +30,5 @@ export function packedHeaders({ header, tiles }: Codestream): Map<number, Uint8A
   return found;
 }
 
-const join = ({ packed }: Header): Uint8Array =>
+const join = ({ packed }: Header) =>
   joinBytes([...packed].sort((a, b) => a.index - b.index).map(({ data }) => data));
-
-function joinBytes(parts: readonly Uint8Array[]): Uint8Array {
-  const joined = new Uint8Array(parts.reduce((sum, part) => sum + part.length, 0));
-  let at = 0;
-  for (const part of parts) {
-    joined.set(part, at);
-    at += part.length;
-  }
-  return joined;
-}
