@@ -13,7 +13,6 @@ import { GRAPH_PALETTE, type GraphNode, type GraphRecord, type GraphType, isGrap
 import { rectAnchors } from './graph-shapes';
 
 /** The optional settings of a new graph. */
-
 export interface NewGraph extends Pick<GraphRecord, 'data' | 'decimal' | 'options'> {
   type?: GraphType;
   index?: number;

@@ -5,8 +5,6 @@ import { selectedLiveGroups } from '../selected-live-groups';
 import { makeInterlace, releaseInterlace } from './interlace-edits';
 import { isInterlace } from './interlace-records';
 
-/** The Interlace commands. */
-
 export function interlaceSelection(app: App): void {
   const editor = app.editor!;
   const { doc } = editor;
