@@ -24,12 +24,12 @@ test('transparent objects take along what they overlap beneath, and what transpa
 test('the drawing stays as it is', async () => {
   const doc = drawing(at('below', 0), at('glass', 10, { opacity: 0.5 })) as Document;
   const { revision } = doc;
-  const failing = async () => {
-    throw new Error('No engine');
+  const failing = () => {
+    throw new Error('No inks');
   };
-  const options = async () => ({ mix: () => null });
+  const options = async () => ({ mix: failing });
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
-  const result = await flattenTransparencyGroups(doc, ['below', 'glass'], options, { run: failing });
+  const result = await flattenTransparencyGroups(doc, ['below', 'glass'], options);
   expect([result.ids, warn.mock.calls.length]).toEqual([['below', 'glass'], 1]);
   warn.mockRestore();
   expect(result.doc).not.toBe(doc);

@@ -8,9 +8,7 @@ import { printedLayers, withoutUnprinted } from '../../core/editor/export-region
 import type { Rect } from '../../core/geometry/types';
 import { isWithin } from '../../core/live/settled-artwork';
 import { artworkComplete } from '../../effects/raster/render-artwork';
-import { runGeometry } from '../../engines/geometry/run-geometry';
 import { type CoverOptions, coverTransparency } from '../flatten/cover-transparency';
-import type { FlattenServices } from '../flatten/flatten-transparency';
 import { blendsAsWhole, hasTransparency } from '../flatten/has-transparency';
 
 /** Returns the printed objects from bottom to top. Plain layers are replaced by their contents. */
@@ -86,7 +84,7 @@ export async function flattenTransparencyGroups(
   original: Document,
   ids: readonly string[] | null | undefined,
   optionsFor: (doc: DocumentView, ids: readonly string[]) => Promise<CoverOptions>,
-  { run = runGeometry, areas }: FlattenServices & { areas?: readonly Rect[] } = {},
+  areas?: readonly Rect[],
 ): Promise<FlattenedArtwork> {
   const groups = transparencyGroups(original, ids, areas);
   if (!groups.length) return { doc: original, ids };
@@ -96,7 +94,7 @@ export async function flattenTransparencyGroups(
   await artworkComplete(doc, groups.flat());
   for (const group of groups) {
     const options = await optionsFor(doc, group);
-    const cover = await coverTransparency(doc, group, options, run).catch(error => console.warn(error));
+    const cover = await coverTransparency(doc, group, options).catch(error => console.warn(error));
     if (!cover || !shown) continue;
     const top = Math.max(...group.map(id => shown.indexOf(id)));
     if (top >= 0) shown.splice(top + 1, 0, cover);

@@ -9,7 +9,7 @@ import type { Rect, Subpath } from '../../core/geometry/types';
 import { shownBounds } from '../../effects/raster/render-artwork';
 import { GeomOp } from '../../engines/geometry/geometry-codec';
 import { type BuiltItem, groupItems, nodesFromSubpaths } from '../../engines/geometry/results';
-import type { runGeometry } from '../../engines/geometry/run-geometry';
+import { runGeometry } from '../../engines/geometry/run-geometry';
 import type { TextOutlines } from '../../io/text-outlines';
 import { buildBlendTree, type FlatShape } from './blend-tree';
 import { strokeAreas, strokedPaths } from './flat-strokes';
@@ -35,16 +35,15 @@ export async function coverTransparency(
   doc: Document,
   ids: readonly string[],
   { balance = 75, textOutlines, mix }: CoverOptions,
-  run: typeof runGeometry,
 ): Promise<string | null> {
   const shown = shownBounds(doc, ids);
   if (!shown || balance <= 0) return null;
-  const strokes = await strokeAreas(doc, strokedPaths(doc, ids), run);
+  const strokes = await strokeAreas(doc, strokedPaths(doc, ids));
   const shapes = touching(buildBlendTree(doc, ids, { strokes, textOutlines, shown }));
   const glass = new Set(shapes.filter(isSeenThrough).map(({ node }) => node!));
   if (!glass.size) return null;
 
-  const faces = await run(GeomOp.DIVIDE, shapes);
+  const faces = await runGeometry(GeomOp.DIVIDE, shapes);
   const pieces = new Map<string, { paint: Paint; areas: Subpath[][] }>();
   const uncovered = new Set<string>();
   let count = 0;
@@ -63,7 +62,7 @@ export async function coverTransparency(
     if (++count > flattenPieceLimit(balance)) return null;
   }
   if (!pieces.size) return null;
-  const areas = await uniteEach(new Map(Array.from(pieces, ([key, piece]) => [key, piece.areas])), run);
+  const areas = await uniteEach(new Map(Array.from(pieces, ([key, piece]) => [key, piece.areas])));
   const items = [...areas].flatMap(([key, subpaths]): BuiltItem | [] => {
     const { paint: fill } = pieces.get(key)!;
     return nodesFromSubpaths(subpaths, { fill, stroke: null, strokeWidth: 0 }) ?? [];

@@ -8,7 +8,7 @@ import { effectSubpaths } from '../../core/live/path-effects';
 import { fillRuleOf } from '../../core/render/node-path';
 import type { PathItem } from '../../engines/geometry/engine-shapes';
 import { GeomOp, type GeomShape } from '../../engines/geometry/geometry-codec';
-import type { runGeometry } from '../../engines/geometry/run-geometry';
+import { runGeometry } from '../../engines/geometry/run-geometry';
 import { strokeEngineParams } from '../../engines/geometry/stroke-params';
 import { arrowheadInsets, nodeArrowheadPaths, strokeAnchorsOf } from '../../engines/paint/arrowheads';
 import { dashPatternOf } from '../../engines/paint/dash-alignment';
@@ -39,7 +39,6 @@ export function flatLeaves(doc: DocumentView, ids: readonly string[]): Node[] {
 export async function strokeAreas(
   doc: DocumentView,
   paths: readonly PathItem[],
-  run: typeof runGeometry,
 ): Promise<Map<string, Subpath[][]>> {
   // The engine outlines all strokes with the same settings in one call.
   const alike = new Map<string, PathItem[]>();
@@ -53,7 +52,7 @@ export async function strokeAreas(
   const areas = new Map<string, Subpath[][]>();
   for (const nodes of alike.values()) {
     const lines = nodes.map(node => lineOf(doc, node));
-    for (const { owner, subpaths } of await run(GeomOp.STROKE, lines, penOf(nodes[0])))
+    for (const { owner, subpaths } of await runGeometry(GeomOp.STROKE, lines, penOf(nodes[0])))
       areas.set(nodes[owner].id, [subpaths, nodeArrowheadPaths(lineAfterEffects(doc, nodes[owner]))]);
   }
   return areas;

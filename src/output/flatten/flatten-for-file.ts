@@ -39,7 +39,7 @@ export function flattenForFile(
     const outlines = textOutlines && (await outlineTexts(copy, textOutlines, { ids: group, signal }));
     return { balance, mix, textOutlines: outlines };
   };
-  return flattenTransparencyGroups(doc, ids, optionsFor, { areas });
+  return flattenTransparencyGroups(doc, ids, optionsFor, areas);
 }
 
 /** Returns the screen color of overlapping shapes. */

@@ -57,12 +57,6 @@ export interface FlattenOptions {
   textOutlines?: TextOutlines;
 }
 
-/** Replaceable services, for callers that run the work elsewhere. */
-export interface FlattenServices {
-  run?: typeof runGeometry;
-  render?: typeof renderArtwork;
-}
-
 export type FlattenResult =
   | { error: string }
   | {
@@ -81,14 +75,13 @@ export type FlattenResult =
 export async function flattenTransparency(
   editor: Pick<Editor, 'doc' | 'topSelection' | 'select' | 'selectionChanges'>,
   options: FlattenOptions = {},
-  services: FlattenServices = {},
 ): Promise<FlattenResult> {
   const { doc, selectionChanges } = editor;
   const ids = doc.sortByPaintOrder(editor.topSelection().filter(id => doc.get(id)?.type !== 'layer'));
   const nodes = ids.flatMap(id => doc.get(id) ?? []);
   if (!nodes.length) return { error: 'Select the artwork to flatten.' };
   const snapshot = snapshotRecords(doc, nodes);
-  const flat = await seenTogether(doc, ids, (seen, seenIds) => flatArtwork(seen, seenIds, options, services));
+  const flat = await seenTogether(doc, ids, (seen, seenIds) => flatArtwork(seen, seenIds, options));
   if (typeof flat === 'string') return { error: flat };
   const flattened = applyToUnchanged(doc, snapshot, 'Flatten Transparency', () => {
     const hasGoneOn = editor.selectionChanges !== selectionChanges;
@@ -111,7 +104,6 @@ async function flatArtwork(
   doc: Document,
   ids: readonly string[],
   options: FlattenOptions,
-  { run = runGeometry, render = renderArtwork }: FlattenServices,
 ): Promise<FlatArtwork | string> {
   await artworkComplete(doc, ids);
   if (!ids.some(id => hasTransparency(doc, doc.get(id)!)))
@@ -126,7 +118,7 @@ async function flatArtwork(
   const { above, beneath } = options.textOutlines ? { above: [], beneath: [] } : textsKept(doc, ids, places);
   const texts = [...beneath, ...above];
   const wraps = wrapsKept(doc, ids, texts);
-  const areas = await strokeAreas(doc, outlined, run);
+  const areas = await strokeAreas(doc, outlined);
   const shapes =
     shown &&
     buildBlendTree(doc, ids, {
@@ -137,11 +129,11 @@ async function flatArtwork(
     });
   if (!shapes?.length) return 'Nothing in the selection can be flattened.';
 
-  const pieces = await piecesOf(shapes, options, run);
+  const pieces = await piecesOf(shapes, options);
   const rect = pieces.picture.length ? inWholePixels(inflateRect(shown!, 1), pieces.ppi) : null;
   const picture =
     rect &&
-    (await render(withoutNodes(doc, above), ids, rect, {
+    (await renderArtwork(withoutNodes(doc, above), ids, rect, {
       ppi: pieces.ppi,
       background: 'white',
       antialias: options.antialias !== false,
@@ -174,9 +166,8 @@ interface Pieces {
 async function piecesOf(
   shapes: readonly FlatShape[],
   { balance = 75, resolution = 300, gradientResolution, clipComplex }: FlattenOptions,
-  run: typeof runGeometry,
 ): Promise<Pieces> {
-  const faces = balance > 0 ? await run(GeomOp.DIVIDE, shapes) : [];
+  const faces = balance > 0 ? await runGeometry(GeomOp.DIVIDE, shapes) : [];
   const seen = new Map(faces.map(face => [face, visibleCover(shapes, face.cover)]));
   /** Returns the original paint of a piece that no transparency touches. */
   const ownPaint = (face: (typeof faces)[number]): Paint | undefined => {
@@ -189,7 +180,7 @@ async function piecesOf(
   const complex = faces.filter((_, i) => paints[i].has('gradient') || paints[i].has('other'));
   const simple = faces.filter(face => !complex.includes(face));
   if (balance <= 0 || simple.length > flattenPieceLimit(balance)) {
-    const [all] = await run(GeomOp.UNITE, shapes);
+    const [all] = await runGeometry(GeomOp.UNITE, shapes);
     return { colors: new Map(), fills: new Map(), picture: all?.subpaths ?? [], ppi: resolution };
   }
 
@@ -208,7 +199,7 @@ async function piecesOf(
     addTo(key, face.subpaths);
   }
   for (const { subpaths } of complex) addTo(PICTURE, subpaths);
-  const areas = await uniteEach(groups, run);
+  const areas = await uniteEach(groups);
   const outline = areas.get(PICTURE) ?? [];
   areas.delete(PICTURE);
   const needsGradientsOnly = !paints.some(kinds => kinds.has('other'));
@@ -232,7 +223,6 @@ const PICTURE = 'picture';
 /** Unites the pieces of each group into one area. */
 export async function uniteEach(
   groups: ReadonlyMap<string, readonly Subpath[][]>,
-  run: typeof runGeometry,
 ): Promise<Map<string, Subpath[]>> {
   const areas = new Map([...groups].map(([group, pieces]) => [group, pieces.flat()]));
   const names = [...groups.keys()].filter(group => groups.get(group)!.length > 1);
@@ -240,7 +230,7 @@ export async function uniteEach(
   const pieces = names.flatMap((name, key): GeomShape[] =>
     groups.get(name)!.map(subpaths => ({ subpaths, filled: true, key })),
   );
-  for (const { owner, subpaths } of await run(GeomOp.UNITE_GROUPS, pieces))
+  for (const { owner, subpaths } of await runGeometry(GeomOp.UNITE_GROUPS, pieces))
     areas.set(names[pieces[owner].key!], subpaths);
   return areas;
 }
