@@ -1,6 +1,6 @@
 import { type LookupAddress, lookup } from 'node:dns';
 import type { IncomingMessage } from 'node:http';
-import { type RequestOptions, request } from 'node:https';
+import { request } from 'node:https';
 import { BlockList, isIP, type LookupFunction } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { pipeline } from 'node:stream/promises';
@@ -42,10 +42,10 @@ export function isOnOpenWeb(address: string): boolean {
  * Fetches pictures for the page, which can't request them from other servers itself. The addresses come from
  * untrusted tables, so only the open web is contacted, by https, also after redirects.
  */
-export function addPicturesOfTheWeb(routes: Routes, options: RequestOptions = { lookup: openLookup }): void {
+export function addPicturesOfTheWeb(routes: Routes): void {
   routes.answer('POST /host/web-picture', async ({ query, response }) => {
     const address = query.get('address') ?? '';
-    const picture = await fetchFrom(address, options).catch(error => {
+    const picture = await fetchFrom(address).catch(error => {
       throw error instanceof HostError ? error : notLoaded(address);
     });
     response.writeHead(200, { 'Content-Type': 'application/octet-stream' });
@@ -64,15 +64,15 @@ export function addPicturesOfTheWeb(routes: Routes, options: RequestOptions = { 
   });
 }
 
-async function fetchFrom(
-  address: string,
-  options: RequestOptions,
-  redirects = MOST_REDIRECTS,
-): Promise<IncomingMessage> {
+async function fetchFrom(address: string, redirects = MOST_REDIRECTS): Promise<IncomingMessage> {
   const url = URL.canParse(address) ? new URL(address) : null;
-  if (url?.protocol !== 'https:' || isClosedNumber(url, options)) throw notLoaded(address);
+  if (url?.protocol !== 'https:' || isClosedNumber(url)) throw notLoaded(address);
   const answer = await new Promise<IncomingMessage>((resolve, reject) => {
-    const asked = request(url, { ...options, auth: undefined, timeout: PATIENCE, agent: false }, resolve);
+    const asked = request(
+      url,
+      { lookup: openLookup, auth: undefined, timeout: PATIENCE, agent: false },
+      resolve,
+    );
     asked.on('timeout', () => asked.destroy(new Error('The server is silent.')));
     asked.on('error', reject);
     asked.end();
@@ -81,13 +81,13 @@ async function fetchFrom(
   if (statusCode >= 200 && statusCode < 300) return answer;
   answer.destroy();
   if (statusCode < 300 || statusCode >= 400 || !headers.location || !redirects) throw notLoaded(address);
-  return fetchFrom(new URL(headers.location, url).href, options, redirects - 1);
+  return fetchFrom(new URL(headers.location, url).href, redirects - 1);
 }
 
 /** Checks an IP address in a URL, since those aren't looked up. */
-function isClosedNumber({ hostname }: URL, { lookup }: RequestOptions): boolean {
+function isClosedNumber({ hostname }: URL): boolean {
   const number = hostname.replace(/^\[|\]$/g, '');
-  return lookup === openLookup && isIP(number) > 0 && !isOnOpenWeb(number);
+  return isIP(number) > 0 && !isOnOpenWeb(number);
 }
 
 /**

@@ -17,11 +17,8 @@ const UTF8_NAMES = 0x0800;
 const READ_TOGETHER = 2 ** 22;
 
 /** Creates an archive of all entries in their order. Duplicate names get a number. */
-export async function createZip(
-  entries: readonly ZipEntry[],
-  { compress: packs = true }: { compress?: boolean } = {},
-): Promise<Blob> {
-  const archive = new ZipArchive(packs);
+export async function createZip(entries: readonly ZipEntry[]): Promise<Blob> {
+  const archive = new ZipArchive();
   const contents = await contentsOf(entries);
   for (const [i, entry] of entries.entries()) archive.add({ ...entry, data: contents[i] });
   return archive.finish();

@@ -119,6 +119,6 @@ export function makeInstance(
   };
 }
 
-export function makeSymbolSet(children: string[] = []): GroupNode {
-  return createGroup(children, { live: { kind: 'symbolSet' } });
+export function makeSymbolSet(): GroupNode {
+  return createGroup([], { live: { kind: 'symbolSet' } });
 }

@@ -32,8 +32,8 @@ export function constrainTo45(x0: number, y0: number, x: number, y: number, base
 }
 
 /** Formats a length in the document's unit, for the feedback of a drag. */
-export function formatDocLength(editor: Editor, points: number, digits = 2): string {
-  return formatLength(points, editor.doc.root.units || 'pt', { digits });
+export function formatDocLength(editor: Editor, points: number): string {
+  return formatLength(points, editor.doc.root.units || 'pt', { digits: 2 });
 }
 
 /** Whether a matrix has no visible effect. */

@@ -119,12 +119,9 @@ export function activeRasterEffects(node: Pick<Node, 'effects'>): Effect[] | nul
  * Returns how many device pixels around the bitmap must be drawn for these effects. Otherwise objects would
  * glow or fade at the border of the view, as if they ended there.
  */
-export function rasterEffectMargin(
-  effects: readonly Effect[] | null,
-  scale: number,
-  minimum = 96,
-  maximum = 1536,
-): number {
+export function rasterEffectMargin(effects: readonly Effect[] | null, scale: number): number {
+  const minimum = 96;
+  const maximum = 1536;
   let margin = minimum;
   for (const effect of effects ?? []) {
     const own = registered.get(effect.type)?.margin?.(effect);

@@ -82,12 +82,12 @@ export function flipProfileAcross(profile: WidthProfile | null | undefined): Wid
 export function insertWidthPoint(
   profile: WidthProfile | null | undefined,
   t: number,
-  widths: SideWidths = widthProfileAt(profile)(t),
 ): { profile: WidthPoint[]; index: number } {
+  const { l, r } = widthProfileAt(profile)(t);
   const points = normalizeWidthProfile(profile);
   const after = points.findIndex(point => point.t > t);
   const index = after < 0 ? points.length : after;
-  return { profile: points.toSpliced(index, 0, { t, l: widths.l, r: widths.r }), index };
+  return { profile: points.toSpliced(index, 0, { t, l, r }), index };
 }
 
 export type WidthEvaluator = (t: number) => SideWidths;

@@ -1,4 +1,3 @@
-import type { WorkControls } from '../../base/long-work';
 import { WorkerJobs } from '../../base/worker-jobs';
 import { TOO_LARGE } from './codec-engine';
 import { decodeHere, type Scan, type ScanPicture } from './scans';
@@ -6,10 +5,7 @@ import { decodeHere, type Scan, type ScanPicture } from './scans';
 let jobs: WorkerJobs<Scan, ScanPicture> | null = null;
 
 /** Decodes a picture in a worker. */
-export async function decodeScan<S extends Scan>(
-  scan: S,
-  controls?: WorkControls,
-): Promise<ScanPicture<S['filter']>> {
+export async function decodeScan<S extends Scan>(scan: S): Promise<ScanPicture<S['filter']>> {
   jobs ??= new WorkerJobs<Scan, ScanPicture>({
     start: () => new Worker(new URL('./scan-worker.ts', import.meta.url), { type: 'module' }),
     inPage: decodeHere,
@@ -18,7 +14,7 @@ export async function decodeScan<S extends Scan>(
   clearTimeout(dismissal);
   underWay++;
   try {
-    return (await jobs.run({ ...scan, bytes: apart(scan.bytes) }, controls)) as ScanPicture<S['filter']>;
+    return (await jobs.run({ ...scan, bytes: apart(scan.bytes) })) as ScanPicture<S['filter']>;
   } finally {
     if (--underWay === 0) dismissal = setTimeout(() => jobs?.end(), PATIENCE);
   }

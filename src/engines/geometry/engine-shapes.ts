@@ -43,20 +43,12 @@ export function isOpenUnfilledPath(node: Node): boolean {
   return node.type === 'path' && !node.closed && !node.fill;
 }
 
-export interface LeafOptions {
-  /** Skips nodes that are hidden or locked themselves. The state of their parents doesn't count. */
-  skipHidden?: boolean;
-  skipLocked?: boolean;
-  /** Returns requested members of a compound path individually, not the whole compound path. */
-  members?: boolean;
-}
-
-/** Returns the distinct paths and compound paths among and below these nodes, from bottom to top. */
-export function pathfinderLeaves(
-  doc: Document,
-  ids: Iterable<string>,
-  { skipHidden = true, skipLocked = true, members = false }: LeafOptions = {},
-): PathItem[] {
+/**
+ * Returns the distinct paths and compound paths among and below these nodes, from bottom to top. Skips nodes
+ * that are hidden or locked themselves; the state of their parents doesn't count. With `members`, requested
+ * members of a compound path are returned instead of the whole compound path.
+ */
+export function pathfinderLeaves(doc: Document, ids: Iterable<string>, { members = false } = {}): PathItem[] {
   const seen = new Set<string>();
   const leaves: PathItem[] = [];
   const visit = (id: string) => {
@@ -65,7 +57,7 @@ export function pathfinderLeaves(
     if (parent && parent.type === 'compound') node = parent;
     if (!node || seen.has(node.id)) return;
     seen.add(node.id);
-    if ((skipHidden && node.hidden) || (skipLocked && node.locked)) return;
+    if (node.hidden || node.locked) return;
     if (isPathItem(node)) leaves.push(node);
     else if (node.type === 'group' || node.type === 'layer') node.children.forEach(visit);
   };

@@ -44,7 +44,6 @@ test('operands are the paths and compounds under the selection, each once', () =
   const { doc, layer } = documentWith([compound, a, b], [group, c, locked]);
   const leaves = pathfinderLeaves(doc, [group.id, b.id, a.id]);
   expect(leaves.map(({ name }) => name)).toEqual(['compound', 'c']);
-  expect(pathfinderLeaves(doc, [group.id], { skipLocked: false })).toHaveLength(2);
   expect(geomShapeOf(doc, doc.get(compound.id)!, { key: 2 })).toEqual({
     subpaths: [a, b].map(() => ({ anchors, closed: true })),
     filled: false,

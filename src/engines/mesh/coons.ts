@@ -72,8 +72,8 @@ export function invertCoonsPatch(
   patch: MeshPatch<GridPoint>,
   x: number,
   y: number,
-  tolerance = 0.001,
 ): { s: number; t: number } | null {
+  const tolerance = 0.001;
   let { u, v } = nearestSample(patch, x, y);
   for (let step = 0; step < 24; step++) {
     const at = coonsPoint(patch, u, v);

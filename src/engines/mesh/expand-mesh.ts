@@ -28,11 +28,8 @@ const OVERLAP = 1;
  * Converts a mesh to solid-color pieces, clipped to its outline. Opaque pieces have a thin stroke in their
  * own color, so that the background doesn't show between them.
  */
-export function meshToPatchPaths(
-  mesh: MeshNode,
-  { maxCells = MOST_CELLS }: { maxCells?: number } = {},
-): { items: string[]; extra: Map<string, Node> } {
-  const budget = Math.max(1, Math.floor(maxCells / Math.max(1, mesh.rows * mesh.cols)));
+export function meshToPatchPaths(mesh: MeshNode): { items: string[]; extra: Map<string, Node> } {
+  const budget = Math.max(1, Math.floor(MOST_CELLS / Math.max(1, mesh.rows * mesh.cols)));
   const pieces: Node[] = [];
   for (let i = 0; i < mesh.rows; i++)
     for (let j = 0; j < mesh.cols; j++) addPieces(pieces, mesh, i, j, budget);

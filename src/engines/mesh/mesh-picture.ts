@@ -25,13 +25,13 @@ export function rasterToCanvas(raster: RasterImage): HTMLCanvasElement | null {
 }
 
 /**
- * Renders a mesh as a PNG with `scale` pixels per point, but no side longer than `largest`. Returns null for
+ * Renders a mesh as a PNG with `scale` pixels per point, but no side longer than 4096 pixels. Returns null for
  * an empty mesh.
  */
-export function meshPngDataUrl(mesh: MeshGrid, scale = 4, largest = 4096): MeshPng | null {
+export function meshPngDataUrl(mesh: MeshGrid, scale = 4): MeshPng | null {
   const { x, y, w, h } = meshBounds(mesh);
   if (!(w > 0 && h > 0)) return null;
-  const perPoint = Math.min(scale, largest / Math.max(w, h));
+  const perPoint = Math.min(scale, 4096 / Math.max(w, h));
   const pxW = Math.max(1, Math.ceil(w * perPoint));
   const pxH = Math.max(1, Math.ceil(h * perPoint));
   const [sx, sy] = [pxW / w, pxH / h];

@@ -54,9 +54,9 @@ export function patchBox({ top, bottom, left, right, A, B, C, D }: MeshPatch): R
   return { x: x0, y: y0, w: x1 - x0, h: y1 - y0 };
 }
 
-/** Fills untouched pixels next to drawn ones with the color of a neighbor, `passes` times. */
-function dilateRaster({ width, height, pixels, mask }: RasterTarget, passes = 2): void {
-  for (let pass = 0; pass < passes; pass++) {
+/** Fills untouched pixels next to drawn ones with the color of a neighbor, and then those next to these. */
+function dilateRaster({ width, height, pixels, mask }: RasterTarget): void {
+  for (let pass = 0; pass < 2; pass++) {
     const filled: number[] = [];
     for (let row = 0, at = 0; row < height; row++)
       for (let column = 0; column < width; column++, at++) {

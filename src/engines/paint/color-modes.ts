@@ -154,12 +154,8 @@ export interface RampColor {
 }
 
 /** Returns the colors along a channel's slider while the other channels stay the same. */
-export function sliderRamp(
-  modeId: ColorModeId,
-  values: readonly number[],
-  index: number,
-  samples = rampSamples(modeId, index),
-): RampColor[] {
+export function sliderRamp(modeId: ColorModeId, values: readonly number[], index: number): RampColor[] {
+  const samples = rampSamples(modeId, index);
   const { channels, to } = COLOR_MODES[modeId];
   const { min, max } = channels[index];
   return Array.from({ length: samples }, (_, i) => {

@@ -38,9 +38,9 @@ export function printableInkName({ name }: Pick<Swatch, 'name'>): string {
 }
 
 /** Returns the name, with a number if it is taken. */
-export function freeInkName(doc: DocumentView, name: string, exceptId?: string): string {
+export function freeInkName(doc: DocumentView, name: string): string {
   const stem = printableInkName({ name });
   let free = stem;
-  for (let number = 2; inkNameProblem(doc, free, exceptId); number++) free = `${stem} ${number}`;
+  for (let number = 2; inkNameProblem(doc, free); number++) free = `${stem} ${number}`;
   return free;
 }

@@ -117,8 +117,8 @@ export function newThreadOps(
   author: CommentAuthor,
   text: string,
   anchor: CommentAnchor,
-  now = Date.now(),
 ): CommentOp[] {
+  const now = Date.now();
   const thread: CommentOp = { t, create: { created: now, author, anchor, resolved: false } };
   return [thread, ...replyOps(t, m, author, text, now)];
 }
@@ -133,21 +133,18 @@ export function replyOps(
   return [{ t, m, create: { author, text: shortened(text), created: now } }];
 }
 
-export function editMessageOps(t: string, m: string, text: string, now = Date.now()): CommentOp[] {
-  return [{ t, m, set: { text: shortened(text), edited: now } }];
+export function editMessageOps(t: string, m: string, text: string): CommentOp[] {
+  return [{ t, m, set: { text: shortened(text), edited: Date.now() } }];
 }
 
 export function deleteMessageOps(t: string, m: string): CommentOp[] {
   return [{ t, m, set: { deleted: true, text: '' } }];
 }
 
-export function resolveThreadOps(
-  t: string,
-  resolved: boolean,
-  author: CommentAuthor,
-  now = Date.now(),
-): CommentOp[] {
-  const by = resolved ? { resolvedBy: author, resolvedAt: now } : { resolvedBy: null, resolvedAt: null };
+export function resolveThreadOps(t: string, resolved: boolean, author: CommentAuthor): CommentOp[] {
+  const by = resolved
+    ? { resolvedBy: author, resolvedAt: Date.now() }
+    : { resolvedBy: null, resolvedAt: null };
   return [{ t, set: { resolved, ...by } }];
 }
 

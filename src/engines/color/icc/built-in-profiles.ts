@@ -101,7 +101,9 @@ const decodeLab = (values: ArrayLike<number>): Triple => [
  * Writes the profile of a press model by sampling it into tables. Takes most of a second, so it is only
  * created for files that embed it.
  */
-export function writePressProfile(key: string, toPcsPoints = 9, fromPcsPoints = 17): Uint8Array<ArrayBuffer> {
+export function writePressProfile(key: string): Uint8Array<ArrayBuffer> {
+  const toPcsPoints = 9;
+  const fromPcsPoints = 17;
   const model = pressProfileModel(key);
   const toPcs = (intent: RenderingIntent) => {
     const convert = model.toPcs(intent)!;

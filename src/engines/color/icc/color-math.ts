@@ -56,10 +56,10 @@ export function rgbToXyzMatrix(primaries: readonly Chromaticity[], white: Chroma
 const LAB_EPSILON = 216 / 24389;
 const LAB_KAPPA = 24389 / 27;
 
-export function xyzToLab(xyz: ArrayLike<number>, white: Triple = D50_WHITE): [number, number, number] {
-  const x = labCurve(xyz[0] / white[0]);
-  const y = labCurve(xyz[1] / white[1]);
-  const z = labCurve(xyz[2] / white[2]);
+export function xyzToLab(xyz: ArrayLike<number>): [number, number, number] {
+  const x = labCurve(xyz[0] / D50_WHITE[0]);
+  const y = labCurve(xyz[1] / D50_WHITE[1]);
+  const z = labCurve(xyz[2] / D50_WHITE[2]);
   return [116 * y - 16, 500 * (x - y), 200 * (y - z)];
 }
 
@@ -102,11 +102,9 @@ export function srgbToXyz(rgb: ArrayLike<number>): [number, number, number] {
   ]);
 }
 
-/** Converts D50 XYZ to sRGB. Without `clamp`, colors outside the gamut have channels outside 0 to 1. */
-export function xyzToSrgb(xyz: ArrayLike<number>, clamp = true): [number, number, number] {
-  const channel = clamp
-    ? (v: number) => unit(encodeSrgb(unit(v)))
-    : (v: number) => Math.sign(v) * encodeSrgb(Math.abs(v));
+/** Converts D50 XYZ to sRGB. Colors outside the gamut are clipped. */
+export function xyzToSrgb(xyz: ArrayLike<number>): [number, number, number] {
+  const channel = (v: number) => unit(encodeSrgb(unit(v)));
   const [r, g, b] = transformTriple(SRGB_MATRIX_BACK, xyz);
   return [channel(r), channel(g), channel(b)];
 }

@@ -118,8 +118,8 @@ export function isPreservedColor(hex: string, { white, black, grays }: Preserved
 }
 
 /** Returns a color with the same hue and random saturation and brightness. */
-export function randomSaturationBrightness(hex: string, random: () => number = Math.random): string {
-  return hsvToHex(hexToHsv(hex).h, 15 + 85 * random(), 25 + 75 * random());
+export function randomSaturationBrightness(hex: string): string {
+  return hsvToHex(hexToHsv(hex).h, 15 + 85 * Math.random(), 25 + 75 * Math.random());
 }
 
 function luma(hex: string): number {

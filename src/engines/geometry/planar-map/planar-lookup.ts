@@ -86,7 +86,9 @@ function distanceToLine(line: readonly Pair[], x: number, y: number): number {
  * Returns points inside an area that still find it after its outlines were edited: the center of its widest
  * span, then `perLine` points on each of `lines` horizontal lines.
  */
-function interiorSamplePoints(polys: readonly Pair[][], bounds: Rect, lines = 5, perLine = 3): Pair[] {
+function interiorSamplePoints(polys: readonly Pair[][], bounds: Rect): Pair[] {
+  const lines = 5;
+  const perLine = 3;
   if (!bounds.w || !bounds.h) return [];
   const points: Pair[] = [];
   let widest: { width: number; point: Pair } | null = null;

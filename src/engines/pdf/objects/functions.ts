@@ -32,13 +32,9 @@ interface Build {
  * Parses a function, or combines a list of functions with one output each. Returns null if it is invalid or
  * would take too much work.
  */
-export function parsePdfFunction(
-  doc: PdfResolver | null,
-  value: PdfValue | undefined,
-  depth = 0,
-): PdfFunction | null {
+export function parsePdfFunction(doc: PdfResolver | null, value: PdfValue | undefined): PdfFunction | null {
   try {
-    return build({ doc, left: MOST_PARTS }, value, depth);
+    return build({ doc, left: MOST_PARTS }, value, 0);
   } catch {
     return null;
   }
