@@ -13,9 +13,9 @@ const known = new Map<string, string | null>();
 const waiting: (() => void)[] = [];
 let running = 0;
 
-/** Runs a job as soon as fewer than `limit` others are running. */
-async function thumbnailQueue<T>(job: () => Promise<T>, limit = MAX_RUNNING): Promise<T> {
-  while (running >= limit) await new Promise<void>(resolve => waiting.push(resolve));
+/** Runs a job as soon as fewer than `MAX_RUNNING` others are running. */
+async function thumbnailQueue<T>(job: () => Promise<T>): Promise<T> {
+  while (running >= MAX_RUNNING) await new Promise<void>(resolve => waiting.push(resolve));
   running++;
   try {
     return await job();

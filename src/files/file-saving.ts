@@ -71,12 +71,8 @@ function blobOf(bytes: Uint8Array<ArrayBuffer>): Blob {
 }
 
 /** Downloads a file. */
-function downloadBytes(
-  bytes: Uint8Array<ArrayBuffer>,
-  name: string,
-  type: string = DOCUMENT_MIME,
-): Promise<void> {
-  return handToDevice(new Blob([bytes], { type }), name, RELEASE_AFTER);
+function downloadBytes(bytes: Uint8Array<ArrayBuffer>, name: string): Promise<void> {
+  return handToDevice(new Blob([bytes], { type: DOCUMENT_MIME }), name, RELEASE_AFTER);
 }
 
 /** Saves documents to files. A document only counts as saved once its file is written. */

@@ -31,7 +31,8 @@ const patience = () => (navigator.locks ? 250 : 2000);
  * Returns the sessions of all running pages. Pages answer a ping; those that are too busy are found by their
  * lock.
  */
-export async function liveSessions(pages?: CloudPages, wait = patience()): Promise<Set<string>> {
+export async function liveSessions(pages?: CloudPages): Promise<Set<string>> {
+  const wait = patience();
   const live = new Set(await pages?.running().catch(() => []));
   const held = await navigator.locks?.query().catch(() => null);
   for (const { name } of held?.held ?? []) if (name?.startsWith(LOCK)) live.add(name.slice(LOCK.length));

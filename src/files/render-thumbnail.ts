@@ -7,12 +7,9 @@ import { thumbnailInSlices } from '../raster/thumbnail';
 /** Maximum time for decoding the images in a document, in milliseconds. */
 const IMAGE_WAIT = 800;
 
-/** Renders a thumbnail of an artboard as a PNG data URL. Returns null if that fails. */
-export async function renderThumbnail(
-  doc: Document,
-  { size = 256, artboard = 0 }: { size?: number; artboard?: number } = {},
-): Promise<string | null> {
-  const board = doc.artboards[artboard] ?? doc.artboards[0];
+/** Renders a thumbnail of the first artboard as a PNG data URL. Returns null if that fails. */
+export async function renderThumbnail(doc: Document, { size = 256 } = {}): Promise<string | null> {
+  const [board] = doc.artboards;
   if (!board) return null;
   try {
     const { loading } = imagesMissedBy(() =>

@@ -85,7 +85,8 @@ function capturePaint(app: App, which: 'fill' | 'stroke'): Captured {
 }
 
 /** Draws some objects of a document as a data URL. Returns null if that fails. */
-function libraryThumbnail(doc: DocumentView, ids: readonly string[], size = 96): string | null {
+function libraryThumbnail(doc: DocumentView, ids: readonly string[]): string | null {
+  const size = 96;
   try {
     const group = createGroup([...ids], { id: '__thumb' });
     const canvas = Object.assign(document.createElement('canvas'), { width: size, height: size });

@@ -64,11 +64,11 @@ function shownNow(
 }
 
 /** Saves the current state of the artwork as a new data set and makes it the current one. */
-export function captureDataSet(doc: Document, name?: string): DataSet {
+export function captureDataSet(doc: Document): DataSet {
   const dataSets = docDataSets(doc);
   const current = dataSetsNow(doc).find(({ id }) => id === doc.root.dataSet);
   const set = {
-    ...{ id: newId('ds'), name: name || `Data Set ${nextDataSetNumber(doc)}` },
+    ...{ id: newId('ds'), name: `Data Set ${nextDataSetNumber(doc)}` },
     ...shownNow(doc, current ?? { id: '', values: {} }),
   };
   doc.updateRoot({ dataSets: [...dataSets, set], dataSet: set.id });

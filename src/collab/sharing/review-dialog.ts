@@ -8,7 +8,8 @@ import { confirmAndShare } from './share-document';
 import './sharing.css';
 
 /** Creates a review link for a document and copies it. */
-export async function openShareForReview(app: App, editor = app.editor): Promise<void> {
+export async function openShareForReview(app: App): Promise<void> {
+  const { editor } = app;
   const title = 'Share for Review';
   const session = editor && (await confirmAndShare(app, editor, { review: true }));
   if (!session) return;

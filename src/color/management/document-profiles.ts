@@ -72,34 +72,29 @@ export function documentRgbToCmykTransform(
   );
 }
 
-export function documentCmykToRgbTransform(
-  app: Host,
-  doc: Doc,
-  extra?: TransformOptions,
-): ColorTransform | null {
-  return colorTransform(
-    documentCmykProfile(app, doc),
-    documentRgbProfile(app, doc),
-    transformOptions(app, extra),
-  );
+export function documentCmykToRgbTransform(app: Host, doc: Doc): ColorTransform | null {
+  return colorTransform(documentCmykProfile(app, doc), documentRgbProfile(app, doc), transformOptions(app));
 }
 
 /** Converts an RGB color to CMYK with the document's profiles. */
-export function documentRgbToCmyk(app: Host, doc: Doc, rgb: Rgb01, extra?: TransformOptions): Cmyk {
-  const transform = documentRgbToCmykTransform(app, doc, extra);
+export function documentRgbToCmyk(app: Host, doc: Doc, rgb: Rgb01): Cmyk {
+  const transform = documentRgbToCmykTransform(app, doc);
   const inks = transform?.convert(rgb) ?? [0, 0, 0, 1 - Math.max(unit(rgb[0]), unit(rgb[1]), unit(rgb[2]))];
   const [c, m, y, k] = inks.map(value => value * 100);
   return { c, m, y, k };
 }
 
-/** Returns the closest printable color, or null if the difference is within the tolerance (in ΔE). */
-export function gamutCorrection(app: Host, doc: Doc, rgb: Rgb01, tolerance = 4): number[] | null {
+/** The difference that nobody notices, in ΔE. */
+const TOLERANCE = 4;
+
+/** Returns the closest printable color, or null if the difference is within the tolerance. */
+export function gamutCorrection(app: Host, doc: Doc, rgb: Rgb01): number[] | null {
   const there = documentRgbToCmykTransform(app, doc);
   const back = documentCmykToRgbTransform(app, doc);
   const look = profileModelOf(documentRgbProfile(app, doc))?.toPcs('relative');
   if (!there || !back || !look) return null;
   const printed = back.convert(there.convert(rgb));
-  return deltaE76(xyzToLab(look(rgb)), xyzToLab(look(printed))) > tolerance ? printed : null;
+  return deltaE76(xyzToLab(look(rgb)), xyzToLab(look(printed))) > TOLERANCE ? printed : null;
 }
 
 /** Returns the conversion that simulates a document's colors on another device. */

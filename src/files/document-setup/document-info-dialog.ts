@@ -1,6 +1,5 @@
 import { formatBytes } from '../../base/format-bytes';
 import { formatLength, UNITS } from '../../core/document/units';
-import type { Editor } from '../../core/editor/editor';
 import type { FileBinding } from '../../core/editor/editor-types';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
@@ -12,7 +11,8 @@ import { serializeDocument } from '../format/write-document';
 import { documentStats } from './document-stats';
 
 /** Shows statistics about a document. Resolves when the dialog closes. */
-export async function documentInfoDialog(app: App, editor: Editor | null = app.editor): Promise<void> {
+export async function documentInfoDialog(app: App): Promise<void> {
+  const { editor } = app;
   if (!editor) return;
   const { doc, name, file } = editor;
   const { root } = doc;

@@ -1,5 +1,4 @@
 import { changedMembers } from '../../base/changed-members';
-import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { showDialog } from '../../shell/ui/dialogs';
@@ -14,7 +13,8 @@ import {
 import './document-setup-dialog.css';
 
 /** Edits the settings of a document in one undo step. Returns whether the user confirmed. */
-export async function documentSetupDialog(app: App, editor: Editor | null = app.editor): Promise<boolean> {
+export async function documentSetupDialog(app: App): Promise<boolean> {
+  const { editor } = app;
   if (!editor) return false;
   const { doc } = editor;
   const editArtboards = app.toolClasses.has('artboard')

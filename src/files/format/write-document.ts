@@ -43,14 +43,14 @@ export function tooLarge(): FileFormatError {
 }
 
 /** Returns the whole file content as one object. */
-export function documentData(doc: Document, options: MetaOptions = {}): DocumentData {
+export function documentData(doc: Document): DocumentData {
   const data = doc.toJSON();
   const references = assetReferences(doc.assets);
   references.look(JSON.stringify(data.nodes));
   return {
     ...data,
     assets: Object.fromEntries(references.found()),
-    meta: fileMeta(options),
+    meta: fileMeta({}),
   };
 }
 

@@ -27,8 +27,8 @@ export const pageBuild = (): string =>
   document.querySelector('meta[name="tessary-host"]')?.getAttribute('content') ?? '';
 
 /** Whether the page was served by the local host, not by another server. */
-export function isServedByHost(page: Document = document): boolean {
-  return !!page.querySelector('meta[name="tessary-host"]');
+export function isServedByHost(): boolean {
+  return !!document.querySelector('meta[name="tessary-host"]');
 }
 
 /**

@@ -43,10 +43,8 @@ export const fileHandleStore: FileHandleStore = {
 };
 
 /** Whether the page may use the file. Asks the user if necessary. */
-export async function ensureFilePermission(
-  handle: FileSystemFileHandle,
-  mode: 'read' | 'readwrite' = 'readwrite',
-): Promise<boolean> {
+export async function ensureFilePermission(handle: FileSystemFileHandle): Promise<boolean> {
+  const mode = 'readwrite';
   const file = handle as PermissionHandle;
   if (!file.queryPermission) return true;
   if ((await file.queryPermission({ mode })) === 'granted') return true;

@@ -38,11 +38,11 @@ export async function openVersionHistory(app: App, versions: VersionStore): Prom
 }
 
 /** Replaces the document's state with another one in one undo step. The name stays. */
-function restoreVersion(editor: Editor, version: Document, label = 'Restore Version'): void {
+function restoreVersion(editor: Editor, version: Document): void {
   const { doc } = editor;
   const { nodes, assets } = version.snapshot();
   nodes.set('root', { ...version.root, name: doc.root.name });
-  doc.transact(label, () => {
+  doc.transact('Restore Version', () => {
     doc.restoreSnapshot({ nodes, assets });
     editor.select([]);
   });

@@ -33,8 +33,8 @@ const SAMPLE_PROMPTS: Readonly<Record<string, readonly string[]>> = {
 };
 
 /** Returns a random sample prompt other than the current one. */
-export function anotherPrompt(kind: string, current: string, random = Math.random): string {
+export function anotherPrompt(kind: string, current: string): string {
   const prompts = SAMPLE_PROMPTS[kind] ?? SAMPLE_PROMPTS.subject;
   const others = prompts.filter(prompt => prompt !== current);
-  return others[Math.floor(random() * others.length)] ?? prompts[0];
+  return others[Math.floor(Math.random() * others.length)] ?? prompts[0];
 }

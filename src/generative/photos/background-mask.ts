@@ -50,7 +50,8 @@ export function backgroundMask(
 const CONTRAST = 0.25;
 
 /** Returns the most common colors along the picture's border, as OKLab values. */
-export function borderColors({ width, height, data }: RasterImage, most = 3): Float64Array[] {
+export function borderColors({ width, height, data }: RasterImage): Float64Array[] {
+  const most = 3;
   const samples: number[] = [];
   const lab = new Float64Array(3);
   const take = (x: number, y: number): void => {

@@ -50,7 +50,8 @@ function buildPalettePrompt(
 }
 
 /** Returns the valid palettes in an answer. */
-export function normalizePalettes(answer: unknown, max = 8): GeneratedPalette[] {
+export function normalizePalettes(answer: unknown): GeneratedPalette[] {
+  const max = 8;
   const palettes: GeneratedPalette[] = [];
   for (const element of Array.isArray(answer) ? answer : []) {
     if (palettes.length >= max) break;

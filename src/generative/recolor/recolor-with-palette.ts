@@ -9,10 +9,10 @@ export function selectedColors(editor: Editor) {
 }
 
 /** Recolors the selected artwork with a palette, as one undo step. Returns the number of changed objects. */
-export function recolorWithPalette(
-  editor: Editor,
-  colors: readonly string[],
-  label = 'Recolor from Prompt',
-): number {
-  return recolorSelection(editor, label, colorMapper(paletteColorMap(selectedColors(editor), colors)));
+export function recolorWithPalette(editor: Editor, colors: readonly string[]): number {
+  return recolorSelection(
+    editor,
+    'Recolor from Prompt',
+    colorMapper(paletteColorMap(selectedColors(editor), colors)),
+  );
 }

@@ -17,8 +17,8 @@ export class GenerativeError extends UserError {
 }
 
 /** Creates the error that canceled work throws. Check for it with `isAbortError`. */
-export function makeAbortError(message = 'Cancelled.'): Error {
-  return Object.assign(new Error(message), { name: 'AbortError' });
+export function makeAbortError(): Error {
+  return Object.assign(new Error('Cancelled.'), { name: 'AbortError' });
 }
 
 export const isAbortError = isCanceled;

@@ -71,13 +71,12 @@ export function swapGeneratedArt(
   editor: Editor,
   placement: GenerationPlacement,
   result: TraceResult,
-  { label = VECTORS }: Pick<PlacingOptions, 'label'> = {},
 ): GenerationPlacement {
   if (!placementAlive(placement)) throw new UserError('The generated art is no longer in the document.');
   if (placement.kind === 'clip')
-    return placement.doc.transact(label, () => swapShapeFill(editor, placement, result));
+    return placement.doc.transact(VECTORS, () => swapShapeFill(editor, placement, result));
   const { doc, id, placedBounds } = placement;
-  return doc.transact(label, () => {
+  return doc.transact(VECTORS, () => {
     const old = doc.get(id)!;
     const rect = followed(placement.target.rect, placedBounds, geometricBounds(doc, old));
     const place = { parentId: old.parent!, index: doc.get(old.parent!)!.children!.indexOf(id) };

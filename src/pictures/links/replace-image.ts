@@ -46,7 +46,6 @@ export function replacePicture(
 interface RelinkOptions {
   link?: ImageLink;
   label?: string;
-  placement?: LinkPlacement;
   /** The key of the undo step that several files share. */
   step?: string;
 }
@@ -60,8 +59,9 @@ async function relinkImageNodes(
   { doc }: Editor,
   ids: readonly string[],
   file: File,
-  { link, label = 'Relink', placement = chosenPlacement(app), step }: RelinkOptions = {},
+  { link, label = 'Relink', step }: RelinkOptions = {},
 ): Promise<ImageNodeData> {
+  const placement = chosenPlacement(app);
   const picture = await imageNodeData(file, { name: stemOf(file.name) });
   await transactionsEnded(doc);
   if (step) doc.continueStep(step);

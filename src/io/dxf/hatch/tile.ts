@@ -17,6 +17,7 @@ const MOST_FAMILIES = 100;
 const MOST_MULTIPLES = 400;
 /** As a multiple of the smallest line distance. */
 const LARGEST_TILE = 500;
+const MOST_SEGMENTS = 20_000;
 /** Maximum difference at which lines and dashes count as meeting, as a share of their distance. */
 const MEETING = 1e-4;
 
@@ -24,14 +25,14 @@ const MEETING = 1e-4;
  * Returns the tile of a pattern; null if it would be too large. Drawings may be rotated together with their
  * hatches, so the grid may be aligned to any of the lines.
  */
-export function hatchTile(lines: readonly HatchLine[], { maxSegments = 20_000 } = {}): HatchTile | null {
+export function hatchTile(lines: readonly HatchLine[]): HatchTile | null {
   if (lines.length > MOST_FAMILIES) return null;
   const angles = new Set([
     0,
     ...lines.map(({ angle }) => Math.round((((angle % 90) + 90) % 90) * 1e6) / 1e6),
   ]);
   for (const angle of angles) {
-    const tile = uprightTile(angle ? lines.map(line => turned(line, -angle)) : lines, maxSegments);
+    const tile = uprightTile(angle ? lines.map(line => turned(line, -angle)) : lines);
     if (tile) return { ...tile, angle };
   }
   return null;
@@ -44,7 +45,7 @@ function turned(line: HatchLine, degrees: number): HatchLine {
   return { ...line, angle: line.angle + degrees, base: turn(line.base), offset: turn(line.offset) };
 }
 
-function uprightTile(lines: readonly HatchLine[], maxSegments: number): Omit<HatchTile, 'angle'> | null {
+function uprightTile(lines: readonly HatchLine[]): Omit<HatchTile, 'angle'> | null {
   const frames = drawnFrames(lines);
   if (!frames.length) return null;
   const closest = Math.min(...frames.map(({ p }) => Math.abs(p)));
@@ -63,7 +64,7 @@ function uprightTile(lines: readonly HatchLine[], maxSegments: number): Omit<Hat
     const part = clipLineToRect(origin, direction, w, h);
     return part ? [part] : [];
   };
-  const segments = hatchSegments(frames, corners, within, maxSegments);
+  const segments = hatchSegments(frames, corners, within, MOST_SEGMENTS);
   return segments && { w, h, segments };
 }
 

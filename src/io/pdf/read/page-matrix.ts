@@ -13,7 +13,6 @@ export function pageMatrix(
   { rotate, userUnit }: Pick<PdfPage, 'rotate' | 'userUnit'>,
   box: Rect,
   dx = 0,
-  dy = 0,
 ): Matrix {
   const { x, y, w, h } = box;
   const turns: Record<PdfPage['rotate'], Matrix> = {
@@ -22,7 +21,7 @@ export function pageMatrix(
     180: [-1, 0, 0, -1, w, h],
     270: [0, -1, 1, 0, 0, w],
   };
-  const placed: Matrix = [userUnit, 0, 0, userUnit, dx, dy];
+  const placed: Matrix = [userUnit, 0, 0, userUnit, dx, 0];
   return multiplyMatrix(placed, multiplyMatrix(turns[rotate], [1, 0, 0, -1, -x, y + h]));
 }
 

@@ -29,11 +29,10 @@ export function* clipGeometry(
   container: Element,
   ctm: Matrix,
   style: ComputedStyle,
-  depth = 0,
 ): Steps<ClipPiece[]> {
   const pieces: ClipPiece[] = [];
   for (let child = container.firstElementChild; child; child = child.nextElementSibling) {
-    for (const piece of yield* clipPieces(source, child, ctm, style, depth)) pieces.push(piece);
+    for (const piece of yield* clipPieces(source, child, ctm, style, 0)) pieces.push(piece);
     yield;
   }
   return pieces;
