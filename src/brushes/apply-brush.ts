@@ -15,14 +15,9 @@ const PLAIN = { brush: undefined, brushPressure: undefined };
 
 /**
  * Applies a brush to the selected strokes. Returns false if there are none or the brush doesn't exist.
- * Brushes that aren't in the document or built in must be passed as `brush`.
  */
-export function applyBrush(
-  editor: Editor,
-  brushId: string,
-  label = 'Apply Brush',
-  brush = findBrush(editor.doc, brushId),
-): boolean {
+export function applyBrush(editor: Editor, brushId: string, label = 'Apply Brush'): boolean {
+  const brush = findBrush(editor.doc, brushId);
   if (!brush || !hasBrushTargets(editor)) return false;
   const { doc } = editor;
   const targeted = targetedStrokeItem(editor);

@@ -32,7 +32,6 @@ export interface SymbolOptionsResult {
 
 export interface SymbolOptionsForm {
   title?: string;
-  okLabel?: string;
   values: SymbolOptionsResult;
   /** The bounds of the artwork. Without them, the guides can't be edited. */
   bounds?: Rect | null;
@@ -52,7 +51,7 @@ const SIDES = [
 /** Opens the symbol options. Returns undefined if they were canceled. */
 export async function symbolOptionsDialog(
   app: App,
-  { title = 'Symbol Options', okLabel = 'OK', values, bounds = null }: SymbolOptionsForm,
+  { title = 'Symbol Options', values, bounds = null }: SymbolOptionsForm,
 ): Promise<SymbolOptionsResult | undefined> {
   const unit = app.editor?.doc.root.units ?? 'pt';
   const name = buildElement('input', {
@@ -71,7 +70,6 @@ export async function symbolOptionsDialog(
   followSlices();
   return askEntries(app, {
     title,
-    okLabel,
     className: 'symbol-options-dialog',
     initialFocus: name,
     fields: answerFields(values, {

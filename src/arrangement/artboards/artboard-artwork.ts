@@ -16,11 +16,8 @@ export function topLevelArtwork(doc: DocumentView): Node[] {
 }
 
 /** Returns the ids of an artboard's artwork. Each object belongs to the artboard that it overlaps most. */
-export function artboardArtwork(
-  doc: DocumentView,
-  index: number,
-  artboards: readonly Rect[] = doc.artboards,
-): string[] {
+export function artboardArtwork(doc: DocumentView, index: number): string[] {
+  const { artboards } = doc;
   const board = artboards[index];
   if (!board) return [];
   return topLevelArtwork(doc)
@@ -32,7 +29,8 @@ export function artboardArtwork(
 }
 
 /** Returns the artwork of each artboard. Objects outside all artboards are left out. */
-export function artworkByArtboard(doc: DocumentView, artboards: readonly Rect[] = doc.artboards): string[][] {
+export function artworkByArtboard(doc: DocumentView): string[][] {
+  const { artboards } = doc;
   const lists: string[][] = artboards.map(() => []);
   for (const node of topLevelArtwork(doc)) {
     const bounds = sharedBounds(doc, node, 'geometric');

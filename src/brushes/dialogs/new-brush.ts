@@ -22,11 +22,11 @@ const DESCRIPTIONS: Readonly<Record<BrushType, string>> = {
 const needsArt = (type: BrushType) => type === 'scatter' || type === 'art' || type === 'pattern';
 
 /** Creates a brush, using the selected artwork if its type needs any. Returns null if the user cancels. */
-export async function newBrushFlow(app: App, given?: BrushType): Promise<Brush | null> {
+export async function newBrushFlow(app: App): Promise<Brush | null> {
   const { editor } = app;
   if (!editor) return null;
   const { art, skipped } = selectionArt(editor);
-  const type = given ?? (await newBrushChooser(app, !!art));
+  const type = await newBrushChooser(app, !!art);
   if (!type) return null;
   const { label, shortLabel } = BRUSH_TYPES.find(({ id }) => id === type)!;
   if (needsArt(type) && !art) {

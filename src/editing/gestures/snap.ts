@@ -4,11 +4,6 @@ import type { AlignmentGuides } from '../../core/editor/editor-types';
 import type { Point, Rect } from '../../core/geometry/types';
 import type { SnapContext, SnapPoint, SnapPointIndex } from './snap-points';
 
-export interface SnapOptions {
-  /** Snap distance in screen pixels. Defaults to the user's preference. */
-  tolPx?: number;
-}
-
 /** A snapped point with its alignment lines and labels. */
 export interface PointSnap extends Point, AlignmentGuides {
   snapped: boolean;
@@ -30,18 +25,12 @@ const LABELS: Record<string, string> = { center: 'center', anchor: 'anchor', art
  * aligns it on each axis and rounds it to whole points, as far as the view options say so. Without `context`,
  * only the grid and whole points apply.
  */
-export function snapPoint(
-  editor: Editor,
-  x: number,
-  y: number,
-  context: SnapContext | null,
-  options: SnapOptions = {},
-): PointSnap {
+export function snapPoint(editor: Editor, x: number, y: number, context: SnapContext | null): PointSnap {
   const { snapToGrid, snapToPoint, snapToPixel, alignmentGuides } = editor.viewOptions;
   const result: PointSnap = { x, y, lines: [], labels: [], snapped: false };
   if (snapToGrid) return { ...result, x: roundToGrid(editor, x), y: roundToGrid(editor, y), snapped: true };
   if (context) {
-    const tolerance = toleranceOf(editor, options);
+    const tolerance = toleranceOf(editor);
     const guides = {
       x: nearestGuide(context.guides, 'x', x, tolerance),
       y: nearestGuide(context.guides, 'y', y, tolerance),
@@ -148,7 +137,6 @@ export function snapMove(
   dx: number,
   dy: number,
   context: SnapContext | null,
-  options: SnapOptions = {},
 ): MoveSnap {
   const { snapToGrid, snapToPoint, snapToPixel, alignmentGuides } = editor.viewOptions;
   const result: MoveSnap = { dx, dy, lines: [], labels: [] };
@@ -158,7 +146,7 @@ export function snapMove(
     return result;
   }
   if (context && (alignmentGuides || snapToPoint)) {
-    alignBox(result, box, context, toleranceOf(editor, options));
+    alignBox(result, box, context, toleranceOf(editor));
     if (!alignmentGuides) result.lines = result.labels = [];
   }
   if (snapToPixel) {
@@ -252,6 +240,6 @@ function roundToGrid({ doc }: Editor, value: number): number {
 }
 
 /** Returns the snap distance in document points. */
-function toleranceOf(editor: Editor, { tolPx }: SnapOptions = {}): number {
-  return (tolPx ?? (editor.prefs.get('snapTolerance') || 5)) * editor.view.unit;
+function toleranceOf({ prefs, view }: Editor): number {
+  return (prefs.get('snapTolerance') || 5) * view.unit;
 }

@@ -6,17 +6,14 @@ import type { Rect } from '../../core/geometry/types';
 import { placeInside } from '../gestures/placement';
 
 /** Returns two lines for each corner of a rectangle, at a distance of `offset`. */
-function trimMarkLines(
-  { x, y, w, h }: Rect,
-  offset = 6,
-  length = 18,
-  width = 0.3,
-  color = '#000000',
-): PathNode[] {
+function trimMarkLines({ x, y, w, h }: Rect): PathNode[] {
+  const offset = 6;
+  const length = 18;
+  const width = 0.3;
   const line = (x1: number, y1: number, x2: number, y2: number) =>
     createPath(lineAnchors(x1, y1, x2, y2), false, {
       fill: null,
-      stroke: { type: 'solid', color },
+      stroke: { type: 'solid', color: '#000000' },
       strokeWidth: width,
     });
   const sides = (start: number, size: number) => [

@@ -157,14 +157,13 @@ export function fxChecks(...checks: readonly { el: HTMLElement }[]): { el: HTMLE
 
 /** Builds a selector for one of nine reference points. Values are relative to the box size. */
 export function fxReferencePoint({
-  label = 'Reference point',
   value = [0.5, 0.5],
   onChange,
 }: {
-  label?: string;
   value?: readonly number[];
   onChange?(value: readonly number[]): void;
 }): FxControl<readonly number[]> {
+  const label = 'Reference point';
   const point = refPointField({
     label,
     value: { x: value[0], y: value[1] },

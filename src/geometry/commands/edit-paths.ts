@@ -115,10 +115,10 @@ export async function editPaths<R>(app: App, editor: Editor, edit: PathEdit<R>):
   return applyToUnchanged(doc, snapshot, label, apply, { coalesce });
 }
 
-/** Returns the position directly above or below a node. */
-export function placementAbove(doc: Document, node: Node, above = true): Placement {
+/** Returns the position directly above a node. */
+export function placementAbove(doc: Document, node: Node): Placement {
   const parent = doc.parentOf(node.id)!;
-  return { parentId: parent.id, index: parent.children!.indexOf(node.id) + (above ? 1 : 0) };
+  return { parentId: parent.id, index: parent.children!.indexOf(node.id) + 1 };
 }
 
 /** Replaces a node with items and returns their ids. Must run inside a transaction. */

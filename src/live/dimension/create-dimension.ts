@@ -22,7 +22,6 @@ import {
 
 export interface NewDimension {
   orient?: DimensionNode['orient'];
-  angle?: number;
   at?: Point;
   attach?: Omit<Attachment, 'of'> | null;
   dim?: StoredStyle;
@@ -32,7 +31,7 @@ export interface NewDimension {
 export function createDimension(
   kind: DimensionKind,
   { p1, p2, vertex }: MeasuredPoints,
-  { orient, angle = 0, at, attach, dim }: NewDimension = {},
+  { orient, at, attach, dim }: NewDimension = {},
 ): DimensionNode {
   const id = newId('d');
   const usual = kind === 'radial' ? 'radius' : kind === 'linear' ? 'aligned' : undefined;
@@ -43,7 +42,7 @@ export function createDimension(
     name: '',
     kind,
     ...(measure && { orient: measure }),
-    angle,
+    angle: 0,
     p1: { ...p1 },
     p2: { ...p2 },
     ...(vertex && { vertex: { ...vertex } }),

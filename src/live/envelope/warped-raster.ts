@@ -66,19 +66,15 @@ export function paintWarpedImage(
 
 /**
  * Renders a distorted image for files, at about its original resolution: one to four pixels for each point,
- * and no side longer than `largest`. Returns null if the image isn't available.
+ * and no side longer than 4096 pixels. Returns null if the image isn't available.
  */
-export function rasterizeWarpedImage(
-  doc: DocumentView,
-  node: WarpedImageNode,
-  largest = 4096,
-): WarpedPicture | null {
+export function rasterizeWarpedImage(doc: DocumentView, node: WarpedImageNode): WarpedPicture | null {
   const image = decodedImage(doc, node.asset);
   const rect = warpedImageBounds(node);
   if (!image || !rect || !(rect.w > 0 && rect.h > 0)) return null;
   const area = outlineArea(node) || rect.w * rect.h;
   const density = Math.min(4, Math.max(1, Math.sqrt(naturalSize(image, node) / area)));
-  const scale = Math.min(density, largest / Math.max(rect.w, rect.h));
+  const scale = Math.min(density, 4096 / Math.max(rect.w, rect.h));
   const [width, height] = [Math.max(1, Math.ceil(rect.w * scale)), Math.max(1, Math.ceil(rect.h * scale))];
   const [sx, sy] = [width / rect.w, height / rect.h];
   const matrix: Matrix = [sx, 0, 0, sy, -rect.x * sx, -rect.y * sy];

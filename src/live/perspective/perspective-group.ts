@@ -47,11 +47,10 @@ export function createPerspectiveGroup(
   plane: PerspectivePlane,
   offset: number,
   children: string[] = [],
-  extra: Partial<GroupNode> = {},
 ): PerspectiveAttachment {
   if (!isPerspectivePlane(plane)) throw new Error(`Unknown plane ${plane}`);
   const live: PlaneAttachment = { kind: 'perspective', plane, offset, ox, oy };
-  return createGroup(children, { ...extra, live }) as PerspectiveAttachment;
+  return createGroup(children, { live }) as PerspectiveAttachment;
 }
 
 /** Caches the last frame of each group, because every redraw needs all of them while a grid is dragged. */

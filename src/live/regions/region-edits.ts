@@ -101,16 +101,11 @@ export function updateRecord(
 }
 
 /** Returns entries that give each face the fill of the topmost source around it. */
-function initialFaceFills(
-  doc: DocumentView,
-  map: PlanarMap,
-  sources: readonly PathItem[],
-  faces: readonly PlanarFace[] = map.faces,
-): FaceEntry[] {
+function initialFaceFills(doc: DocumentView, map: PlanarMap, sources: readonly PathItem[]): FaceEntry[] {
   const areas = sources.filter(({ fill }) => fill).map(source => filledArea(doc, source));
   const entries: FaceEntry[] = [];
   const entryOf = new Map<Paint, FaceEntry>();
-  for (const face of faces) {
+  for (const face of map.faces) {
     const points = faceSamplePoints(face);
     if (!points.length) continue;
     const [x, y] = points[0];

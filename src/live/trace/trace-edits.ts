@@ -22,7 +22,6 @@ import {
 export interface TraceObjectData {
   options: Partial<TraceOptions>;
   preset?: string | null;
-  view?: TraceRecord['view'];
   result?: KeyedTraceResult | null;
 }
 
@@ -30,12 +29,18 @@ export interface TraceObjectData {
 export function makeTraceObject(
   doc: Document,
   imageId: string,
-  { options, preset = null, view = 'result', result = null }: TraceObjectData,
+  { options, preset = null, result = null }: TraceObjectData,
 ): TraceNode | null {
   const image = doc.get(imageId);
   if (image?.type !== 'image') return null;
   const parent = doc.parentOf(imageId)!;
-  const live: TraceRecord = { kind: 'trace', preset, options: normalizeTraceOptions(options), view, result };
+  const live: TraceRecord = {
+    kind: 'trace',
+    preset,
+    options: normalizeTraceOptions(options),
+    view: 'result',
+    result,
+  };
   const group = createGroup([], { live });
   doc.insert(group, parent.id, parent.children!.indexOf(imageId));
   doc.move(imageId, group.id);

@@ -49,8 +49,8 @@ export async function exportTracePresets(app: App): Promise<void> {
 }
 
 /** Imports presets from a file. Replaces presets with the same name. */
-export async function importTracePresets(app: App, given?: File): Promise<number> {
-  const file = given ?? (await pickWithInput('.json,application/json', { multiple: false }))[0];
+export async function importTracePresets(app: App): Promise<number> {
+  const [file] = await pickWithInput('.json,application/json', { multiple: false });
   if (!file) return 0;
   const read = await file
     .text()

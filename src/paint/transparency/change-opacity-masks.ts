@@ -55,7 +55,8 @@ export function releaseOpacityMask(editor: Editor): string[] {
  * Moves a mask's artwork into an isolated group above the masked object, where it can be edited. Until
  * editing ends, the mask shows the content of the group. Returns the group's id.
  */
-export function editOpacityMask(editor: Editor, owner = opacityMaskOwners(editor)[0]?.id): string | null {
+export function editOpacityMask(editor: Editor): string | null {
+  const owner = opacityMaskOwners(editor)[0]?.id;
   const { doc } = editor;
   const mask = owner && doc.get(owner)?.opacityMask;
   const place = mask && placeAbove(doc, owner);

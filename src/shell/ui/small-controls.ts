@@ -63,11 +63,10 @@ export function selectField(
   options: readonly SelectOption[],
   value?: string | number | null,
   onChange?: ((value: string) => unknown) | null,
-  { id = `sel-${randomToken()}` }: { id?: string } = {},
 ): SelectField {
   const el: HTMLSelectElement = buildElement(
     'select.select',
-    { id, 'aria-label': label, onchange: () => onChange?.(el.value) },
+    { id: `sel-${randomToken()}`, 'aria-label': label, onchange: () => onChange?.(el.value) },
     optionElements(options),
   );
   const chosen = options.findIndex(option => String(option.value) === String(value));

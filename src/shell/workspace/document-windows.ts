@@ -23,7 +23,8 @@ export function floatingWindows(app: App): Set<Editor> {
 }
 
 /** Opens another window of the same document, with the same view. */
-export function openNewWindow(app: App, editor = app.editor): Editor | null {
+export function openNewWindow(app: App): Editor | null {
+  const { editor } = app;
   if (!editor) return null;
   const opened = addWindow(app, editor);
   showSamePlace(opened, editor);

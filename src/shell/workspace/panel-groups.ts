@@ -46,9 +46,9 @@ export function collapseStripGroups(
   groups: readonly PanelGroup[],
   available: number,
   unit: number,
-  divider = 11,
-  padding = 12,
 ): Set<string> {
+  const divider = 11;
+  const padding = 12;
   const collapsed = new Set<string>();
   if (available <= 0) return collapsed;
   const needed = (): number => {

@@ -63,15 +63,9 @@ export function getSymbol(doc: DocumentView, id: string | null | undefined): Sym
   return isSymbolDefinition(node) ? node : null;
 }
 
-/**
- * Returns all instances in the document, or those of one symbol, including instances in symbol sets and in
- * other symbols.
- */
-export function symbolInstances(doc: Document, symbolId: string | null = null): SymbolInstance[] {
-  const found: SymbolInstance[] = [];
-  for (const node of doc.nodes.values())
-    if (isInstance(node) && (symbolId === null || node.symbol === symbolId)) found.push(node);
-  return found;
+/** Returns all instances in the document, including those in symbol sets and in other symbols. */
+export function symbolInstances(doc: Document): SymbolInstance[] {
+  return [...doc.nodes.values()].filter(isInstance);
 }
 
 /** Returns whether a node is on a layer, not in a stored symbol. */

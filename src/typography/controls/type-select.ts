@@ -20,7 +20,6 @@ export function typeSelectRow(
   label: string,
   options: readonly SelectOption[],
   onChange: (value: string) => unknown,
-  rowClass = '',
 ): TypeSelect {
   const select: HTMLSelectElement = buildElement('select.select', {
     'aria-label': label,
@@ -33,8 +32,7 @@ export function typeSelectRow(
   setOptions(options);
   return {
     el: buildElement(
-      'div',
-      { class: `type-field ${rowClass}`.trim() },
+      'div.type-field',
       buildElement('span.type-field-icon', { 'data-tip': label }, icon(iconName, 16)),
       select,
     ),

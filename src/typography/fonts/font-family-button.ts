@@ -16,8 +16,9 @@ export interface FontFamilyButton {
 /** A button that shows a font family in its own typeface and opens the font picker. */
 export function fontFamilyButton(
   app: App,
-  { label = 'Font family', onPick }: { label?: string; onPick(family: string): unknown },
+  { onPick }: { onPick(family: string): unknown },
 ): FontFamilyButton {
+  const label = 'Font family';
   let shown: string | undefined;
   const name = buildElement('span.font-name');
   const open = (): void => {

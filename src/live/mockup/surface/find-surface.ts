@@ -19,7 +19,8 @@ export interface Surface {
 /**
  * Returns the flat surface around a pixel, or null. A surface has a nearly uniform color and four corners.
  */
-export function findSurface(photo: RasterImage, x: number, y: number, tolerance = 0.5): Surface | null {
+export function findSurface(photo: RasterImage, x: number, y: number): Surface | null {
+  const tolerance = 0.5;
   const scale = Math.min(1, SURFACE_MAX_SIDE / Math.max(photo.width, photo.height));
   const [width, height] = [photo.width, photo.height].map(side => Math.max(1, Math.round(side * scale)));
   const region = growRegion(resizePixels(photo, width, height), x * scale, y * scale, tolerance);

@@ -66,9 +66,8 @@ export function checkSpelling(
   text: string,
   dictionary: SpellDictionary,
   options: SpellingOptions = SPELLING_OPTION_DEFAULTS,
-  isUserWord?: WordTest,
 ): SpellingIssue[] {
-  return runAtOnce(checkInSteps(text, dictionary, options, isUserWord));
+  return runAtOnce(checkInSteps(text, dictionary, options));
 }
 
 /** Like `checkSpelling`, in steps of a few words, since checking a long text takes longer than a frame. */
