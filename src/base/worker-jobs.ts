@@ -18,11 +18,10 @@ export interface WorkerKind<Request, Answer> {
   pack?(request: Request): { message: Request; buffers: Transferable[] };
   /** Error message for a job that needs too much memory or never ends. */
   tooMuch: string;
-  /**
-   * Milliseconds without a message after which a worker counts as stuck. Far more than any real job takes.
-   */
-  silence?: number;
 }
+
+/** Milliseconds without a message after which a worker counts as stuck. Far more than any real job takes. */
+const SILENCE = 60_000;
 
 interface Job<Request, Answer> {
   request: Request;
@@ -154,7 +153,7 @@ export class WorkerJobs<Request, Answer> {
 
   private watch(): void {
     clearTimeout(this.timer);
-    this.timer = setTimeout(() => this.replace(), this.kind.silence ?? 60_000);
+    this.timer = setTimeout(() => this.replace(), SILENCE);
   }
 
   /** Continues with a new worker, or in the page if there are no workers. */

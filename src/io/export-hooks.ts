@@ -82,8 +82,6 @@ export interface SvgWriter {
   transformAttr(matrix: Matrix): Markup;
   /** Returns the attribute `xlink:href` with an address, or with `#` and an id. */
   href(target: string): Markup;
-  fillAttrs(node: Node, paint: Paint | null | undefined, mapped?: boolean | Matrix): Markup;
-  strokeAttrs(node: Node, options?: { widthScale?: number; mapped?: boolean | Matrix }): Markup;
   /** Returns opacity, blend mode, the filter for built-in effects, and what `svgWriterHooks.attrs` add. */
   commonAttrs(node: Node): Markup;
   /** Tells the user what the file shows differently from the canvas. */

@@ -128,14 +128,13 @@ export class DocumentHistory extends DocumentTree {
   }
 
   /**
-   * Lets one more change join the last undo step if that has this key, however old it is, and renames the
-   * step. Redo will restore the current selection.
+   * Lets one more change join the last undo step if that has this key, however old it is. Redo will restore
+   * the current selection.
    */
-  continueStep(coalesce: string, label?: string): void {
+  continueStep(coalesce: string): void {
     const last = this.undoStack.at(-1);
     if (last?.coalesce !== coalesce) return;
     last.time = Date.now();
-    last.label = label ?? last.label;
     this.selectAfter(last, last.selectionAfter?.style);
   }
 

@@ -206,17 +206,17 @@ export class Document extends DocumentHistory {
     this.putInto(parentId, moving, index);
   }
 
-  /**
-   * Returns a copy of a node and its descendants with new ids, without inserting it. Adds the id of each copy
-   * to `ids`, by the id of its original.
-   */
-  cloneSubtree(id: string, ids?: Map<string, string>): NodeCopy {
-    const [copy] = this.cloneSubtrees([id], ids);
+  /** Returns a copy of a node and its descendants with new ids, without inserting it. */
+  cloneSubtree(id: string): NodeCopy {
+    const [copy] = this.cloneSubtrees([id]);
     if (!copy) throw new Error(`There is no node ${id}`);
     return copy;
   }
 
-  /** Returns copies of several nodes. Links among them are kept, unknown ids are skipped. */
+  /**
+   * Returns copies of several nodes. Links among them are kept, unknown ids are skipped. Adds the id of each
+   * copy to `ids`, by the id of its original.
+   */
   cloneSubtrees(nodeIds: Iterable<string>, ids?: Map<string, string>): NodeCopy[] {
     return copySubtrees(this.exportSubtrees(nodeIds), ids);
   }

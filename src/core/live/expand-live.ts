@@ -16,10 +16,9 @@ import { hasPathEffectType } from './path-effect-registry';
  */
 export function expandLiveToNodes(doc: DocumentView, node: Node): Subtree {
   const kind = liveGeneratorOf(node);
-  const source = kind?.expandNode?.(node) ?? node;
   const { items, vdoc } = kind?.expandArtwork
-    ? new GenerationCount(null).run(() => resolveArtwork(doc, kind.expandArtwork!(doc, source)))
-    : generateLiveStrictly(doc, source);
+    ? new GenerationCount(null).run(() => resolveArtwork(doc, kind.expandArtwork!(doc, node)))
+    : generateLiveStrictly(doc, node);
   const taken = new Set<string>();
   const nodes: Node[] = [];
   const originals = new Map<string, string>();

@@ -71,8 +71,6 @@ export interface LiveKind {
    * the group has to stay.
    */
   release?(doc: Document, node: Node): unknown;
-  /** Returns a prepared copy of the node to expand instead. */
-  expandNode?(node: Node): Node;
   /** Returns the artwork for Expand if it differs from what is drawn. */
   expandArtwork?(doc: DocumentView, node: Node): GeneratedArtwork;
   /**

@@ -77,8 +77,8 @@ export class CommandRegistry {
     }
   }
 
-  isChecked(id: string, argument?: unknown): boolean {
-    return !!this.commands.get(id)?.checked?.(this.app, argument);
+  isChecked(id: string): boolean {
+    return !!this.commands.get(id)?.checked?.(this.app);
   }
 
   label(id: string): string {

@@ -11,7 +11,7 @@ export interface Command<Argument = unknown> {
   defaultShortcut?: string | string[];
   defaultAltShortcuts?: string[];
   enabled?(app: App, argument?: Argument): unknown;
-  checked?(app: App, argument?: Argument): unknown;
+  checked?(app: App): unknown;
   /** True for one of several commands that exclude each other, like radio buttons. */
   choice?: boolean;
   /** True if the label shows the state. Menus then omit the check mark. */

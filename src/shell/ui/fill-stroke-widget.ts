@@ -6,20 +6,11 @@ import { buildElement } from './build-element';
 import { paintSwatch, updatePaintSwatch } from './paint-swatch';
 import './fill-stroke-widget.css';
 
-export interface FillStrokeOptions {
-  /** A text added to the tooltips. */
-  hint?: string;
-  onFocus?(key: 'fill' | 'stroke'): unknown;
-}
-
 /**
  * Creates two buttons that show the fill and stroke of the selection and choose which of them the color
- * controls edit.
+ * controls edit. `hint` is added to the tooltips.
  */
-export function fillStrokeWidget(
-  app: App,
-  { hint = '', onFocus }: FillStrokeOptions = {},
-): { el: HTMLElement; refresh(): void } {
+export function fillStrokeWidget(app: App, { hint = '' } = {}): { el: HTMLElement; refresh(): void } {
   const square = (key: 'fill' | 'stroke', name: string) => {
     const swatch = paintSwatch(null);
     const button = buildElement(
@@ -33,7 +24,6 @@ export function fillStrokeWidget(
           if (!app.editor) return;
           app.editor.focusPaint = key;
           app.editor.emit('style');
-          onFocus?.(key);
         },
         ondblclick: () => app.openColorPicker?.(key),
       },

@@ -6,7 +6,6 @@ import type { DocumentView } from '../../../core/document/document-view';
 import { isVirtualId } from '../../../core/document/ids';
 import { lastingFields } from '../../../core/document/in-place-of';
 import type { Node } from '../../../core/document/node';
-import type { Paint } from '../../../core/document/paint-types';
 import { multiplyMatrix, translateMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Point, Rect, Subpath } from '../../../core/geometry/types';
 import { NumberFormat } from '../../../engines/svg/number-format';
@@ -28,7 +27,6 @@ import { compositingAttrs } from './write-compositing';
 import { writeGroup } from './write-groups';
 import { writeImage } from './write-images';
 import { type WrittenSymbol, writeInstance } from './write-instances';
-import { fillAttributes, type PaintSpace, strokeAttributes } from './write-paints';
 import { writePath } from './write-paths';
 import { writeText } from './write-text';
 
@@ -257,14 +255,6 @@ export class SvgFileWriter implements SvgWriter {
   href(target: string): Markup {
     this.needsXlink = true;
     return ` xlink:href="${escapeMarkup(target)}"`;
-  }
-
-  fillAttrs(node: Node, paint: Paint | null | undefined, mapped: PaintSpace = true): Markup {
-    return fillAttributes(this, node, paint, { mapped });
-  }
-
-  strokeAttrs(node: Node, options: { widthScale?: number; mapped?: PaintSpace } = {}): Markup {
-    return strokeAttributes(this, node, options);
   }
 
   commonAttrs(node: Node): Markup {
