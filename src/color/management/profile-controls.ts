@@ -33,26 +33,20 @@ export function profileSelect(
   kind: ProfileKind | null,
   selected: string,
   {
-    extra = [],
     outputOnly = false,
     attrs = {},
   }: {
-    /** Additional options above the profiles. */
-    extra?: readonly (readonly [value: string, label: string])[];
     outputOnly?: boolean;
     attrs?: ElementAttributes;
   } = {},
 ): ProfileSelect {
   const el = buildElement('select.select', attrs);
   const refill = (id = el.value): void => {
-    const options: SelectOption[] = [
-      ...extra.map(([value, label]) => ({ value, label })),
-      ...listProfiles(kind, { outputOnly }).map(entry => ({
-        value: entry.id,
-        label: entry.name,
-        group: PROFILE_SOURCE_LABELS[entry.source],
-      })),
-    ];
+    const options: SelectOption[] = listProfiles(kind, { outputOnly }).map(entry => ({
+      value: entry.id,
+      label: entry.name,
+      group: PROFILE_SOURCE_LABELS[entry.source],
+    }));
     if (!options.some(({ value }) => value === id)) options.push({ value: id, label: 'Missing profile' });
     el.replaceChildren(...optionElements(options));
     el.value = id;

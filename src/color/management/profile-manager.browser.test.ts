@@ -61,8 +61,8 @@ test('profiles are loaded, looked at, saved and removed', async () => {
 });
 
 test('a profile that came with a document can be kept', async () => {
-  const { el, refill } = profileSelect('RGB', 'icc:gone', { extra: [['document', 'Document']] });
-  expect([el.options[0].text, el.selectedOptions[0].text]).toEqual(['Document', 'Missing profile']);
+  const { el, refill } = profileSelect('RGB', 'icc:gone');
+  expect(el.selectedOptions[0].text).toBe('Missing profile');
   const { id } = registerProfile(profile('Theirs'), { source: 'embedded' });
   refill(id);
   expect((el.selectedOptions[0].parentElement as HTMLOptGroupElement).label).toBe('From a document');

@@ -29,13 +29,9 @@ export function nodeSubpaths(doc: DocumentView, node: Node): Subpath[] {
   return subpaths;
 }
 
-export function geomShapeOf(
-  doc: DocumentView,
-  node: Node,
-  { string = false, key = -1 }: { string?: boolean; key?: number } = {},
-): GeomShape {
+export function geomShapeOf(doc: DocumentView, node: Node, { string = false } = {}): GeomShape {
   const evenodd = node.type === 'compound' && node.fillRule === 'evenodd';
-  return { subpaths: nodeSubpaths(doc, node), filled: !!node.fill, evenodd, string, key };
+  return { subpaths: nodeSubpaths(doc, node), filled: !!node.fill, evenodd, string };
 }
 
 /** Whether the node is an open path without a fill, which has no area to unite or divide. */

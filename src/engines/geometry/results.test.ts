@@ -44,12 +44,11 @@ test('operands are the paths and compounds under the selection, each once', () =
   const { doc, layer } = documentWith([compound, a, b], [group, c, locked]);
   const leaves = pathfinderLeaves(doc, [group.id, b.id, a.id]);
   expect(leaves.map(({ name }) => name)).toEqual(['compound', 'c']);
-  expect(geomShapeOf(doc, doc.get(compound.id)!, { key: 2 })).toEqual({
+  expect(geomShapeOf(doc, doc.get(compound.id)!)).toEqual({
     subpaths: [a, b].map(() => ({ anchors, closed: true })),
     filled: false,
     evenodd: true,
     string: false,
-    key: 2,
   });
   expect(editablePathItems(doc)).toHaveLength(2);
   doc.transact('Lock', () => doc.update(layer, { locked: true }));

@@ -15,11 +15,9 @@ const STEPS: Record<string, number> = { ArrowUp: 1, ArrowLeft: 1, ArrowDown: -1,
 
 /** Creates a dial for an angle in degrees, counterclockwise from the right. */
 export function angleDial({
-  value = 0,
   label = 'Angle',
   onChange,
 }: {
-  value?: number;
   label?: string;
   onChange?(value: number): unknown;
 } = {}): AngleDial {
@@ -65,7 +63,7 @@ export function angleDial({
     event.stopPropagation();
     set(withinTurn(angle + step * (event.shiftKey ? 15 : 1)));
   });
-  set(value, false);
+  set(0, false);
   return { el, get: () => angle, set };
 }
 

@@ -49,14 +49,11 @@ function presentationKeyTarget(key: string, index: number, count: number): numbe
 }
 
 /** Shows the artboards as slides in full screen. */
-export function startPresentation(
-  app: App,
-  editor = app.editor,
-  start = editor?.activeArtboard ?? 0,
-): Presentation | null {
+export function startPresentation(app: App): Presentation | null {
+  const { editor } = app;
   if (!editor?.doc.artboards.length) return null;
   let count = editor.doc.artboards.length;
-  let index = clamp(start, 0, count - 1);
+  let index = editor.activeArtboard;
   let timer = 0;
 
   const canvas = buildElement('canvas', { role: 'img' });

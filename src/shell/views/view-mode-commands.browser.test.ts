@@ -131,7 +131,8 @@ test('a slide shows pictures that the canvas has never drawn, as soon as they ar
     doc.insert(createImage('photo', 400, 300, [1, 0, 0, 1, 90_000, 0]), editor.activeLayerId!);
     doc.updateRoot({ artboards: [board!, { ...board!, id: 'far', x: 90_000 }] });
   });
-  const { dialog, end } = startPresentation(app, editor, 1)!;
+  editor.setActiveArtboard(1);
+  const { dialog, end } = startPresentation(app)!;
   const slide = dialog.querySelector('canvas')!;
   const middle = () =>
     slide

@@ -192,11 +192,11 @@ test('text looks as before once a style was made of it', () => {
 test('text in an opacity mask follows its style', () => {
   const { doc } = editor;
   on('a');
-  const id = newTextStyle(app, 'para')!;
+  newTextStyle(app, 'para');
   const art = { root: 'm', nodes: [{ ...node('a'), id: 'm' }] };
   doc.transact('Mask', () => doc.update('b', { opacityMask: { art } as unknown as OpacityMask }));
   setCharAttrs(app, { fontSize: 50 });
-  redefineStyle(app, 'para', id);
+  redefineStyle(app, 'para');
   expect(node('b').opacityMask!.art.nodes[0]).toMatchObject({ id: 'm', char: { fontSize: 50 } });
 });
 

@@ -1,6 +1,5 @@
 import { copyName } from '../../core/document/definitions';
 import { newId } from '../../core/document/ids';
-import type { Mixed } from '../../core/document/paint-types';
 import type { StyleAttrs, TextStyle } from '../../core/document/text-types';
 import { MIXED, valuesEqual } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
@@ -59,11 +58,8 @@ export function newTextStyle(
  * Redefines a style from the targeted text and updates all text that uses it. Returns whether anything
  * changed.
  */
-export function redefineStyle(
-  app: App,
-  kind: StyleKind,
-  id: string | Mixed | null = styleState(app, kind).id,
-): boolean {
+export function redefineStyle(app: App, kind: StyleKind): boolean {
+  const { id } = styleState(app, kind);
   const doc = app.editor?.doc;
   const lists = doc && documentStyles(doc);
   const style = lists && id && id !== MIXED ? findStyle(lists[kind], id) : null;
