@@ -2,11 +2,12 @@ import { UserError } from '../../base/user-error';
 import type { TextNode } from '../../core/document/node';
 import { loadTextFonts } from '../../engines/type/fonts/load-text-fonts';
 import { layoutText } from '../../engines/type/layout/layout';
+import { rewordText } from '../../engines/type/layout/reword-text';
 import type { App } from '../../shell/app/app';
 import { fitsItsFrame, mostWords, placeholderWords } from '../../type/commands/placeholder-text';
 import { askChat, type GenerativeProvider, requireGenerative } from '../service/access';
 import { cleanAnswer, isQuotation } from '../service/answers';
-import { replaceTextRanges, withReplaced } from './replace-text-ranges';
+import { replaceTextRanges } from './replace-text-ranges';
 import { runTextJobs } from './text-jobs';
 import { buildFitPrompt, refuseLongText } from './text-prompts';
 import { fitTargets, type TextTarget } from './text-targets';
@@ -84,4 +85,4 @@ async function fitTextToCapacity(
 }
 
 const withText = (node: TextNode, text: string): TextNode =>
-  ({ ...node, ...withReplaced(node, { start: 0, end: node.text.length }, text, 'paragraphs') }) as TextNode;
+  ({ ...node, ...rewordText(node, text) }) as TextNode;

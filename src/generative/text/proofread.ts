@@ -4,7 +4,7 @@ import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { askChat, requireGenerative } from '../service/access';
 import { cleanAnswer, parseJsonAnswer } from '../service/answers';
-import { replaceTextRanges } from './replace-text-ranges';
+import { correctText, replaceTextRanges } from './replace-text-ranges';
 import { pieceByPiece, runTextJobs } from './text-jobs';
 import { buildProofreadPrompt } from './text-prompts';
 import { writtenTargets } from './text-targets';
@@ -76,7 +76,7 @@ export async function proofreadText(app: App): Promise<boolean> {
     changed.map(({ target }) => target),
     corrected,
     'Proofread',
-    'words',
+    correctText,
   );
   return count > 0;
 }

@@ -1,9 +1,8 @@
 import { counted } from '../../base/counted';
 import type { TextNode } from '../../core/document/node';
-import type { RunOverrides } from '../../core/document/text-types';
 import { transactionsEnded } from '../../engines/geometry/results';
-import { paragraphRanges } from '../../engines/type/layout/paragraphs';
-import { effectiveRuns } from '../../engines/type/layout/styled-ranges';
+import type { TextPatch } from '../../engines/type/layout/restyle-text';
+import { rewordText } from '../../engines/type/layout/reword-text';
 import type { App } from '../../shell/app/app';
 import type { TextRange } from '../../type/editing/type-session';
 import {
@@ -14,19 +13,17 @@ import {
 import type { TextTarget } from './text-targets';
 import { wordDiff } from './word-diff';
 
-/** What to replace: single words for corrections, or else paragraphs. The rest keeps its formatting. */
-export type ReplacedParts = 'words' | 'paragraphs';
-
 /**
  * Replaces texts as one undo step. Skips targets whose new text is null, and those that were changed since
- * the request, which is reported to the user. Returns the number of changed objects.
+ * the request, which is reported to the user. `reword` returns the patch for each. Returns the number of
+ * changed objects.
  */
 export async function replaceTextRanges(
   app: App,
   targets: readonly TextTarget[],
   texts: readonly (string | null | undefined)[],
   label: string,
-  parts: ReplacedParts = 'paragraphs',
+  reword: (node: TextNode, text: string, range: TextRange) => TextPatch = rewordText,
 ): Promise<number> {
   const [{ doc } = { doc: null }] = targets;
   if (!doc) return 0;
@@ -45,7 +42,7 @@ export async function replaceTextRanges(
   doc.transact(label, () => {
     for (const { target, next } of current) {
       const node = doc.get(target.id) as TextNode;
-      doc.update(target.id, withReplaced(node, target, next, parts));
+      doc.update(target.id, reword(node, next, target));
     }
   });
   const [{ target, next }] = current;
@@ -60,16 +57,9 @@ function isUnchanged({ doc, id, start, end, text }: TextTarget): boolean {
   return node?.type === 'text' && node.text.slice(start, end) === text;
 }
 
-/** Returns the patch that replaces a range of a text. */
-export function withReplaced(
-  node: TextNode,
-  place: Pick<TextTarget, 'start' | 'end'>,
-  next: string,
-  parts: ReplacedParts,
-) {
-  if (parts === 'paragraphs') return replaceRanges(node, changedParagraphs(node, place, next)) ?? {};
-  const { start, end } = place;
-  const edits = changedWords(node.text.slice(start, end), next).flatMap(change => {
+/** Like `rewordText`, for corrections: words that are still the same stay untouched. */
+export function correctText(node: TextNode, text: string, { start, end }: TextRange): TextPatch {
+  const edits = changedWords(node.text.slice(start, end), text).flatMap(change => {
     const word = { start: start + change.start, end: start + change.end };
     // Unchanged letters within a word keep their formatting.
     const isWord = change.end > change.start && !!change.insert;
@@ -93,37 +83,4 @@ function changedWords(old: string, next: string): RangeReplacement[] {
     else open.end = at += text.length;
   }
   return changes;
-}
-
-/**
- * Compares texts paragraph by paragraph. If their numbers differ, the remaining ones are replaced together. A
- * new paragraph gets the most common formatting of the text that it replaces.
- */
-function changedParagraphs(
-  node: TextNode,
-  { start, end }: Pick<TextTarget, 'start' | 'end'>,
-  next: string,
-): RangeReplacement[] {
-  const old = node.text.slice(start, end);
-  const [before, after] = [paragraphRanges(old), paragraphRanges(next)];
-  const last = Math.min(before.length, after.length) - 1;
-  return before.slice(0, last + 1).flatMap((paragraph, i) => {
-    const place = { start: start + paragraph.start, end: i === last ? end : start + paragraph.end };
-    const insert = next.slice(after[i].start, i === last ? undefined : after[i].end);
-    if (node.text.slice(place.start, place.end) === insert) return [];
-    return { ...place, insert, overrides: commonLook(node, place) };
-  });
-}
-
-function commonLook(node: TextNode, { start, end }: TextRange): RunOverrides | undefined {
-  let look: RunOverrides | undefined;
-  let longest = 0;
-  let at = 0;
-  // An alternate glyph applies only to its own character.
-  for (const { len, altGlyph: _, ...overrides } of effectiveRuns(node)) {
-    const length = Math.min(end, at + len) - Math.max(start, at);
-    at += len;
-    if (length > longest) [look, longest] = [overrides, length];
-  }
-  return look;
 }

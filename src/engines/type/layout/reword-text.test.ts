@@ -60,6 +60,17 @@ it('paragraphs look like those in their places', () => {
   expect(rewordText(node, 'Team\nBen\nIda\nZug').paras).toEqual([paras[0], null, null, paras[2]]);
 });
 
+it('a range looks like what it replaces, and the rest stays as it is', () => {
+  const paras = [{ align: 'center' }, null, { align: 'right' }, null];
+  const node = { ...marked('<Brot>\nOffen <ab sechs>\n<Jetzt> mit Roggen\nBern'), paras } as TextNode;
+  const range = { start: 5, end: node.text.indexOf(' Roggen') };
+  const now = { ...node, ...rewordText(node, 'Open from six\nNow with', range) };
+  expect(marksOf(now)).toBe('<Brot>\nOpen <from six>\n<Now> with Roggen\nBern');
+  expect(now.paras).toEqual(paras);
+  const { paras: more } = rewordText(node, 'Open\nfrom six\nNow with', range);
+  expect(more).toEqual([paras[0], null, paras[2], paras[2], null]);
+});
+
 it('a glyph that was chosen for a letter goes to no other one, and none is parted', () => {
   const runs = [{ len: 1, altGlyph: 'A.swash', fontSize: 60 }, { len: 3 }];
   const node = { ...createText('Anna', 0, 0), runs } as unknown as TextNode;

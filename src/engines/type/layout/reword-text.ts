@@ -13,27 +13,38 @@ interface Piece {
 }
 
 /**
- * Returns a patch that replaces the text and keeps its formatting. Lines and cells get the style of the one
- * in the same position. Within them, words get the style of words, and numbers that of numbers: unchanged
- * ones keep their own, others get that of the one they replace.
+ * Returns a patch that replaces the text, or a range of it, and keeps its formatting. Lines and cells get the
+ * style of the one in the same position. Within them, words get the style of words, and numbers that of
+ * numbers: unchanged ones keep their own, others get that of the one they replace.
  */
-export function rewordText(node: TextNode, text: string): TextPatch {
-  const { text: old, runs, paras } = node;
-  if (!old || !text || !(runs || paras)) return replaceText(node, 0, old.length, text);
+export function rewordText(
+  node: TextNode,
+  text: string,
+  range = { start: 0, end: node.text.length },
+): TextPatch {
+  const { text: whole, runs, paras } = node;
+  const { start, end } = range;
+  const old = whole.slice(start, end);
+  if (!old || !text || !(runs || paras)) return replaceText(node, start, end, text);
   const [before, now] = [old, text].map(each => partsOf(each, /[\n\u2028]/));
   const likes = now.map((_, i) => before[placeOf(i, now.length, before.length)]);
   const places = likes.flatMap((like, i) => {
     const cells = partsOf(like.text, /\t/);
     return partsOf(now[i].text, /\t/).flatMap((cell, column) =>
-      placesFor(cell.text, cells[column] ?? cells.at(-1)).map(place => like.start + place),
+      placesFor(cell.text, cells[column] ?? cells.at(-1)).map(place => start + like.start + place),
     );
   });
   const paragraphs = likes.filter((_, i) => !i || text[now[i].start - 1] === '\n');
-  const ownParas = paras && paragraphs.map(({ start }) => paras[paragraphIndexAt(old, start)] ?? null);
+  const indexAt = (offset: number) => paragraphIndexAt(whole, offset);
+  const ownParas = paras && [
+    ...paras.slice(0, indexAt(start)),
+    ...paragraphs.map(like => paras[indexAt(start + like.start)] ?? null),
+    ...paras.slice(indexAt(end) + 1),
+  ];
   return {
-    text,
-    runs: runs && normalizeRuns(runsFrom(node, places, text), node),
-    paras: normalizeParas(ownParas, node, paragraphs.length),
+    text: whole.slice(0, start) + text + whole.slice(end),
+    runs: runs && normalizeRuns(runsFrom(node, range, places, text), node),
+    paras: ownParas && normalizeParas(ownParas, node, ownParas.length),
   };
 }
 
@@ -139,7 +150,12 @@ function stretchesBetween(old: readonly string[], now: readonly string[]): Stret
   return stretches;
 }
 
-function runsFrom(node: TextNode, places: readonly number[], text: string): TextRun[] {
+function runsFrom(
+  node: TextNode,
+  { start, end }: { start: number; end: number },
+  places: readonly number[],
+  text: string,
+): TextRun[] {
   const looks = effectiveRuns(node).flatMap(run => new Array<TextRun>(run.len).fill({ ...run, len: 1 }));
   const joined = joinedUnits(text);
   const runs: TextRun[] = [];
@@ -149,5 +165,5 @@ function runsFrom(node: TextNode, places: readonly number[], text: string): Text
     const { altGlyph: _, ...look } = looks[place];
     runs.push(joined?.[i] ? runs[i - 1] : node.text[place] === text[i] ? looks[place] : look);
   }
-  return runs;
+  return [...looks.slice(0, start), ...runs, ...looks.slice(end)];
 }
