@@ -117,9 +117,9 @@ test('the keys paste what the browser hands over', async () => {
     app.canvasHost.dispatchEvent(event);
     return event.defaultPrevented;
   };
-  const handOver = (words: string) => {
+  const handOver = (words: string, type = 'text/plain') => {
     const clipboardData = new DataTransfer();
-    clipboardData.setData('text/plain', words);
+    clipboardData.setData(type, words);
     app.canvasHost.dispatchEvent(
       new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
     );
@@ -132,6 +132,14 @@ test('the keys paste what the browser hands over', async () => {
   await copy();
   press();
   await expect.poll(objects).toEqual(['Keyed in', 'path', 'path']);
+  // The event only names drawings. They may come with a picture of them.
+  const type = 'image/svg+xml';
+  const drawing = new Blob(['<svg xmlns="http://www.w3.org/2000/svg"><rect width="9" height="9"/></svg>'], {
+    type,
+  });
+  system = { 'image/png': new Blob([new Uint8Array(9)], { type: 'image/png' }), [type]: drawing };
+  handOver('', type);
+  await expect.poll(objects).toEqual(['Keyed in', 'path', 'path', 'path']);
 });
 
 test('without the system’s clipboard, the command pastes what was copied in the program, and says so', async () => {

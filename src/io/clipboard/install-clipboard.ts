@@ -46,6 +46,8 @@ export function installClipboard(app: App): void {
     event.preventDefault();
     // The data is only available during the event.
     const system = { text: clipboardData.getData('text/plain'), html: clipboardData.getData('text/html') };
+    // Browsers don't put drawings into the event, but answer the menu command.
+    if (!system.text && clipboardData.types.includes(SVG)) return void app.commands.run('edit.paste');
     const files = [...clipboardData.files];
     app.input.afterPress(() => void app.commands.attempt(() => paste(app, { ...system, files })));
   };
@@ -97,17 +99,24 @@ function pastesOnCanvas(app: App, target: EventTarget | null): boolean {
   return !(target instanceof HTMLElement && isEditable(target));
 }
 
-/** Reads the system clipboard, for which the browser may ask the user's permission. */
+const SVG = 'image/svg+xml';
+
+/**
+ * Reads the system clipboard, for which the browser may ask the user's permission. Of a drawing that also comes
+ * as pixels, only the drawing.
+ */
 async function readSystem(): Promise<SystemClipboard | null> {
   if (!navigator.clipboard?.read) return null;
   const system: SystemClipboard = { text: '', html: '', files: [] };
   for (const item of await navigator.clipboard.read())
     for (const type of item.types) {
+      const isPicture = type.startsWith('image/');
+      if (isPicture && type !== SVG && item.types.includes(SVG)) continue;
       const blob = await item.getType(type);
       if (type === 'text/plain') system.text = await blob.text();
       else if (type === 'text/html') system.html = await blob.text();
-      else if (type.startsWith('image/')) {
-        const extension = type === 'image/svg+xml' ? 'svg' : type.slice(6);
+      else if (isPicture) {
+        const extension = type === SVG ? 'svg' : type.slice(6);
         system.files.push(new File([blob], `clipboard.${extension}`, { type }));
       }
     }
