@@ -81,7 +81,7 @@ test('a drawing has the size that its file tells, and a page as large', async ()
   ]);
   expect((await opened(plan(4, 10, 20))).said).toContain('mm 1 ');
   const site = await opened(plan(6, 400, 200));
-  expect(site.said).toMatch(/^m 0\.1 The drawing will be 40 m x 20 m\. .* so a scale of 1:10 is proposed\.$/);
+  expect(site.said).toMatch(/^m 0\.01 The drawing will be 4 m x 2 m\. A scale of 1:100 is proposed/);
   // What these say of themselves holds for no other.
   expect((await opened(plan(0, 400, 200))).said).toContain('mm 1 ');
 });

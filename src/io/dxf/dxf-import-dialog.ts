@@ -5,7 +5,7 @@ import { MAX_SIDE } from '../../files/format/check-root';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { askEntries, EntryError, formKit } from '../../shell/ui/form-kit';
-import { type DxfScale, parseScale, pointsPerUnit, reductionToFit, unitOfFile } from './dxf-scale';
+import { type DxfScale, parseScale, pointsPerUnit, reductionToShow, unitOfFile } from './dxf-scale';
 import type { DxfDrawing } from './read/parse-dxf';
 import { DXF_UNITS, dxfUnit } from './units';
 
@@ -34,7 +34,7 @@ export async function dxfImportDialog(
     const unitPt = pointsPerUnit(scale);
     return extent && { w: extent.w * unitPt, h: extent.h * unitPt };
   };
-  const reduction = reductionToFit(sizeAt(proposed));
+  const reduction = reductionToShow(sizeAt(proposed));
   const ofFile = unitOfFile(parsed);
   const units = DXF_UNITS.map(({ value, label }) => ({
     value,
@@ -93,9 +93,10 @@ function sizeSentence(
   length: (points: number) => string,
 ): string {
   const sentence = `The drawing will be ${length(w)} x ${length(h)}.`;
-  const most = `Pages can be ${length(MAX_SIDE)} wide and high at most`;
-  if (Math.max(w, h) > MAX_SIDE) return `${sentence} ${most}.`;
-  return reduction > 1 ? `${sentence} ${most}, so a scale of 1:${reduction} is proposed.` : sentence;
+  if (Math.max(w, h) > MAX_SIDE) return `${sentence} Pages can be ${length(MAX_SIDE)} wide and high at most.`;
+  return reduction > 1
+    ? `${sentence} A scale of 1:${reduction} is proposed, so that you can see all of it.`
+    : sentence;
 }
 
 /** Returns a function that formats lengths in a document unit or in one that only DXF has. */

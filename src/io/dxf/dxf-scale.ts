@@ -1,6 +1,5 @@
 import { declarePreferences } from '../../core/document/preferences';
 import { evaluateExpression } from '../../core/document/units';
-import { MAX_SIDE } from '../../files/format/check-root';
 import type { DxfDrawing } from './read/parse-dxf';
 import { DXF_INSUNITS, DXF_UNITS, dxfUnit } from './units';
 
@@ -43,8 +42,11 @@ export function scaleOfFile(drawing: DxfDrawing, used: DxfScale): DxfScale {
   return unit ? { unit, scale: 1 } : { unit: 'mm', scale: Number((pt / dxfUnit('mm').pt).toPrecision(12)) };
 }
 
-/** Returns the power of ten by which a drawing must be reduced to fit a page. */
-export function reductionToFit(size: { w: number; h: number } | null): number {
-  const excess = size ? Math.max(size.w, size.h) / MAX_SIDE : 0;
+/** The longest side in points that windows show as a whole at the lowest zoom. */
+const MOST_SHOWN = 30_000;
+
+/** Returns the power of ten by which a drawing must be reduced to be seen as a whole. */
+export function reductionToShow(size: { w: number; h: number } | null): number {
+  const excess = size ? Math.max(size.w, size.h) / MOST_SHOWN : 0;
   return excess > 1 ? 10 ** Math.ceil(Math.log10(excess) - 1e-12) : 1;
 }
