@@ -36,7 +36,7 @@ const preset = (
 const START_SCREEN_PRESETS: readonly Preset[] = [
   preset('Letter', 612, 792, 'pt', '8.5 x 11 in'),
   preset('A4', 210, 297, 'mm'),
-  preset('Postcard', 288, 560, 'pt'),
+  preset('Postcard', 6, 4, 'in'),
   preset('Web', 1920, 1080, 'px'),
   preset('Mobile', 390, 844, 'px'),
   preset('Square', 1080, 1080, 'px'),
