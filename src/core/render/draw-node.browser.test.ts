@@ -345,6 +345,13 @@ test('outlines that together clip a group leave no hole where they overlap', () 
   expect([pixel(30, 30)[3], pixel(90, 90)[3]]).toEqual([255, 0]);
 });
 
+test('smoothed edges in a knockout group let nothing through from below it', () => {
+  const inner = rectPath('inner', 20.5, 20.5, 40, 40, { fill: RED, stroke: null });
+  const outer = rectPath('outer', 0, 0, 90, 90, { fill: RED, stroke: null });
+  draw(drawing([createGroup([], { knockout: true }), outer, inner]));
+  expect(pixel(20, 40)).toEqual([255, 0, 0, 255]);
+});
+
 test('overprinting inks are simulated on request', () => {
   const doc = drawing(
     rectPath('a', 0, 0, 20, 20, { fill: RED }),

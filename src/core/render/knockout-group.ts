@@ -43,7 +43,8 @@ export function drawKnockout(
       context.resetTransform();
       context.globalCompositeOperation = 'destination-out';
       context.drawImage(shape, 0, 0);
-      context.globalCompositeOperation = 'source-over';
+      // Fills exactly what was cleared. Drawn over it, smoothed edges would let the background through.
+      context.globalCompositeOperation = 'lighter';
       context.drawImage(look, 0, 0);
       context.restore();
     } finally {
