@@ -161,7 +161,7 @@ export class PostScriptInterpreter {
   }
 
   scan(bytes: Uint8Array): PsScanner {
-    return new PsScanner(bytes, 0, bytes.length, { names: this.names, valueOf: name => this.lookup(name) });
+    return new PsScanner(bytes, 0, bytes.length, { names: this.names, lookup: name => this.lookup(name) });
   }
 
   /** The file whose text is being executed. */

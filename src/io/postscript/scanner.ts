@@ -21,7 +21,7 @@ const END = Symbol('}');
 export interface ScannerContext {
   names: PsNames;
   /** Returns the value of a name that is replaced immediately. */
-  valueOf?(name: string): PsObject | undefined;
+  lookup?(name: string): PsObject | undefined;
 }
 
 /**
@@ -123,7 +123,7 @@ export class PsScanner {
   private immediate(): PsObject {
     this.pos++;
     const text = this.text();
-    const value = this.context.valueOf?.(text);
+    const value = this.context.lookup?.(text);
     return value === undefined ? new PsToken(text) : value;
   }
 
