@@ -5,7 +5,7 @@ import { unwrittenPlane } from './plane-memory';
 import { sampleClamped, sampleZero } from './sampling';
 
 /** An image divided into cells (a Voronoi diagram). Each pixel belongs to the nearest point. */
-export interface Cells {
+export interface VoronoiCells {
   /** For each pixel, the index of its cell and the distances to the nearest and second nearest points. */
   site: Int32Array;
   d1: Float32Array;
@@ -27,14 +27,14 @@ export interface Cells {
  * Divides an image into cells. `size` is in points. With a `jitter` of 0, the points form a grid. Distances
  * are divided by the `reach` of a point, so points with a larger reach have larger cells.
  */
-export function strewnCells(
+export function voronoiCells(
   planes: PixelPlanes,
   context: FilterContext,
   size: number,
   seed: number,
   jitter = 1,
   reach: (i: number, j: number) => number = () => 1,
-): Cells {
+): VoronoiCells {
   const { w, h } = planes;
   const { k, ox, oy } = context;
   const whole = wholePicture(planes, context);
@@ -100,7 +100,7 @@ export function strewnCells(
 }
 
 /** Returns the colors and opacities of an image at the points of its cells. */
-export function colorsOfCells({ w, h, r, g, b, a }: PixelPlanes, { sx, sy, top }: Cells) {
+export function sampleSites({ w, h, r, g, b, a }: PixelPlanes, { sx, sy, top }: VoronoiCells) {
   return {
     colors: [r, g, b].map(channel => sx.map((x, cell) => sampleClamped(channel, w, h, x, sy[cell] - top))),
     alpha: sx.map((x, cell) => sampleZero(a, w, h, x, sy[cell] - top)),

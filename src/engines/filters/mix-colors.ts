@@ -55,14 +55,14 @@ export function mapChannels(
 }
 
 /** Creates an image from values between two colors: 0 for `ink` and 1 for `paper`. */
-export function inkOnPaper(
+export function twoColorMap(
   { w, h, a }: PixelPlanes,
   values: Float32Array,
   ink: string,
   paper: string,
 ): PixelPlanes {
-  const to = rgbOf(paper);
-  const [r, g, b] = rgbOf(ink).map((from, c) => {
+  const to = hexToRgb01(paper);
+  const [r, g, b] = hexToRgb01(ink).map((from, c) => {
     const plane = unwrittenPlane(values.length);
     const way = to[c] - from;
     for (let i = 0; i < plane.length; i++) plane[i] = from + way * clamp01(values[i]);
@@ -72,7 +72,7 @@ export function inkOnPaper(
 }
 
 /** Converts a hex color to red, green and blue from 0 to 1. */
-export function rgbOf(hex: string): [number, number, number] {
+export function hexToRgb01(hex: string): [number, number, number] {
   const { r, g, b } = hexToRgb(hex);
   return [r / 255, g / 255, b / 255];
 }

@@ -5,7 +5,7 @@ import { unwrittenPlane } from './plane-memory';
 const DIAGONAL = Math.SQRT1_2;
 
 /** Light directions. The vectors point towards the light, with `y` down the page. */
-export const LIGHTS = {
+export const LIGHT_DIRECTIONS = {
   bottom: { label: 'Bottom', x: 0, y: 1 },
   bottomLeft: { label: 'Bottom Left', x: -DIAGONAL, y: DIAGONAL },
   left: { label: 'Left', x: -1, y: 0 },
@@ -15,7 +15,7 @@ export const LIGHTS = {
   right: { label: 'Right', x: 1, y: 0 },
   bottomRight: { label: 'Bottom Right', x: DIAGONAL, y: DIAGONAL },
 } as const;
-export type Light = keyof typeof LIGHTS;
+export type Light = keyof typeof LIGHT_DIRECTIONS;
 
 /** Returns the horizontal and vertical gradients of a channel, per pixel. */
 export function slopes(channel: Float32Array, w: number, h: number): { gx: Float32Array; gy: Float32Array } {
@@ -99,7 +99,7 @@ export function reliefShade(
   strength: number,
 ): Float32Array {
   const { gx, gy } = slopes(height, w, h);
-  const { x, y } = LIGHTS[light];
+  const { x, y } = LIGHT_DIRECTIONS[light];
   const steep = strength * k * 4;
   for (let i = 0; i < gx.length; i++) {
     const nx = -gx[i] * steep;

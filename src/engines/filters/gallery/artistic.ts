@@ -3,12 +3,12 @@ import { placeField } from '../filter-context';
 import { blurReach, gaussianBlur } from '../gaussian-blur';
 import {
   clamp01,
+  hexToRgb01,
   hslToRgb,
   luminance,
   mapChannels,
   mapPlane,
   powerTable,
-  rgbOf,
   rgbToHsl,
   smoothstep,
 } from '../mix-colors';
@@ -150,7 +150,7 @@ export const ARTISTIC = {
       const light = luminance(planes);
       const mask = mapPlane(light, value => smoothstep(0.35, 0.95, size < 0 ? 1 - value : value));
       const glow = gaussianBlur(mask, w, h, glowSoftness(size) * k);
-      const tint = rgbOf(color);
+      const tint = hexToRgb01(color);
       return mapChannels(
         planes,
         (_, i, c) => 1 - (1 - light[i] * 0.55) * (1 - tint[c] * clamp01((glow[i] * brightness) / 12)),

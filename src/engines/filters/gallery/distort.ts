@@ -1,7 +1,7 @@
 import { clamp, lerp } from '../../../base/numbers';
 import { placeField } from '../filter-context';
 import { blurReach, gaussianBlur } from '../gaussian-blur';
-import { clamp01, luminance, mapChannels, mapPlane, rgbOf, smoothstep } from '../mix-colors';
+import { clamp01, hexToRgb01, luminance, mapChannels, mapPlane, smoothstep } from '../mix-colors';
 import { cellHash, fractalNoise, noiseAlong } from '../noise';
 import { slopes } from '../relief';
 import { remapPlanes } from '../sampling';
@@ -31,7 +31,7 @@ export const DISTORT = {
         const isGrain = cellHash(Math.floor(X), Math.floor(Y), seed) < roughness * amount;
         return clamp01(amount + (isGrain ? 0.6 : 0));
       });
-      const tint = rgbOf(color);
+      const tint = hexToRgb01(color);
       return mapChannels(planes, (value, i, c) => lerp(value, tint[c], haze[i]));
     },
   }),

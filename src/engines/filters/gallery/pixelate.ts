@@ -1,8 +1,8 @@
 import { lerp } from '../../../base/numbers';
 import type { Rect } from '../../../core/geometry/types';
-import { cellReach, colorsOfCells, strewnCells } from '../cells';
+import { cellReach, sampleSites, voronoiCells } from '../cells';
 import { type FilterContext, placeField, wholePicture } from '../filter-context';
-import { clamp01, mapChannels, mapPlane, rgbOf } from '../mix-colors';
+import { clamp01, hexToRgb01, mapChannels, mapPlane } from '../mix-colors';
 import { cellHash, valueNoise } from '../noise';
 import type { PixelPlanes } from '../pixel-planes';
 import { sampleClamped } from '../sampling';
@@ -65,8 +65,8 @@ export const PIXELATE = {
     run(planes, { size }, context) {
       const { k, seed, bounds } = context;
       const object = { ...bounds, w: bounds.w / k, h: bounds.h / k };
-      const cells = strewnCells(planes, context, crystalSize(size, object), seed, 0.9);
-      const { colors, alpha } = colorsOfCells(planes, cells);
+      const cells = voronoiCells(planes, context, crystalSize(size, object), seed, 0.9);
+      const { colors, alpha } = sampleSites(planes, cells);
       const { site } = cells;
       const result = mapChannels(planes, (_, i, c) => colors[c][site[i]]);
       result.a = mapPlane(planes.a, (_, i) => alpha[site[i]]);
@@ -96,15 +96,15 @@ export const PIXELATE = {
       const { k, seed } = context;
       const radius = (i: number, j: number) =>
         Math.max(0.75, size * k) * (0.5 + 0.25 * cellHash(i, j, seed + 11));
-      const cells = strewnCells(planes, context, size, seed, 1, radius);
-      const { colors } = colorsOfCells(planes, cells);
+      const cells = voronoiCells(planes, context, size, seed, 1, radius);
+      const { colors } = sampleSites(planes, cells);
       const { site, d1, cols, i0, j0 } = cells;
       const ofCells = (value: (i: number, j: number) => number) =>
         cells.sx.map((_, cell) => value((cell % cols) + i0, Math.floor(cell / cols) + j0));
       const radii = ofCells(radius);
       const tones = ofCells((i, j) => (cellHash(i, j, seed + 5) - 0.5) * 0.12);
       const cover = mapPlane(d1, (distance, i) => clamp01((1 - distance) * radii[site[i]] + 0.5));
-      const ground = rgbOf(background);
+      const ground = hexToRgb01(background);
       return mapChannels(planes, (_, i, c) => {
         const dot = site[i];
         return lerp(ground[c], colors[c][dot] + tones[dot], cover[i]);

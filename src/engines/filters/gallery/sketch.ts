@@ -2,9 +2,9 @@ import { lerp } from '../../../base/numbers';
 import { cellReach } from '../cells';
 import { placeField, wholePicture } from '../filter-context';
 import { blurReach, gaussianBlur } from '../gaussian-blur';
-import { clamp01, inkOnPaper, luminance, mapChannels, mapPlane, smoothstep } from '../mix-colors';
+import { clamp01, luminance, mapChannels, mapPlane, smoothstep, twoColorMap } from '../mix-colors';
 import { fractalAlong, valueNoise } from '../noise';
-import { edgesOf, LIGHTS, outlined, raised, reliefShade } from '../relief';
+import { edgesOf, LIGHT_DIRECTIONS, outlined, raised, reliefShade } from '../relief';
 import { sampleClamped } from '../sampling';
 import { color, defineFilter, length, number, select } from './gallery-filter';
 
@@ -23,7 +23,7 @@ export const SKETCH = {
     params: {
       detail: number('Detail', 1, 15, 13),
       smoothness: number('Smoothness', 1, 15, 3),
-      light: select('Light', LIGHTS, 'bottom'),
+      light: select('Light', LIGHT_DIRECTIONS, 'bottom'),
       ...inkAndPaper,
     },
     reach: (values, k) => blurReach(reliefSoftness(values) * k) + 1,
@@ -32,7 +32,7 @@ export const SKETCH = {
       const { k } = context;
       const height = gaussianBlur(raised(planes, context), w, h, reliefSoftness({ detail, smoothness }) * k);
       const shade = reliefShade(height, w, h, k, light, 0.4 + 0.12 * detail);
-      return inkOnPaper(
+      return twoColorMap(
         planes,
         mapPlane(shade, value => (value - 0.5) * 1.6 + 0.5),
         ink,
@@ -62,7 +62,7 @@ export const SKETCH = {
         const grain = (valueNoise((X - Y) / s, (X + Y) / (8 * s), seed) - 0.5) * 0.55;
         return smoothstep(0.38, 0.62, light[i] + (balance - 50) / 100 - edges[i] * (2 + detail) + grain);
       });
-      return inkOnPaper(planes, values, ink, paper);
+      return twoColorMap(planes, values, ink, paper);
     },
   }),
 
@@ -104,7 +104,7 @@ export const SKETCH = {
         );
         return light[y * w + x] + (balance - 50) / 100 > noise ? 1 : 0;
       });
-      return inkOnPaper(planes, strokes, ink, paper);
+      return twoColorMap(planes, strokes, ink, paper);
     },
   }),
 
@@ -136,7 +136,7 @@ export const SKETCH = {
         return ((1 - light[y * w + x]) / 2 - Math.abs(q - Math.floor(q) - 0.5)) * cell;
       };
       const values = placeField(planes, context, (X, Y, x, y) => 1 - clamp01(depth(X, Y, x, y) * k + 0.5));
-      return inkOnPaper(planes, values, ink, paper);
+      return twoColorMap(planes, values, ink, paper);
     },
   }),
 
@@ -152,7 +152,7 @@ export const SKETCH = {
       const light = outlined(planes, context);
       const around = gaussianBlur(light, planes.w, planes.h, (0.25 * detail + 0.5) * context.k);
       const values = mapPlane(light, (value, i) => 1 - clamp01((around[i] - value) * darkness * 0.9 - 0.02));
-      return inkOnPaper(planes, values, ink, paper);
+      return twoColorMap(planes, values, ink, paper);
     },
   }),
 
@@ -168,7 +168,7 @@ export const SKETCH = {
       const light = gaussianBlur(luminance(planes), planes.w, planes.h, 0.12 * smoothness * k);
       const border = balance / 50;
       const values = mapPlane(light, value => smoothstep(border - 0.015, border + 0.015, value));
-      return inkOnPaper(planes, values, ink, paper);
+      return twoColorMap(planes, values, ink, paper);
     },
   }),
 
@@ -193,7 +193,7 @@ export const SKETCH = {
         const noise = (fibres(X / 4, Y / 4) - 0.5) * tear;
         return clamp01((light[y * w + x] + noise - balance / 50) * contrast * 0.9 + 0.5);
       });
-      return inkOnPaper(planes, values, ink, paper);
+      return twoColorMap(planes, values, ink, paper);
     },
   }),
 };

@@ -1,11 +1,11 @@
 import { clamp, lerp } from '../../../base/numbers';
-import { cellReach, colorsOfCells, strewnCells } from '../cells';
+import { cellReach, sampleSites, voronoiCells } from '../cells';
 import { placeField, wholePicture } from '../filter-context';
 import { blurReach, gaussianBlur } from '../gaussian-blur';
-import { clamp01, mapChannels, rgbOf, smoothstep } from '../mix-colors';
+import { clamp01, hexToRgb01, mapChannels, smoothstep } from '../mix-colors';
 import { cellHash, fractalAlong, fractalNoise, valueNoise } from '../noise';
 import { unwrittenPlane } from '../plane-memory';
-import { LIGHTS, reliefShade } from '../relief';
+import { LIGHT_DIRECTIONS, reliefShade } from '../relief';
 import { sampleClamped } from '../sampling';
 import { check, color, defineFilter, length, number, select } from './gallery-filter';
 
@@ -34,7 +34,7 @@ export const TEXTURE = {
     reach: () => 0,
     run(planes, { spacing, depth, brightness }, context) {
       const { k, seed } = context;
-      const { d1, d2, size } = strewnCells(planes, context, spacing, seed);
+      const { d1, d2, size } = voronoiCells(planes, context, spacing, seed);
       const width = Math.max(0.6, k / 2);
       const slope = Math.max(1, 0.3 * size);
       const deep = depth / 10;
@@ -149,8 +149,8 @@ export const TEXTURE = {
     reach: ({ size }, k) => cellReach(size * k, Math.SQRT2),
     run(planes, { size, border, light, lead }, context) {
       const { k, seed, bounds } = context;
-      const cells = strewnCells(planes, context, size, seed);
-      const { colors } = colorsOfCells(planes, cells);
+      const cells = voronoiCells(planes, context, size, seed);
+      const { colors } = sampleSites(planes, cells);
       const { site, d1, d2 } = cells;
       const half = Math.max(0.5, 0.12 * border * k);
       const radius = Math.hypot(bounds.w, bounds.h) / 2 || 1;
@@ -162,7 +162,7 @@ export const TEXTURE = {
         (_X, _Y, x, y) => (light / 10) * 0.45 * (1 - Math.min(1, Math.hypot(x - cx, top + y - cy) / radius)),
       );
       const gray = colors[0].map((red, cell) => (red + colors[1][cell] + colors[2][cell]) / 3);
-      const frame = rgbOf(lead);
+      const frame = hexToRgb01(lead);
       return mapChannels(planes, (_, i, c) => {
         const cell = site[i];
         const glass = clamp01(gray[cell] + (colors[c][cell] - gray[cell]) * 1.35 + glow[i]);
@@ -177,7 +177,7 @@ export const TEXTURE = {
       texture: select('Texture', TEXTURES, 'canvas'),
       scaling: number('Scaling', 50, 200, 100, { unit: '%' }),
       relief: number('Relief', 0, 50, 4),
-      light: select('Light', LIGHTS, 'top'),
+      light: select('Light', LIGHT_DIRECTIONS, 'top'),
       invert: check('Invert', false),
     },
     reach: (_, k) => blurReach(Math.max(0.4, 0.2 * k)) + 1,

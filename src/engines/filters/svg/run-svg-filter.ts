@@ -1,7 +1,7 @@
 import { resolveSvgColor } from '../../svg/svg-color';
 import type { FilterContext } from '../filter-context';
 import { gaussianBlur } from '../gaussian-blur';
-import { clamp01, mapPlane, multiplyPlanes, rgbOf } from '../mix-colors';
+import { clamp01, hexToRgb01, mapPlane, multiplyPlanes } from '../mix-colors';
 import type { PixelPlanes } from '../pixel-planes';
 import { newPlane } from '../plane-memory';
 import { sampleClamped, sampleZero } from '../sampling';
@@ -228,6 +228,6 @@ function floodOf(attrs: Attributes, isLinear: boolean): Rgba {
 
 function colorOf(text: string | undefined, missing: string, isLinear: boolean): Rgba {
   const { hex, alpha } = (text && resolveSvgColor(text)) || { hex: missing, alpha: 1 };
-  const [r, g, b] = rgbOf(hex).map(value => (isLinear ? srgbToLinear(value) : value));
+  const [r, g, b] = hexToRgb01(hex).map(value => (isLinear ? srgbToLinear(value) : value));
   return [r, g, b, alpha];
 }
