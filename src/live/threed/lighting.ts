@@ -1,6 +1,7 @@
 import { clamp } from '../../base/numbers';
 import type { Paint } from '../../core/document/paint-types';
-import { hexToRgb, rgbToHex } from '../../engines/paint/color';
+import { hexToRgb01 } from '../../engines/filters/mix-colors';
+import { rgbToHex } from '../../engines/paint/color';
 import { isFreeformPaint } from '../../engines/paint/freeform';
 import { freeformAverageColor } from '../../engines/paint/freeform-color';
 import { gradientColorAt, isGradientPaint } from '../../engines/paint/gradient';
@@ -28,11 +29,6 @@ export interface LightingTerms {
   diffuse: number;
   highlight: number;
   around: number;
-}
-
-export function hexToRgb01(hex: string): Color3 {
-  const { r, g, b } = hexToRgb(hex);
-  return [r / 255, g / 255, b / 255];
 }
 
 export function rgb01ToHex([r, g, b]: Color3): string {

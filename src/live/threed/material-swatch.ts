@@ -1,5 +1,6 @@
 import { clamp } from '../../base/numbers';
-import { type Color3, hexToRgb01, type Light, type Material, shadeColor } from './lighting';
+import { hexToRgb01 } from '../../engines/filters/mix-colors';
+import { type Color3, type Light, type Material, shadeColor } from './lighting';
 import { normalizeVec3 } from './space';
 
 const DAYLIGHT: Light = {

@@ -1,8 +1,9 @@
 import type { Paint } from '../../core/document/paint-types';
 import { subpathsBounds } from '../../core/geometry/curves';
+import { hexToRgb01 } from '../../engines/filters/mix-colors';
 import { absoluteGradient, isGradientPaint } from '../../engines/paint/gradient';
 import { solidPaint } from './face-paints';
-import { effectLight, effectMaterial, hexToRgb01, shadeColor } from './lighting';
+import { effectLight, effectMaterial, shadeColor } from './lighting';
 import { castShadow, threeDProjection } from './projection';
 import type { DrawnFace, RenderedThreeD } from './render-threed';
 import { type Point2, polylinesOfSubpaths } from './rings';

@@ -1,4 +1,5 @@
 import type { Paint, SolidPaint } from '../../core/document/paint-types';
+import { hexToRgb01 } from '../../engines/filters/mix-colors';
 import { isGradientPaint } from '../../engines/paint/gradient';
 import { gradientPaintAt } from '../../engines/paint/mix-inks';
 import { centroidOf, orderFaces, type SpaceFace } from './face-order';
@@ -7,7 +8,6 @@ import {
   type Color3,
   effectLight,
   effectMaterial,
-  hexToRgb01,
   type Light,
   lightingTerms,
   type Material,
