@@ -32,7 +32,7 @@ describe('the language', () => {
     ['/ {a {b} /c', ['/', ['a', ['b'], '/c']]],
     ['1 2 3 2 copy 5 1 roll', [3, 1, 2, 3, 2]],
     ['1 2 3 3 -1 roll', [2, 3, 1]],
-    ['-7 3 mod 0 1 atan -1 0 atan 2.5 round -2.5 round', [-1, 0, 270, 3, -2]],
+    ['-7 3 mod 1 0.5 idiv 0 1 atan -1 0 atan 2.5 round -2.5 round', [-1, 2, 0, 270, 3, -2]],
     ['/x 5 def x /x where exch pop 1 3 bitshift', [5, true, 8]],
     ['{1 0 div} stopped $error /errorname get', [true, '/undefinedresult']],
     ['0 1 1 3 {add} for 3 {1 add} repeat {exit} loop', [9]],

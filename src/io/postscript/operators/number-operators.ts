@@ -61,7 +61,7 @@ export const NUMBER_OPERATORS: PsOperators = {
   sub: ofTwo((a, b) => a - b),
   mul: ofTwo((a, b) => a * b),
   div: dividing((a, b) => a / b),
-  idiv: dividing((a, b) => Math.trunc(Math.trunc(a) / Math.trunc(b)) + 0),
+  idiv: dividing((a, b) => Math.trunc(a / b) + 0),
   mod: dividing((a, b) => (Math.trunc(a) % Math.trunc(b)) + 0),
   min: ofTwo(Math.min),
   max: ofTwo(Math.max),
