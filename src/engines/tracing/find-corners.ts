@@ -50,9 +50,8 @@ function sharpestPoints(line: Polyline, closed: boolean, angle: number, near: nu
     }
     return true;
   };
-  const first = closed ? 0 : 1;
   const points: number[] = [];
-  for (let i = first; i < n - first; i++) if (turns[i] <= limit && isSharpest(i)) points.push(i);
+  for (let i = 0; i < n; i++) if (turns[i] <= limit && isSharpest(i)) points.push(i);
   return points;
 }
 
@@ -72,7 +71,8 @@ function isStraight({ xs, ys }: Polyline, closed: boolean, from: number, to: num
 
 /**
  * Returns the cosine of the turn at each point: 1 for straight lines, −1 for reversals. Measures the turn
- * between the averages of up to `reach` points on both sides.
+ * between the averages of `reach` points on both sides. Closer to the ends of an open line, where a turn
+ * can't be told from a pixel step, the line counts as straight.
  */
 function turnCosines({ xs, ys }: Polyline, closed: boolean, reach: number): number[] {
   const n = xs.length;
@@ -87,18 +87,16 @@ function turnCosines({ xs, ys }: Polyline, closed: boolean, reach: number): numb
     sumsX.push(x);
     sumsY.push(y);
   }
-  const cosines: number[] = [];
-  for (let i = 0; i < n; i++) {
-    const before = closed ? reach : Math.min(reach, i);
-    const after = closed ? reach : Math.min(reach, n - 1 - i);
+  const cosines = new Array<number>(n).fill(1);
+  const first = reach - beyond;
+  for (let i = first; i < n - first; i++) {
     const at = i + beyond;
-    const px = xs[i] - (sumsX[at] - sumsX[at - before]) / before;
-    const py = ys[i] - (sumsY[at] - sumsY[at - before]) / before;
-    const qx = (sumsX[at + 1 + after] - sumsX[at + 1]) / after - xs[i];
-    const qy = (sumsY[at + 1 + after] - sumsY[at + 1]) / after - ys[i];
+    const px = xs[i] - (sumsX[at] - sumsX[at - reach]) / reach;
+    const py = ys[i] - (sumsY[at] - sumsY[at - reach]) / reach;
+    const qx = (sumsX[at + 1 + reach] - sumsX[at + 1]) / reach - xs[i];
+    const qy = (sumsY[at + 1 + reach] - sumsY[at + 1]) / reach - ys[i];
     const lengths = Math.sqrt((px * px + py * py) * (qx * qx + qy * qy));
-    // The ends of an open line have no points on one side.
-    cosines.push(lengths > 1e-9 ? (px * qx + py * qy) / lengths : 1);
+    if (lengths > 1e-9) cosines[i] = (px * qx + py * qy) / lengths;
   }
   return cosines;
 }

@@ -109,6 +109,16 @@ describe('outlines', () => {
     }
   });
 
+  test('a circle has no step where its two colours meet', () => {
+    const { shapes } = tracePixels(
+      picture(200, 200, (x, y) =>
+        Math.hypot(x - 100, y - 100) > 80 ? '#ffffff' : x + 0.3 * y > 130 ? '#d22828' : '#2846c8',
+      ),
+      {},
+    );
+    for (const { d } of shapes.slice(1)) expect(d).toMatch(/^M[^L]+L[^L]+$/);
+  });
+
   test.each([3, 4, 5, 6])('polygons with %i sides have as many corners, at most odd angles, too', sides => {
     const counts = [0, 5, 11, 19, 33].map(degrees => {
       const isInside = (x: number, y: number) =>
