@@ -6,7 +6,7 @@ import { decodeHalftone, decodePatterns } from './jbig2/halftones';
 import { type HuffmanTable, readTable } from './jbig2/huffman';
 import { Jbig2Error, Jbig2Reader } from './jbig2/reader';
 import { END_OF_FILE, readSegments, type Segment } from './jbig2/segments';
-import { decodeSymbols, readOffsets, type SymbolDictionary } from './jbig2/symbols';
+import { decodeSymbols, readOffsets } from './jbig2/symbols';
 import { decodeText } from './jbig2/text';
 import { MOST_SIDE } from './limits';
 
@@ -55,7 +55,7 @@ class Jbig2Decoder {
   /** Whether the page grows with its regions. Its bitmap may then have more rows than it shows. */
   private isGrowing = false;
   private height = 0;
-  private readonly dictionaries = new Map<number, SymbolDictionary>();
+  private readonly symbols = new Map<number, Bitmap[]>();
   private readonly patterns = new Map<number, Bitmap[]>();
   private readonly tables = new Map<number, HuffmanTable>();
   private readonly regions = new Map<number, Bitmap>();
@@ -91,11 +91,9 @@ class Jbig2Decoder {
     const { type, number, stream } = segment;
     switch (type) {
       case 0: {
-        const dictionaries = this.referred(segment, this.dictionaries);
-        const known = dictionaries.flatMap(({ symbols }) => symbols);
-        const teacher = dictionaries.at(-1)?.learned ?? null;
+        const known = this.referred(segment, this.symbols).flat();
         const tables = this.referred(segment, this.tables);
-        this.dictionaries.set(number, decodeSymbols(bitmaps, stream, reader, known, tables, teacher));
+        this.symbols.set(number, decodeSymbols(bitmaps, stream, reader, known, tables));
         return;
       }
       case 16:
@@ -153,7 +151,7 @@ class Jbig2Decoder {
   }
 
   text(segment: Segment, reader: Jbig2Reader, { width, height }: Region): Bitmap {
-    const symbols = this.referred(segment, this.dictionaries).flatMap(dictionary => dictionary.symbols);
+    const symbols = this.referred(segment, this.symbols).flat();
     const tables = this.referred(segment, this.tables);
     const target = (isBlack: boolean) => this.bitmaps.create(width, height, isBlack);
     return decodeText(this.bitmaps, segment.stream, reader, symbols, tables, target);

@@ -55,15 +55,6 @@ export class Arithmetic {
     this.bitmaps.engine.startDecoding(stream.at + from, stream.at + Math.max(from, end));
   }
 
-  /** Copies the contexts for bitmaps from another decoder. */
-  learnBitmaps(teacher: Arithmetic): void {
-    for (const [name, size] of [GENERIC, REFINEMENT]) {
-      const from = teacher.contextsOf(name, size);
-      const to = this.contextsOf(name, size);
-      new Uint8Array(this.bitmaps.engine.memory.buffer).copyWithin(to, from, from + size);
-    }
-  }
-
   /** Decodes the next integer of a kind; null at the end of a list. */
   integer(kind: string): number | null {
     this.checkEnd();

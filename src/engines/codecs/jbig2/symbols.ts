@@ -12,27 +12,17 @@ import {
   type TextSource,
 } from './text';
 
-export interface SymbolDictionary {
-  symbols: readonly Bitmap[];
-  /** The state of the decoder, for a later dictionary that continues with it. */
-  learned: Arithmetic | null;
-}
-
 export const readOffsets = (reader: Jbig2Reader, count: number): Offset[] =>
   Array.from({ length: count }, () => [reader.signedByte(), reader.signedByte()]);
 
-/**
- * Decodes a dictionary. `known` has the symbols of the dictionaries to which it refers, `teacher` the decoder
- * of the last one.
- */
+/** Decodes a dictionary. `known` has the symbols of the dictionaries to which it refers. */
 export function decodeSymbols(
   bitmaps: Bitmaps,
   stream: Stream,
   reader: Jbig2Reader,
   known: readonly Bitmap[],
   custom: readonly HuffmanTable[],
-  teacher: Arithmetic | null,
-): SymbolDictionary {
+): Bitmap[] {
   const flags = reader.bits(16);
   const isHuffman = (flags & 1) === 1;
   const isAggregate = (flags & 2) === 2;
@@ -56,7 +46,6 @@ export function decodeSymbols(
   const created = reader.bits(32);
 
   const arithmetic = new Arithmetic(bitmaps);
-  if (flags & 256 && teacher) arithmetic.learnBitmaps(teacher);
   if (!tables) arithmetic.start(stream, reader.align(), reader.end);
   const next = (kind: string, table?: HuffmanTable) =>
     table ? readHuffman(reader, table) : arithmetic.integer(kind);
@@ -102,7 +91,7 @@ export function decodeSymbols(
     at += run;
   }
   while (symbols.length < Math.min(exported, total)) symbols.push(bitmaps.create(1, 1));
-  return { symbols, learned: flags & 512 ? arithmetic : null };
+  return symbols;
 }
 
 /** Decodes all symbols of the same height, which are stored side by side, in fax codes or uncompressed. */
