@@ -86,6 +86,37 @@ describe('JBIG2', () => {
     ]);
   });
 
+  test('symbols in arithmetic codes are refined, combined and set as text', () => {
+    const pixels = bytesOf('03fffdff02fefefe');
+    const dictionary = (flags: number, corners: number[], codes: string) => [
+      ...[0, flags, ...pixels, ...corners, ...number(2), ...number(2), ...bytesOf(codes)],
+    ];
+    const ringAndBar = dictionary(0, [], '55528a333a621fffac');
+    const discAndBoth = dictionary(2, [255, 255, 255, 255], '5554a7f598ad11c7a9305b7fffac');
+    const text = [...region(12, 5), 0, 0x10, ...number(2), ...bytesOf('a5d41fffac')];
+    const symbols = [...segment(1, 0, ringAndBar), ...segment(2, 0, discAndBoth, [1])];
+    expect(draw([...page(12, 5), ...symbols, ...segment(3, 6, text, [2])])).toEqual([
+      '............',
+      '..##..#..##.',
+      '.####.#.#..#',
+      '.####.#.#..#',
+      '..##..#..##.',
+    ]);
+  });
+
+  test('halftones are drawn with the pattern of each gray', () => {
+    const patterns = [0, 2, 2, ...number(2), ...bytesOf('3a8fffac')];
+    const grid = [4, 2, 256, 256].flatMap(number);
+    const halftone = [...region(9, 5), 0, ...grid, 2, 0, 0, 0, ...bytesOf('3b814fffac')];
+    expect(draw([...page(9, 5), ...segment(1, 16, patterns), ...segment(2, 22, halftone, [1])])).toEqual([
+      '.........',
+      '...#.###.',
+      '....###.#',
+      '.###...##',
+      '.##.#..##',
+    ]);
+  });
+
   test('pages of unknown height take as many strips as there are', () => {
     const strips = Array.from({ length: 800 }, (_, i) => segment(i + 1, 50, number(16 * i + 15)));
     const { height, data } = decodeJBIG2(Uint8Array.from([page(20_000, -1), ...strips].flat()));
