@@ -23,7 +23,7 @@ function written(text: string, extra: Partial<TextNode> = {}, char: Partial<Char
     .replace(/\n\s*/g, '')
     .replaceAll(' font-family="Inter, sans-serif" font-size="12"', '')
     .replaceAll(' fill="#000000"', '')
-    .replace(/ (textLength|data-text)="[^"]*"/g, '');
+    .replace(/ (textLength|lengthAdjust|data-text)="[^"]*"/g, '');
 }
 
 it('writes a text as simply as its layout allows', () => {

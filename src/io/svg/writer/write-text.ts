@@ -270,7 +270,10 @@ function isSpacedOut({ text, tracking }: OutputTextRun): boolean {
   return tracking !== 0 && !isJoinedScript(text);
 }
 
-/** Returns letter and word spacing, and the text length to keep if another font is substituted. */
+/**
+ * Returns letter and word spacing, and the text length to keep if another font is substituted. That font is
+ * then narrowed or widened, so that its letters don't overlap.
+ */
 function spacing(writer: SvgFileWriter, run: OutputTextRun): Markup {
   const { tracking, widening, span } = run;
   const isSpaced = isSpacedOut(run);
@@ -278,7 +281,7 @@ function spacing(writer: SvgFileWriter, run: OutputTextRun): Markup {
   return (
     (isSpaced ? ` letter-spacing="${writer.n(tracking)}"` : '') +
     (between ? ` word-spacing="${writer.n(between)}"` : '') +
-    (span && !isInMissingFont(run) ? ` textLength="${writer.n(span)}"` : '')
+    (span && !isInMissingFont(run) ? ` textLength="${writer.n(span)}" lengthAdjust="spacingAndGlyphs"` : '')
   );
 }
 
