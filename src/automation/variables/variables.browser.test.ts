@@ -173,6 +173,20 @@ test('an export names the data sets whose texts a frame or the edge of the page 
   expect(await cutOff()).toEqual([]);
 });
 
+test('text that became outlines keeps its values in the table', async () => {
+  await makeTags();
+  const { doc } = hand.editor;
+  const { bindings, parent } = doc.get('name')!;
+  doc.transact('Create Outlines', () => {
+    doc.remove('name');
+    doc.insert({ ...rectPath('name', 20, 20, 50, 30), bindings }, parent!);
+  });
+  button('Next Data Set').click();
+  await vi.waitFor(() => expect(photo().link?.path).toBe('/ann/blue.png'));
+  const names = doc.root.dataSets!.map(({ values }) => values[bindings!.text!]);
+  expect(names).toEqual(['Anna', 'Ben', 'Cleo']);
+});
+
 test('pictures that were put in or retouched by hand stay with their data set', async () => {
   await makeTags();
   const { app, editor } = hand;

@@ -2,6 +2,7 @@ import type { Document } from '../../core/document/document';
 import { type DocumentView, walkArtwork } from '../../core/document/document-view';
 import { newId } from '../../core/document/ids';
 import type { Node } from '../../core/document/node';
+import { isGraph } from '../../live/graph/graph-record';
 import { storyHead } from '../../type/stories/story-frames';
 import type { Binding, Bindings, DataSet, Variable, VariableType } from './variable-types';
 
@@ -11,7 +12,10 @@ export const docDataSets = ({ root }: DocumentView): readonly DataSet[] => root.
 
 const listed = new WeakMap<DocumentView, { version: number; bindings: Map<string, Binding[]> }>();
 
-/** Returns the bindings of each variable, by its id, in painting order. */
+/**
+ * Returns the bindings of each variable, by its id, in painting order. Objects that can't show its values any
+ * more aren't included, such as text that was converted to outlines.
+ */
 export function allBindings(doc: DocumentView): ReadonlyMap<string, readonly Binding[]> {
   const version = doc.nodesVersion;
   const known = listed.get(doc);
@@ -20,6 +24,7 @@ export function allBindings(doc: DocumentView): ReadonlyMap<string, readonly Bin
   walkArtwork(doc, node => {
     for (const [slot, id] of Object.entries(node.bindings ?? {})) {
       const binding = { node, slot: slot as VariableType };
+      if (!canShow(binding)) continue;
       const known = found.get(id);
       if (known) known.push(binding);
       else found.set(id, [binding]);
@@ -28,6 +33,9 @@ export function allBindings(doc: DocumentView): ReadonlyMap<string, readonly Bin
   if (version !== undefined) listed.set(doc, { version, bindings: found });
   return found;
 }
+
+const canShow = ({ node, slot }: Binding): boolean =>
+  slot === 'visibility' || (slot === 'graph' ? isGraph(node) : node.type === slot);
 
 export const variableBindings = (doc: DocumentView, id: string): readonly Binding[] =>
   allBindings(doc).get(id) ?? [];
