@@ -4,6 +4,7 @@ import { ZipArchive } from '../../base/zip';
 import { geometricBounds } from '../../core/bounds/node-bounds';
 import { commonRect, containsRect, inflateRect } from '../../core/bounds/rects';
 import type { Document } from '../../core/document/document';
+import { type DocumentView, walkArtwork } from '../../core/document/document-view';
 import { atRest, renewed } from '../../core/document/documents-at-rest';
 import type { Editor } from '../../core/editor/editor';
 import type { ExportRegion } from '../../core/editor/export-region';
@@ -23,7 +24,7 @@ import type { App } from '../../shell/app/app';
 import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
 import { choices } from '../../shell/ui/small-controls';
 import { applyDataSet, linkedFilesOf } from './apply-data-set';
-import { allBindings, docDataSets } from './variables';
+import { allBindings, docDataSets, docVariables } from './variables';
 
 /** The root fields that describe the current data set. */
 const SAID_OF_DATA_SETS = ['dataSet', 'dataSets', 'filled', 'filledPictures', 'blanks'] as const;
@@ -52,11 +53,26 @@ export async function exportEachDataSet(app: App, editor: Editor): Promise<void>
   const message = await deliverFiles(app, packed && files.length > 1 ? [{ name, blob: packed }] : files);
   if (failure) app.notify(`Export failed: ${failure}`, { error: true });
   else if (message) app.notify(message, { polite: true });
-  if (cutOff.length)
-    await app.dialogs.alert({
-      title: 'Export Each Data Set',
-      message: `Text is cut off by its frame or by the edge of the page in: ${cutOff.join(', ')}.`,
-    });
+  const outlined = outlinedVariables(editor.doc);
+  const warnings = [
+    ...(outlined.length
+      ? [`Text that was converted to outlines is the same in all files: ${outlined.join(', ')}.`]
+      : []),
+    ...(cutOff.length
+      ? [`Text is cut off by its frame or by the edge of the page in: ${cutOff.join(', ')}.`]
+      : []),
+  ];
+  if (warnings.length)
+    await app.dialogs.alert({ title: 'Export Each Data Set', message: warnings.join(' ') });
+}
+
+/** Returns the names of variables whose text was converted to outlines, which data sets can't change. */
+function outlinedVariables(doc: DocumentView): string[] {
+  const ids = new Set<string>();
+  walkArtwork(doc, ({ type, bindings }) => {
+    if (bindings?.text && type !== 'text') ids.add(bindings.text);
+  });
+  return docVariables(doc).flatMap(({ id, name }) => (ids.has(id) ? name : []));
 }
 
 interface DataSetFiles {

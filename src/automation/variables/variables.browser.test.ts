@@ -173,7 +173,7 @@ test('an export names the data sets whose texts a frame or the edge of the page 
   expect(await cutOff()).toEqual([]);
 });
 
-test('text that became outlines keeps its values in the table', async () => {
+test('text that became outlines keeps its values in the table, and an export names it', async () => {
   await makeTags();
   const { doc } = hand.editor;
   const { bindings, parent } = doc.get('name')!;
@@ -181,6 +181,11 @@ test('text that became outlines keeps its values in the table', async () => {
     doc.remove('name');
     doc.insert({ ...rectPath('name', 20, 20, 50, 30), bindings }, parent!);
   });
+  const exporting = run('Export Each Data Set...');
+  await pressInDialog('OK');
+  await vi.waitFor(() => expect(topDialog()?.textContent).toContain('the same in all files: Name.'));
+  await pressInDialog('OK');
+  await exporting;
   button('Next Data Set').click();
   await vi.waitFor(() => expect(photo().link?.path).toBe('/ann/blue.png'));
   const names = doc.root.dataSets!.map(({ values }) => values[bindings!.text!]);
