@@ -45,6 +45,13 @@ test('the grid comes before all else, whole points come last', () => {
   editor.setViewOption('snapToGrid', true);
   expect(snapPoint(editor, 101, 101, context())).toMatchObject({ x: 99, y: 99, lines: [] });
   expect(snapMove(editor, { x: 10, y: 10, w: 7, h: 7 }, 90, 91, context())).toMatchObject({ dx: 89, dy: 89 });
+  // The grid begins at the corner of the active artboard, as the rulers do.
+  const [board] = editor.doc.artboards;
+  editor.doc.transact('Artboards', () =>
+    editor.doc.updateRoot({ artboards: [board, { ...board, id: 'second', x: 632, y: 4 }] }),
+  );
+  editor.setActiveArtboard(1);
+  expect(snapPoint(editor, 640, 13, context())).toMatchObject({ x: 641, y: 13 });
 });
 
 test('guides attract from just within the tolerance, and only while they are shown', () => {

@@ -1,6 +1,7 @@
 import type { Guide } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { AlignmentGuides } from '../../core/editor/editor-types';
+import { rulerOrigin } from '../../core/editor/ruler-origin';
 import type { Point, Rect } from '../../core/geometry/types';
 import type { SnapContext, SnapPoint, SnapPointIndex } from './snap-points';
 
@@ -28,7 +29,8 @@ const LABELS: Record<string, string> = { center: 'center', anchor: 'anchor', art
 export function snapPoint(editor: Editor, x: number, y: number, context: SnapContext | null): PointSnap {
   const { snapToGrid, snapToPoint, snapToPixel, alignmentGuides } = editor.viewOptions;
   const result: PointSnap = { x, y, lines: [], labels: [], snapped: false };
-  if (snapToGrid) return { ...result, x: roundToGrid(editor, x), y: roundToGrid(editor, y), snapped: true };
+  if (snapToGrid)
+    return { ...result, x: roundToGrid(editor, 'x', x), y: roundToGrid(editor, 'y', y), snapped: true };
   if (context) {
     const tolerance = toleranceOf(editor);
     const guides = {
@@ -141,8 +143,8 @@ export function snapMove(
   const { snapToGrid, snapToPoint, snapToPixel, alignmentGuides } = editor.viewOptions;
   const result: MoveSnap = { dx, dy, lines: [], labels: [] };
   if (snapToGrid) {
-    result.dx = roundToGrid(editor, box.x + dx) - box.x;
-    result.dy = roundToGrid(editor, box.y + dy) - box.y;
+    result.dx = roundToGrid(editor, 'x', box.x + dx) - box.x;
+    result.dy = roundToGrid(editor, 'y', box.y + dy) - box.y;
     return result;
   }
   if (context && (alignmentGuides || snapToPoint)) {
@@ -225,18 +227,19 @@ export function snapPlacing(editor: Editor, box: Rect, dx: number, dy: number): 
   const { snapToGrid, snapToPixel } = editor.viewOptions;
   if (snapToGrid)
     return {
-      x: roundToGrid(editor, box.x + dx) - box.x,
-      y: roundToGrid(editor, box.y + dy) - box.y,
+      x: roundToGrid(editor, 'x', box.x + dx) - box.x,
+      y: roundToGrid(editor, 'y', box.y + dy) - box.y,
     };
   return snapToPixel ? { x: Math.round(dx), y: Math.round(dy) } : { x: dx, y: dy };
 }
 
 /** Rounds to the nearest grid line, including subdivisions. */
-function roundToGrid({ doc }: Editor, value: number): number {
-  const { spacing = 72, subdivisions = 8 } = doc.root.grid ?? {};
+function roundToGrid(editor: Editor, axis: 'x' | 'y', value: number): number {
+  const { spacing = 72, subdivisions = 8 } = editor.doc.root.grid ?? {};
   const usable = spacing > 0 && subdivisions > 0 && Number.isFinite(spacing / subdivisions);
   const step = usable ? spacing / subdivisions : 9;
-  return Math.round(value / step) * step;
+  const origin = rulerOrigin(editor)[axis];
+  return origin + Math.round((value - origin) / step) * step;
 }
 
 /** Returns the snap distance in document points. */

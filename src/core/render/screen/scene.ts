@@ -2,6 +2,7 @@ import { withBleed } from '../../bounds/bleed';
 import { transformRectBounds } from '../../bounds/rects';
 import type { Node } from '../../document/node';
 import type { Editor } from '../../editor/editor';
+import { rulerOrigin } from '../../editor/ruler-origin';
 import type { View } from '../../editor/view';
 import { invertMatrix, multiplyMatrix, scaleMatrix } from '../../geometry/matrix';
 import type { Matrix, Rect } from '../../geometry/types';
@@ -207,5 +208,11 @@ function strokeArtboards(
 function drawGrid(context: CanvasRenderingContext2D, editor: Editor, colors: ThemeColors): void {
   const { view, doc, prefs } = editor;
   const style = prefs.get('gridStyle') === 'dots' ? 'dots' : 'lines';
-  drawDocumentGrid(context, view.visibleRect(), view.zoom, doc.root.grid, style, colors.grid);
+  const { x, y } = rulerOrigin(editor);
+  const seen = view.visibleRect();
+  context.save();
+  context.translate(x, y);
+  const fromOrigin = { ...seen, x: seen.x - x, y: seen.y - y };
+  drawDocumentGrid(context, fromOrigin, view.zoom, doc.root.grid, style, colors.grid);
+  context.restore();
 }
