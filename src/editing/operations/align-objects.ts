@@ -4,6 +4,9 @@ import { transformNodes } from '../../core/bounds/transform-nodes';
 import type { Editor } from '../../core/editor/editor';
 import { translateMatrix } from '../../core/geometry/matrix';
 import type { Rect } from '../../core/geometry/types';
+import { editablePath } from '../../engines/type/layout/editable-path';
+import { offsetAnchors } from '../gestures/anchor-handles';
+import { reshapePath } from '../gestures/reshape-path';
 import { movingOptions } from './move-selection';
 
 /** The edge or center line of the bounding boxes to align. */
@@ -38,12 +41,15 @@ const LINES: Record<AlignEdge, { axis: 'x' | 'y'; at: number }> = {
 
 const SIZES = { x: 'w', y: 'h' } as const;
 
+/** An object or a selected point of a path. */
 interface Part {
   id: string;
+  /** The index of the anchor, for a point. */
+  index?: number;
   bounds: Rect;
 }
 
-/** Aligns the selected objects by one line of their bounding boxes. */
+/** Aligns the selected objects and points by one line of their bounding boxes. */
 export function alignObjects(editor: Editor, edge: AlignEdge, options: AlignOptions = {}): void {
   const parts = selectedParts(editor, options.previewBounds);
   const reference = alignmentReference(editor, parts, options);
@@ -129,17 +135,29 @@ function lineOf(bounds: Rect, edge: AlignEdge): number {
   return bounds[axis] + at * bounds[SIZES[axis]];
 }
 
+/** Returns the selected objects. Partly selected paths give their selected points instead. */
 function selectedParts(editor: Editor, previewBounds = false): Part[] {
-  return editor.topSelection().flatMap(id => {
-    const bounds = idsBounds(editor.doc, [id], previewBounds);
+  const { doc } = editor;
+  return editor.topSelection().flatMap((id): Part[] => {
+    if (editor.isPartiallySelected(id)) {
+      const { anchors } = editablePath(doc.get(id))!;
+      const at = (index: number): Rect => ({ x: anchors[index].x, y: anchors[index].y, w: 0, h: 0 });
+      return Array.from(editor.selectedAnchors(id), index => ({ id, index, bounds: at(index) }));
+    }
+    const bounds = idsBounds(doc, [id], previewBounds);
     return bounds ? [{ id, bounds }] : [];
   });
 }
 
 function moveAlong(editor: Editor, axis: 'x' | 'y', moves: readonly (readonly [Part, number])[]): void {
-  for (const [{ id }, distance] of moves) {
+  const { doc } = editor;
+  for (const [{ id, index }, distance] of moves) {
     if (Math.abs(distance) < 1e-9) continue;
-    const matrix = axis === 'x' ? translateMatrix(distance, 0) : translateMatrix(0, distance);
-    transformNodes(editor.doc, [id], matrix, movingOptions(editor));
+    const [dx, dy] = axis === 'x' ? [distance, 0] : [0, distance];
+    if (index === undefined) transformNodes(doc, [id], translateMatrix(dx, dy), movingOptions(editor));
+    else {
+      const path = editablePath(doc.get(id))!;
+      reshapePath(doc, path, offsetAnchors(path.anchors, new Set([index]), dx, dy));
+    }
   }
 }

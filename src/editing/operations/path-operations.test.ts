@@ -160,17 +160,24 @@ describe('aligning', () => {
   });
 });
 
-test('transforms, alignment and measures are of whole objects, also while single points are selected', () => {
+test('alignment reaches selected points alone', () => {
+  const editor = edit(open('a', [0, 0], [10, 30], [20, 5], [30, 34]), rectPath('b', 50, 20, 10, 10));
+  editor.selectAnchors('a', [1, 3]);
+  alignObjects(editor, 'bottom');
+  expect(points(editor, 'a').map(([, y]) => y)).toEqual([0, 34, 5, 34]);
+  editor.select(['b'], { add: true });
+  alignObjects(editor, 'top');
+  expect(points(editor, 'a').map(([, y]) => y)).toEqual([0, 20, 5, 20]);
+  expect(editor.nodeBounds('b')).toMatchObject({ x: 50, y: 20 });
+});
+
+test('transforms and measures are of whole objects, also while single points are selected', () => {
   const editor = edit(rectPath('a', 0, 0, 10, 10), rectPath('b', 50, 20, 10, 10));
   editor.selectAnchors('a', [0]);
   editor.select(['b'], { add: true });
   expect(measuredFrame(editor)).toMatchObject({ x: 0, y: 0, w: 60, h: 30 });
-  alignObjects(editor, 'bottom');
   applySelectionTransform(editor, 'Move', translateMatrix(5, 0));
-  expect(['a', 'b'].map(id => editor.nodeBounds(id))).toEqual([
-    { x: 5, y: 20, w: 10, h: 10 },
-    { x: 55, y: 20, w: 10, h: 10 },
-  ]);
+  expect(lefts(editor).slice(0, 2)).toEqual([5, 55]);
 });
 
 test('arrow keys move what is selected: anchors, objects or copies', () => {
