@@ -2,13 +2,16 @@ import { collectSubtree, transformSubtreePaints } from '../../core/bounds/transf
 import type { TransformOptions } from '../../core/bounds/transform-options';
 import type { Document } from '../../core/document/document';
 import type { Transaction } from '../../core/document/history';
-import type { Node } from '../../core/document/node';
+import type { Node, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { isIdentityTransform } from '../../core/editor/measures';
+import { transformAnchors } from '../../core/geometry/curves';
 import { identityMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
+import { editablePath } from '../../engines/type/layout/editable-path';
 import { copyInPlace } from './copy-in-place';
 import { clearMovedPicture, movesAsPicture, showMovedPicture } from './moved-picture';
+import { reshapePath } from './reshape-path';
 import { middleKept, type SelectionMiddles, selectionMiddles } from './selection-middle';
 import { isTextAlone } from './text-alone';
 
@@ -24,6 +27,8 @@ export interface TransformSessionOptions {
   duplicate?: boolean;
   /** The undo text while copies are moved. Defaults to the label. */
   copyLabel?: string;
+  /** Moves only the selected points of partly selected paths. */
+  points?: boolean;
 }
 
 /**
@@ -44,15 +49,19 @@ export class TransformSession {
   private start: ReadonlyMap<string, Node> = new Map();
   private readonly middles: SelectionMiddles;
   private preview = false;
+  private readonly movesPoints: boolean;
+  /** The original records of paths that move by their selected points. */
+  private partial: readonly PathNode[] = [];
 
   constructor(
     editor: Editor,
     label: string,
-    { duplicate = false, copyLabel = label }: TransformSessionOptions = {},
+    { duplicate = false, copyLabel = label, points = false }: TransformSessionOptions = {},
   ) {
     this.editor = editor;
     this.doc = editor.doc;
     this.patternsOnly = !!editor.patternsOnly;
+    this.movesPoints = points && !this.patternsOnly;
     this.labels = { move: label, copy: copyLabel };
     this.middles = selectionMiddles(editor);
     this.tx = this.open(duplicate);
@@ -73,6 +82,15 @@ export class TransformSession {
   apply(matrix: Matrix): void {
     if (!matrix.every(Number.isFinite)) return;
     this.matrix = matrix;
+    for (const path of this.partial) {
+      const selected = this.editor.selectedAnchors(path.id);
+      const moved = transformAnchors(path.anchors, matrix);
+      reshapePath(
+        this.doc,
+        path,
+        path.anchors.map((anchor, i) => (selected.has(i) ? moved[i] : anchor)),
+      );
+    }
     if (this.preview) showMovedPicture(this.editor, this.start, matrix);
     else transformSubtreePaints(this.doc, this.start, matrix, this.opts);
   }
@@ -114,7 +132,9 @@ export class TransformSession {
     const tx = doc.begin(duplicate ? labels.copy : labels.move);
     this.duplicate = duplicate;
     const top = editor.topSelection();
-    this.ids = duplicate ? copyInPlace(editor, top) : top;
+    const partial = this.movesPoints && !duplicate ? top.filter(id => editor.isPartiallySelected(id)) : [];
+    this.partial = partial.map(id => editablePath(doc.get(id))!);
+    this.ids = duplicate ? copyInPlace(editor, top) : top.filter(id => !partial.includes(id));
     this.start = collectSubtree(doc, this.ids);
     // A moved picture can't show patterns that move inside stationary objects.
     const moved = this.ids.flatMap(id => doc.get(id) ?? []);

@@ -150,7 +150,7 @@ export abstract class ReferencePointTransformTool extends GestureTool {
         if (session === undefined) {
           if (!isDragged(editor, press, event)) return;
           const duplicate = event.alt;
-          session = this.beginChange(() => new TransformSession(editor, label, { duplicate }));
+          session = this.beginChange(() => new TransformSession(editor, label, { duplicate, points: true }));
         } else session?.setDuplicate(event.alt);
         if (!session) return;
         const { matrix, text } = this.transformAt({ origin, press, at: event });

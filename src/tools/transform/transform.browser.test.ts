@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { createGroup } from '../../core/document/create-node';
+import type { PathNode } from '../../core/document/node';
 import { rotateMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import { copyInPlace } from '../../editing/gestures/copy-in-place';
@@ -165,6 +166,19 @@ describe('the tools with a reference point', () => {
     hand.app.setTool(tool);
     hand.drag(places, keys);
     expect(box()).toEqual(expected);
+  });
+
+  test('change only the points that are selected, so that a shape can taper', () => {
+    const { editor } = hand;
+    editor.selectAnchors('a', [0, 1]);
+    hand.app.setTool('scale');
+    hand.drag([
+      [200, 125],
+      [175, 125],
+    ]);
+    const { anchors } = editor.doc.get('a') as PathNode;
+    expect(anchors.map(({ x }) => x)).toEqual([125, 175, 200, 100]);
+    expect(hand.steps()).toEqual(['Scale']);
   });
 
   test('ask for exact values about the point that an Alt click is near', async () => {
