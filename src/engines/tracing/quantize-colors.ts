@@ -155,7 +155,7 @@ function colors(
     centers = reducePalette(clusters, labels, image.width).subarray(0, wanted * 3);
     labels = labelByCenter(image, centers);
   }
-  return { labels, palette: clusterColors(image, labels, centers.length / 3) };
+  return { labels, palette: clusterColors(image, labels, centers) };
 }
 
 /** Returns the OKLab colors of pixels from all parts of the image. */
@@ -194,11 +194,11 @@ function labelByCenter({ data, width, height }: RasterImage, centers: Float64Arr
 
 /**
  * Returns the most common color of each cluster, so that white paper stays white and a logo keeps its exact
- * red. Returns the average color if no color makes up a tenth of the cluster, as in photos.
+ * red. If no color makes up a tenth of the cluster, as in photos and thin lines, returns the one nearest to its
+ * center: an average would include the soft edges of other colors.
  */
-function clusterColors({ data }: RasterImage, labels: Int32Array, count: number): Rgb8[] {
-  const uses = Array.from({ length: count }, () => new Map<number, number>());
-  const sums = new Float64Array(4 * count);
+function clusterColors({ data }: RasterImage, labels: Int32Array, centers: Float64Array): Rgb8[] {
+  const uses = Array.from({ length: centers.length / 3 }, () => new Map<number, number>());
   // Every few pixels are enough.
   const step = Math.ceil(labels.length / MOST_SAMPLES);
   for (let i = 0; i < labels.length; i += step) {
@@ -207,15 +207,22 @@ function clusterColors({ data }: RasterImage, labels: Int32Array, count: number)
     const [r, g, b] = data.subarray(4 * i, 4 * i + 3);
     const color = (r << 16) | (g << 8) | b;
     uses[label].set(color, (uses[label].get(color) ?? 0) + 1);
-    for (const [c, value] of [r, g, b, 1].entries()) sums[4 * label + c] += value;
   }
   return uses.map((each, label) => {
-    const [r, g, b, total] = sums.subarray(4 * label, 4 * label + 4);
-    const [color, most] = [...each].reduce((best, one) => (one[1] > best[1] ? one : best), [0, 0]);
-    if (most * 10 >= total) return { r: color >> 16, g: (color >> 8) & 255, b: color & 255 };
-    return { r: r / total, g: g / total, b: b / total };
+    const colors = [...each];
+    const total = colors.reduce((sum, [, count]) => sum + count, 0);
+    const [common, most] = colors.reduce((best, one) => (one[1] > best[1] ? one : best), [0, 0]);
+    if (most * 10 >= total) return rgbOf(common);
+    const center = centers.subarray(3 * label, 3 * label + 3);
+    const distances = colors.map(([color]) =>
+      Math.hypot(...oklabOf(rgbOf(color)).map((value, c) => value - center[c])),
+    );
+    const least = distances.reduce((a, b) => Math.min(a, b));
+    return rgbOf(colors[distances.indexOf(least)][0]);
   });
 }
+
+const rgbOf = (color: number): Rgb8 => ({ r: color >> 16, g: (color >> 8) & 255, b: color & 255 });
 
 /** Colors that only differ in the last three bits of each channel are in the same cell. */
 const CELLS = 32_768;

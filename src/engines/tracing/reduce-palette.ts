@@ -59,20 +59,16 @@ function distance(a: readonly number[], b: readonly number[]): number {
   return Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
 }
 
+/** Returns whether a color is a mixture of two others that look different from it. */
 function isBlendOfPair(color: readonly number[], others: readonly (readonly number[])[]): boolean {
-  return others.some((a, i) =>
-    others.slice(i + 1).some(b => {
+  const apart = others.filter(other => distance(other, color) >= LEAST_DISTANCE);
+  return apart.some((a, i) =>
+    apart.slice(i + 1).some(b => {
       const along = b.map((value, c) => value - a[c]);
       const length = along.reduce((sum, value) => sum + value * value, 0);
       const t = along.reduce((sum, value, c) => sum + value * (color[c] - a[c]), 0) / length;
-      return (
-        t > 0.05 &&
-        t < 0.95 &&
-        distance(
-          color,
-          a.map((value, c) => value + t * along[c]),
-        ) < 0.03
-      );
+      const mixture = a.map((value, c) => value + t * along[c]);
+      return t > 0 && t < 1 && distance(color, mixture) < 0.03;
     }),
   );
 }

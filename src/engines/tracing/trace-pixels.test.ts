@@ -213,6 +213,22 @@ describe('enlarged pictures', () => {
   });
 });
 
+test('small lettering keeps its own colour beside larger shapes in others', () => {
+  const page = picture(300, 160, (x, y) => {
+    if (inBox(x, y, [20, 20, 150, 90])) return '#17345c';
+    if (Math.hypot(x - 220, y - 55) < 35) return '#dd3333';
+    const ring = Math.abs(Math.hypot((x % 14) - 7, y - 130) - 5);
+    return inBox(x, y, [14, 120, 100, 140]) && ring < 1.2 ? '#22aa99' : '#ffffff';
+  });
+  const { shapes } = tracePixels(enlarged(page, 2), { noise: 16 }, { scale: 2 });
+  const colors = new Set(shapes.flatMap(shape => ('f' in shape ? shape.f : [])));
+  const isGreen = (hex: string) => {
+    const [r, g, b] = [1, 3, 5].map(at => Number.parseInt(hex.slice(at, at + 2), 16));
+    return Math.hypot(r - 0x22, g - 0xaa, b - 0x99) < 24;
+  };
+  expect([colors.size, [...colors].filter(isGreen).length]).toEqual([4, 1]);
+});
+
 test('neighbours on a ground have their seams above it, and it needs none', () => {
   const image = picture(60, 40, (x, y) => {
     if (!inBox(x, y, [10, 10, 50, 30])) return '#ffffff';
