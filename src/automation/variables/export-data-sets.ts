@@ -1,8 +1,7 @@
 import type { WorkControls } from '../../base/long-work';
 import { UserError } from '../../base/user-error';
 import { ZipArchive } from '../../base/zip';
-import { geometricBounds } from '../../core/bounds/node-bounds';
-import { commonRect, containsRect, inflateRect } from '../../core/bounds/rects';
+import { commonRect, containsRect, inflateRect, transformRectBounds } from '../../core/bounds/rects';
 import type { Document } from '../../core/document/document';
 import { type DocumentView, walkArtwork } from '../../core/document/document-view';
 import { atRest, renewed } from '../../core/document/documents-at-rest';
@@ -10,6 +9,7 @@ import type { Editor } from '../../core/editor/editor';
 import type { ExportRegion } from '../../core/editor/export-region';
 import type { Rect } from '../../core/geometry/types';
 import { decodedImage } from '../../core/render/decoded-images';
+import { letterBox } from '../../engines/type/layout/ink-reach';
 import { layoutText } from '../../engines/type/layout/layout';
 import { type DeliveryFile, deliverFiles } from '../../files/deliver-files';
 import { safeFileName } from '../../files/format/file-names';
@@ -165,7 +165,7 @@ async function exported(
 
 /**
  * Whether one of the texts that data sets fill isn't shown whole: frames and paths cut off what doesn't fit,
- * and the edge of a page cuts off point type.
+ * and the edge of a page cuts off letters.
  */
 function isTextCutOff(doc: Document): boolean {
   const texts = [...allBindings(doc).values()].flatMap(bindings =>
@@ -173,11 +173,12 @@ function isTextCutOff(doc: Document): boolean {
   );
   return texts.some(node => {
     if (node.type !== 'text') return false;
-    const { kind, overflow, story } = layoutText(node);
-    if (kind !== 'point') return story?.overflow ?? overflow;
-    const bounds = geometricBounds(doc, node);
-    if (!bounds) return false;
-    const isCut = (page: Rect) => commonRect(page, bounds) && !containsRect(inflateRect(page, 0.5), bounds);
+    const { overflow, story } = layoutText(node);
+    if (story?.overflow ?? overflow) return true;
+    const box = letterBox(node);
+    if (!box) return false;
+    const letters = transformRectBounds(box, node.transform);
+    const isCut = (page: Rect) => commonRect(page, letters) && !containsRect(inflateRect(page, 0.5), letters);
     return doc.artboards.some(isCut);
   });
 }

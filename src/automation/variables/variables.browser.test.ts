@@ -167,10 +167,12 @@ test('an export names the data sets whose texts a frame or the edge of the page 
   doc.transact('Rename', () => doc.updateRoot({ dataSets: [first, long, third] }));
   const cutOff = async () => (await dataSetFiles(app, editor, 'svg')).cutOff;
   expect(await cutOff()).toEqual(['Data Set 2']);
-  // A frame that hangs over the edge of the page cuts off nothing as long as its text fits.
-  const frame = { kind: 'area', x: -20, y: 20, width: 2000, height: 200 } as const;
-  doc.transact('Frame', () => doc.update('name', frame));
+  // Only letters count, neither the rest of a frame nor the space below the letters of a line.
+  const change = (patch: Partial<TextNode>) => doc.transact('Change', () => doc.update('name', patch));
+  change({ kind: 'area', x: 20, y: 20, width: 200, height: 2000 });
   expect(await cutOff()).toEqual([]);
+  change({ kind: 'point', y: doc.artboards[0].h - 1 });
+  expect(await cutOff()).toEqual(['Data Set 2']);
 });
 
 test('text that became outlines keeps its values in the table, and an export names it', async () => {
