@@ -219,7 +219,8 @@ export class VariablesPanel extends Panel {
     if (!editor || !target || !SLOTS[slot].suits(target)) return;
     const { doc } = editor;
     doc.transact(SLOTS[slot].label, () => {
-      const isFree = picked?.type === slot && !variableBindings(doc, picked.id).length;
+      const isFree =
+        picked?.type === slot && variableBindings(doc, picked.id).every(({ node }) => node.id === target.id);
       const name =
         slot === 'visibility' ? nextVariableName(doc, 'Visibility') : sanitizeVariableName(target.name);
       const { id } = isFree ? picked : addVariable(doc, slot, name);

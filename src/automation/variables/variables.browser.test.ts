@@ -323,11 +323,12 @@ test('a missing picture ends the export with what there is, and after Cancel the
   await expect(dataSetFiles(hand.app, hand.editor, 'svg', { signal })).rejects.toThrow(/abort/);
 });
 
-test('an unnamed text gets a variable all the same', () => {
+test('an unnamed text gets a variable all the same, and keeps it', () => {
   const { editor } = hand;
   editor.doc.transact('Unnamed', () => editor.doc.update('name', { name: '' }));
   editor.select(['name']);
   panel.update();
+  button('Make Text Dynamic').click();
   button('Make Text Dynamic').click();
   expect(editor.doc.root.variables).toMatchObject([{ name: 'v_' }]);
 });
