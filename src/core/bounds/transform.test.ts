@@ -203,9 +203,9 @@ describe('nodes', () => {
     });
     expect(doc.get('area')).toMatchObject({ width: 50, strokeWidth: 2, transform: scaleMatrix(2) });
 
-    // From then on the frame and its letters are scaled together.
+    // A single text frame is resized, and its letters keep their current size.
     scale(['area'], 3, 1, { scaleStrokes: true });
-    expect(doc.get('area')).toMatchObject({ width: 50, strokeWidth: 2, transform: scaleMatrix(6, 2) });
+    expect(doc.get('area')).toMatchObject({ width: 150, strokeWidth: 2, transform: scaleMatrix(2) });
   });
 
   it('keep the corners of a stretched live rectangle circular', () => {

@@ -236,6 +236,9 @@ it('a transform changes a frame where it can, else the letters', () => {
     width: 10,
     height: 20,
   });
-  expect(transformTextFrame({ ...frame, transform: [2, 0, 0, 2, 0, 0] }, [2, 0, 0, 1, 0, 0])).toBeNull();
+  expect(transformTextFrame({ ...frame, transform: [2, 0, 0, 2, 0, 0] }, [2, 0, 0, 1, 0, 0])).toMatchObject({
+    width: 20,
+    height: 10,
+  });
   expect(transformTextFrame(text('a'), [1, 0, 0, 1, 5, 5])).toBeNull();
 });

@@ -13,8 +13,8 @@ export function transformTextFrame(node: TextNode, matrix: Readonly<Matrix>): Pa
   const own = node.transform ?? IDENTITY_MATRIX;
   const [a, b, c, d] = own;
   const isUpright = a === 1 && b === 0 && c === 0 && d === 1;
-  const isRotated = Math.abs(a - d) < 1e-9 && Math.abs(b + c) < 1e-9 && Math.abs(a * a + b * b - 1) < 1e-9;
-  if (!isUpright && !(isRotated && node.kind === 'area')) return null;
+  // Area text keeps the size that its letters were scaled to.
+  if (!isUpright && node.kind !== 'area') return null;
 
   const inner = multiplyMatrix(invertMatrix(own), multiplyMatrix(matrix, own));
   if (node.kind === 'path' && node.pathAnchors?.length) {
