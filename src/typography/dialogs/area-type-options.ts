@@ -2,6 +2,7 @@ import type { TextNode } from '../../core/document/node';
 import type { AreaOptions } from '../../core/document/text-types';
 import { hasAreaShape } from '../../engines/type/layout/area-shape';
 import { runsFromRight } from '../../engines/type/layout/bidi-levels';
+import { ownSizes, seenSizes } from '../../engines/type/layout/seen-sizes';
 import type { App } from '../../shell/app/app';
 import type { FormField } from '../../shell/ui/dialog-types';
 import { previewForm } from '../../shell/ui/preview-form';
@@ -57,8 +58,9 @@ export async function openAreaTypeOptions(app: App): Promise<AreaTypeValues | nu
 }
 
 /** Returns the initial field values for a frame. */
-function valuesOf({ width, height, areaOptions }: TextNode): AreaTypeValues {
-  return {
+function valuesOf(frame: TextNode): AreaTypeValues {
+  const { width, height, areaOptions } = frame;
+  return seenSizes(frame, {
     rows: 1,
     columns: 1,
     rowGutter: 18,
@@ -72,14 +74,12 @@ function valuesOf({ width, height, areaOptions }: TextNode): AreaTypeValues {
     ...areaOptions,
     width,
     height,
-  };
+  });
 }
 
 /** Returns the changes for a frame. Values that weren't entered stay as they are. */
-export function areaPatch(
-  frame: TextNode,
-  { width, height, ...entered }: Partial<AreaTypeValues>,
-): Partial<TextNode> {
+export function areaPatch(frame: TextNode, seen: Partial<AreaTypeValues>): Partial<TextNode> {
+  const { width, height, ...entered } = ownSizes(frame, seen);
   const { verticalAlign, autoSize, ...others } = { ...frame.areaOptions, ...entered };
   const areaOptions: AreaOptions = {
     ...others,

@@ -37,6 +37,7 @@ test('frames keep all that was not entered', () => {
   const frame = createText('', 0, 0, { kind: 'area', width: 70, height: 50, areaOptions });
   expect(areaPatch(frame, { columns: 2 })).toEqual({ areaOptions: { ...areaOptions, columns: 2 } });
   expect(areaPatch(frame, { width: 100 })).toEqual({ width: 100 });
+  expect(areaPatch({ ...frame, transform: [0.5, 0, 0, 0.5, 0, 0] }, { width: 100 })).toEqual({ width: 200 });
   expect(areaPatch(frame, { autoSize: false, verticalAlign: 'top' })).toEqual({
     areaOptions: { inset: 5, columns: 4 },
   });

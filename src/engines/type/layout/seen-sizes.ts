@@ -1,16 +1,17 @@
 import type { TextNode } from '../../../core/document/node';
-import type { CharAttrs, ParaAttrs, TabStop } from '../../../core/document/text-types';
+import type { AreaOptions, CharAttrs, ParaAttrs, TabStop } from '../../../core/document/text-types';
 
-/** The scale of a text: along its lines, across them, and of its letters' height. */
+/** The scale of a text: along its lines, across them, and of its own width and height. */
 interface TextScales {
   line: number;
   block: number;
+  width: number;
   height: number;
   /** Ratio of letter width to height. */
   stretch: number;
 }
 
-type Attrs = CharAttrs & ParaAttrs;
+type Attrs = CharAttrs & ParaAttrs & AreaOptions & Pick<TextNode, 'width' | 'height'>;
 
 /** Attributes that are scaled with the text, and the scale that applies to each. */
 const SIZES = {
@@ -24,6 +25,12 @@ const SIZES = {
   tabs: 'line',
   spaceBefore: 'block',
   spaceAfter: 'block',
+  width: 'width',
+  height: 'height',
+  columnGutter: 'width',
+  rowGutter: 'height',
+  inset: 'height',
+  minBaseline: 'height',
 } as const satisfies Partial<Record<keyof Attrs, keyof TextScales>>;
 
 const SIZE_KEYS = Object.keys(SIZES) as (keyof typeof SIZES)[];
@@ -38,16 +45,25 @@ export function seenSizes<S extends object>(text: TextNode, attrs: S): S {
 
 /** Converts visible sizes to those that the text needs for them. */
 export function ownSizes<S extends object>(text: TextNode, seen: S): S {
-  const { line, block, height, stretch } = textScales(text);
-  return scaledSizes(seen, { line: 1 / line, block: 1 / block, height: 1 / height, stretch: 1 / stretch });
+  return scaledSizes(seen, scalesBetween(UNSCALED, textScales(text)));
 }
 
 /** Converts attributes of one text for another, so that they look the same there. */
 export function sizesFor<S extends object>(text: TextNode, from: TextNode, attrs: S): S {
-  const [to, own] = [textScales(text), textScales(from)];
-  const factor = (key: keyof TextScales) => oneIfNearly(own[key] / to[key]);
-  const scales = { line: factor('line'), block: factor('block'), height: factor('height') };
-  return scaledSizes(attrs, { ...scales, stretch: factor('stretch') });
+  return scaledSizes(attrs, scalesBetween(textScales(from), textScales(text)));
+}
+
+const UNSCALED: TextScales = { line: 1, block: 1, width: 1, height: 1, stretch: 1 };
+
+function scalesBetween(from: TextScales, to: TextScales): TextScales {
+  const factor = (key: keyof TextScales) => oneIfNearly(from[key] / to[key]);
+  return {
+    line: factor('line'),
+    block: factor('block'),
+    width: factor('width'),
+    height: factor('height'),
+    stretch: factor('stretch'),
+  };
 }
 
 /** Differences below this aren't visible, such as after scaling by hand and back. */
@@ -96,8 +112,8 @@ function textScales({ transform: [a, b, c, d], vertical, kind }: TextNode): Text
   const isSlanted = kind === 'path' || Math.abs(a * c + b * d) > 1e-6 * width * height;
   const stretch = isSlanted ? 1 : oneIfNearly(width / height);
   return vertical
-    ? { line: height, block: width, height, stretch }
-    : { line: width, block: height, height, stretch };
+    ? { line: height, block: width, width, height, stretch }
+    : { line: width, block: height, width, height, stretch };
 }
 
 function scaleOf(x: number, y: number): number {
