@@ -72,6 +72,16 @@ test('a field keeps the keys until Enter', async () => {
   expect(text.value).toBe('a');
 });
 
+test('Escape closes a dialog after a click into its field', async () => {
+  const answer = hand.app.dialogs.form({
+    title: 'Size',
+    fields: [{ key: 'w', type: 'number', label: 'Width' }],
+  });
+  await page.getByRole('textbox', { name: 'Width' }).click();
+  await userEvent.keyboard('{Escape}');
+  expect(await answer).toBeUndefined();
+});
+
 test('keys and fields are in time for whoever is quicker than the next frame', async () => {
   await field().click();
   const { editor } = hand;

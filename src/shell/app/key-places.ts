@@ -59,6 +59,8 @@ export function keepKeysOnCanvas(app: App): void {
 
   const onKeyDown = ({ key, target }: KeyboardEvent): void => {
     if (!isClicked || (key !== 'Enter' && key !== 'Escape') || !(target instanceof HTMLInputElement)) return;
+    // In a dialog, these keys close it.
+    if (topDialog()) return;
     // Search terms are often corrected after Enter.
     if (target.type === 'search') return;
     // Runs after the handlers of the field, which may stop the event or move the focus elsewhere.
