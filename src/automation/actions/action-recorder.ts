@@ -28,6 +28,9 @@ import { relativeTransform } from './step-transform';
 /** Changes of the same values within this time are recorded as one step, in milliseconds. */
 const ONE_CHANGE = 1500;
 
+/** These commands depend on the focused paint. The paint that they set is recorded in their place. */
+const BY_FOCUS = new Set(['paint.none', 'paint.color', 'paint.gradient', 'paint.toggleFocus']);
+
 /** Connects the recorder to its owner. */
 export interface RecorderEvents {
   isPlaying(): boolean;
@@ -100,6 +103,7 @@ export class ActionRecorder {
   }
 
   private async run(perform: App['commands']['perform'], id: string, argument: unknown): Promise<unknown> {
+    if (BY_FOCUS.has(id)) return perform(id, argument);
     const { commands, editor } = this.app;
     const isRecorded = worksOnArtwork(id);
     let command: typeof this.command = null;

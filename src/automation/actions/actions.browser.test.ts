@@ -175,6 +175,15 @@ test('colors and the looks of words are steps, and a color that is dragged is on
   });
 });
 
+test('a paint that was taken away goes from others, too, whichever paint is in front there', async () => {
+  const { editor } = hand;
+  editor.focusPaint = 'stroke';
+  await record(['a'], () => run('paint.none'));
+  editor.focusPaint = 'fill';
+  await play(['b']);
+  expect(editor.doc.get('b')).toMatchObject({ fill: { color: '#2255aa' }, stroke: null });
+});
+
 test('what changes objects that differ each by itself does so again on others', async () => {
   const { editor } = hand;
   const stroke = fillOf('#000000');
