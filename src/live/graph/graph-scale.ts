@@ -59,14 +59,14 @@ export function valueAxisScale(
   return extent ? niceScale(...extent, 5, includeZero) : { min: 0, max: 1, step: 1, divisions: 1 };
 }
 
-/** Formats a number on an axis with a true minus sign and as many decimals as the steps need. */
+/** Formats a number on an axis with as many decimals as the steps need. */
 export function formatAxisValue(value: number, step = 1, decimal: DecimalSign = '.'): string {
   const digits = Math.min(100, Math.max(2, decimalsOf(step)));
   const factor = 10 ** digits;
   const rounded = Math.round(value * factor) / factor;
   const text = (Number.isFinite(rounded) ? rounded : value).toFixed(digits);
   const short = text.includes('.') && !text.includes('e') ? text.replace(/\.?0+$/, '') : text;
-  return short === '-0' ? '0' : short.replace('.', decimal).replace(/^-/, '\u2212');
+  return short === '-0' ? '0' : short.replace('.', decimal);
 }
 
 /** Returns the number of decimals of a step, counting at most three significant digits. */

@@ -104,7 +104,7 @@ test('scales are round and never empty, and their numbers differ', () => {
     '0.13',
     '0',
     '1000',
-    '\u221233.33',
+    '-33.33',
   ]);
 });
 
