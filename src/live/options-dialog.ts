@@ -84,10 +84,9 @@ export function openOptionsDialog<V extends object>(
     body: buildElement(
       'div.dialog-form',
       controls,
-      shown
-        ? buildElement('label.check-row', box, 'Preview')
-        : note && buildElement('p.form-description', note),
+      !shown && note && buildElement('p.form-description', note),
     ),
+    preview: shown && buildElement('div.form-check', buildElement('label', box, 'Preview')),
     buttons: [
       ...left,
       { label: 'Cancel' },

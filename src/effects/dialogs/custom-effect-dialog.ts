@@ -92,10 +92,8 @@ export function openCustomEffectDialog<P extends object>(
       fields: fieldsLike(current()),
       initialFocus: content.focus,
       onClose: effect => effect && remember(effect as Effect),
-      onOpen({ footer }) {
-        footer?.prepend(preview.el);
-        refresh();
-      },
+      preview: preview.el,
+      onOpen: refresh,
     });
     return chosen ? normalizeEffect({ ...start, ...chosen }) : null;
   });
@@ -126,5 +124,5 @@ export function previewToggle({ prefs }: App, changed: () => void, label = 'Prev
       changed();
     },
   }) as HTMLInputElement;
-  return { input, el: buildElement('label.fx-preview', input, label) };
+  return { input, el: buildElement('div.form-check', buildElement('label', input, label)) };
 }

@@ -123,10 +123,8 @@ class GalleryDialog {
             ? (this.controls.querySelector<HTMLElement>('input:not([type=range]), select') ??
               this.filter.field)
             : this.catalog.search,
-        onOpen: ({ footer }) => {
-          footer?.prepend(this.canvas.el);
-          this.preview.fit();
-        },
+        preview: this.canvas.el,
+        onOpen: () => this.preview.fit(),
         onClose: effect => {
           if (!effect) return;
           this.choice.remember(effect as Effect);

@@ -147,8 +147,8 @@ class SvgFilterDialog {
           accepts: value => typeof value === 'string',
         })),
         initialFocus: () => this.list.el,
-        onOpen: ({ footer }) => {
-          footer?.prepend(this.canvas.el);
+        preview: this.canvas.el,
+        onOpen: () => {
           this.preview.fit();
           this.list.reveal();
         },

@@ -101,7 +101,7 @@ export async function simplifyPaths(app: App): Promise<boolean> {
       },
       { key: 'straight', label: 'Convert to Straight Lines', type: 'checkbox', value: straight },
       { key: 'original', label: 'Show Original Path', type: 'checkbox', value: false, inline: true },
-      { key: 'preview', label: 'Preview', type: 'checkbox', value: true, inline: true },
+      { key: 'preview', label: 'Preview', type: 'checkbox', value: true },
     ],
     note: counts,
     previewToggle: true,

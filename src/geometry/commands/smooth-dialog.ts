@@ -65,12 +65,9 @@ export async function smoothDialog(app: App): Promise<void> {
       'div.dialog-form.smooth-dialog',
       buildElement('div.smooth-row', 'Less', slider, 'More', value),
       anchors,
-      buildElement(
-        'div.smooth-row',
-        buildElement('button.btn', { type: 'button', onclick: autoSmooth }, 'Auto-Smooth'),
-        buildElement('label.smooth-preview', preview, 'Preview'),
-      ),
+      buildElement('button.btn.small', { type: 'button', onclick: autoSmooth }, 'Auto-Smooth'),
     ),
+    preview: buildElement('div.form-check', buildElement('label', preview, 'Preview')),
     buttons: [
       { label: 'Cancel' },
       { label: 'OK', value: () => ({ amount: slider.valueAsNumber }), primary: true },

@@ -194,10 +194,8 @@ async function askEnvelope<V extends object>(
       initialFocus: () => controls.focus() ?? null,
       fields: fieldsLike(controls.read(), { rows: [1, MOST_LINES], cols: [1, MOST_LINES] }),
       onClose: entered => entered && remember?.(entered as V),
-      onOpen({ footer }) {
-        footer?.prepend(toggle.el);
-        show();
-      },
+      preview: toggle.el,
+      onOpen: show,
     })) as V | undefined;
   } finally {
     preview.dispose();

@@ -64,6 +64,7 @@ async function askForColors(
     title,
     className: 'recolor-dialog',
     body: form.el,
+    preview: form.preview,
     hasPreview: true,
     fields: recolorAnswerFields(options),
     // When an action replays an unedited dialog, the command computes new colors for the artwork at hand.

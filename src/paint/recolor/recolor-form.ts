@@ -220,12 +220,13 @@ export function recolorForm({ colors, map, sets, group, onChange }: RecolorFormO
           assign(color => randomSaturationBrightness(current(color))),
         ),
       ),
-      buildElement('div.form-checks', group && [art.el, asNew.el], preview.el),
+      group && buildElement('div.form-checks', art.el, asNew.el),
     ),
   );
   el.addEventListener('input', changed);
   el.addEventListener('change', changed);
-  return { el, answer };
+  preview.el.addEventListener('change', changed);
+  return { el, preview: preview.el, answer };
 }
 
 function mapFrom(

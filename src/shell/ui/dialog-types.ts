@@ -34,6 +34,8 @@ export interface DialogOptions {
   onClose?(value: unknown): void;
   initialFocus?(): HTMLElement | null;
   describedBy?: string;
+  /** The Preview checkbox, which is shown before the buttons. */
+  preview?: HTMLElement | null;
   /**
    * True for dialogs that show their result on the artwork. They stand over the panels and don't dim the
    * page. Forms with `onChange` do this automatically.

@@ -38,6 +38,7 @@ function buildDialog(options: DialogOptions): Promise<unknown> {
   const footer = buttons.length
     ? buildElement(
         'div.dialog-footer',
+        options.preview,
         buttons.map(button => footerButton(button, close)),
       )
     : null;

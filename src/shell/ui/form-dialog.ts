@@ -35,6 +35,7 @@ async function askForm(app: App, options: FormDialogOptions): Promise<FormAnswer
   const controls: FieldControl[] = [];
   const all = buildElement('div.form-rows');
   let rows: HTMLElement = all;
+  let preview: HTMLElement | undefined;
   for (const field of fields) {
     if (field.type === 'heading') {
       rows = headedGroup(field.label);
@@ -44,7 +45,8 @@ async function askForm(app: App, options: FormDialogOptions): Promise<FormAnswer
     const control = fieldControl(field, unit);
     controls.push(control);
     const line = rows.lastElementChild;
-    if (field.row) sharedRow(rows, field.row).append(field.sign ?? '', control.el);
+    if (onChange && field.key === 'preview') preview = control.el;
+    else if (field.row) sharedRow(rows, field.row).append(field.sign ?? '', control.el);
     else if (field.type !== 'checkbox') rows.append(control.el);
     else if (field.inline && line?.classList.contains('form-checks')) line.append(control.el);
     else rows.append(buildElement('div.form-checks', control.el));
@@ -102,12 +104,14 @@ async function askForm(app: App, options: FormDialogOptions): Promise<FormAnswer
 
   body.addEventListener('input', changed);
   body.addEventListener('change', changed);
+  preview?.addEventListener('change', changed);
   refresh();
   const result = await showDialog({
     title,
     body,
     className: options.className,
     describedBy: intro?.id,
+    preview,
     fields,
     entered,
     onClose: answer => answer && options.remember?.(answer as FormAnswer),

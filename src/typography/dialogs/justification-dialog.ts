@@ -45,11 +45,13 @@ export async function openJustificationDialog(app: App): Promise<JustificationSe
   };
   form.el.addEventListener('input', show);
   form.el.addEventListener('change', show);
+  form.preview.addEventListener('change', show);
   await askWithPreview(preview, async () => {
     answer = (await app.dialogs.open({
       title: 'Justification',
       fields: fieldsLike(start),
       body: form.el,
+      preview: form.preview,
       hasPreview: true,
       buttons: [
         { label: 'Reset', left: true, value: { ...JUSTIFICATION_DEFAULTS } },
@@ -96,12 +98,12 @@ function justificationForm(start: Readonly<JustificationSettings>) {
       buildElement('label.form-label', { for: singleWord.el.id }, 'Single Word Justification'),
       singleWord.el,
     ),
-    buildElement('div.form-check', buildElement('label', previews, 'Preview')),
     error,
   );
   return {
     el,
     values,
+    preview: buildElement('div.form-check', buildElement('label', previews, 'Preview')),
     previews: () => previews.checked,
     /** Shows an error if the values are invalid. Returns whether they are valid. */
     check(): boolean {
