@@ -6,13 +6,7 @@ import { Panel } from '../../../shell/panels/panel';
 import { buildElement, type ElementChild } from '../../../shell/ui/build-element';
 import { numberField } from '../../../shell/ui/number-field';
 import { segmentedControl } from '../../../shell/ui/segmented-control';
-import {
-  emptyNote,
-  iconButton,
-  panelSection,
-  propertyRow,
-  selectField,
-} from '../../../shell/ui/small-controls';
+import { iconButton, panelSection, propertyRow, selectField } from '../../../shell/ui/small-controls';
 import { rasterizePatternTile } from '../pattern-tiles';
 import { type PatternEditLayer, type PatternEditState, patternEditLayer } from './edit-layer';
 import { patternFromEditLayer, patternTileRect } from './edited-tile';
@@ -58,7 +52,8 @@ export class PatternOptionsPanel extends Panel {
     ].map(({ command, label }) => ({ command, button: this.button(label, command) }));
     this.none = buildElement(
       'div.pattern-none',
-      emptyNote(
+      buildElement(
+        'p.panel-note',
         'Select artwork and make a pattern, or edit a pattern swatch. Its tile and layout settings appear here while you edit it.',
       ),
       buildElement(
