@@ -3,6 +3,7 @@ import { withGeometryBusy } from '../../geometry/geometry-busy';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { formKit } from '../../shell/ui/form-kit';
+import { smallButton } from '../../shell/ui/small-controls';
 import { savePresetAs } from '../presets/name-preset';
 import { presetSelect } from '../presets/preset-select';
 import { flattenOptions } from './flatten-options';
@@ -49,13 +50,13 @@ async function askHowToFlatten(app: App): Promise<FlattenerPreset | undefined> {
   const save = async () => {
     if (await savePresetAs(app, 'flattener', controls.read())) presets.sync(controls.read());
   };
-  const choice = buildElement(
-    'div.flattener-choice',
-    presets.el,
-    buildElement('button.btn', { type: 'button', onclick: save }, 'Save Preset…'),
-  );
+  const beside = smallButton('Save Preset…', save);
   const form = {
-    elements: [formKit.row('Preset', choice), controls.el, buildElement('p.form-description', NOTE)],
+    elements: [
+      formKit.row('Preset', presets.el, { beside }),
+      controls.el,
+      buildElement('p.form-description', NOTE),
+    ],
     read: controls.read,
     focus: () => presets.el,
   };

@@ -12,7 +12,7 @@ import type { AskedOptions } from '../../io/exporters';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { type SettingsTabs, settingsTabs } from '../../shell/ui/settings-tabs';
-import { choices } from '../../shell/ui/small-controls';
+import { choices, smallButton } from '../../shell/ui/small-controls';
 import type { PresetToEdit } from '../presets/preset-registry';
 import { presetSelect } from '../presets/preset-select';
 import { SettingsForm } from '../settings/settings-form';
@@ -88,7 +88,7 @@ class PdfOptionsDialog {
     const save = async () => {
       if (await savePresetAs(app, 'pdf', this.preset)) this.presets.sync(this.preset);
     };
-    const saving = buildElement('button.btn', { type: 'button', onclick: save }, 'Save Preset…');
+    const saving = smallButton('Save Preset…', save);
     const presets = form.row(name ? 'Based on' : 'Preset', this.presets.el, !name && saving);
     presets.classList.toggle('wide', !name);
     this.el = buildElement(

@@ -10,7 +10,7 @@ import { buildElement } from '../../shell/ui/build-element';
 import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
 import { fieldsLike } from '../../shell/ui/recorded-answer';
 import { settingsTabs } from '../../shell/ui/settings-tabs';
-import { iconButton } from '../../shell/ui/small-controls';
+import { iconButton, smallButton } from '../../shell/ui/small-controls';
 import { cutOffTexts } from '../cut-off-texts';
 import { confirmPreset, PresetNameField, savePresetAs } from '../presets/name-preset';
 import type { PresetToEdit } from '../presets/preset-registry';
@@ -143,7 +143,7 @@ class PrintDialog {
         name && ['Name', name.input],
         name ? 'Based on' : 'Preset',
         presets.el,
-        !name && buildElement('button.btn', { type: 'button', onclick: save }, 'Save Preset…'),
+        !name && smallButton('Save Preset…', save),
       ),
       buildElement(
         'div.print-side',
