@@ -147,7 +147,7 @@ it('the start screen lists stored documents and recent ones', async () => {
   await service.openPath(PLAN);
   app.showHome();
   await vi.waitFor(() =>
-    expect(app.home.querySelector('.your-files-name')?.textContent).toBe('Plan.tessary'),
+    expect(app.home.querySelector('[aria-label="Your files"] .file-name')?.textContent).toBe('Plan.tessary'),
   );
   await service.openBytes(new Uint8Array(await cloud.files.get(PLAN)!.arrayBuffer()), {
     name: 'Plan.tessary',

@@ -6,7 +6,6 @@ import { iconButton } from '../shell/ui/small-controls';
 import type { AppFiles } from './app-files';
 import { cloudThumbnail } from './cloud-thumbnails';
 import type { ListedFile } from './file-service';
-
 import { relativeTime } from './relative-time';
 import './your-files.css';
 
@@ -14,7 +13,7 @@ const MAX_SHOWN = 48;
 
 /** Shows the documents in the user's cloud on the start screen. */
 export function yourFilesSection(app: App, files: AppFiles): HTMLElement {
-  const list = buildElement('div.your-files-list', { 'aria-label': 'Your files' });
+  const list = buildElement('div.file-list', { 'aria-label': 'Your files' });
   const refresh = iconButton('refresh-cw', 'Refresh Your files', () => render());
   refresh.dataset.tip = 'Refresh';
 
@@ -59,10 +58,7 @@ function signInCard(app: App, files: AppFiles): HTMLElement {
 
 function fileCard(app: App, files: AppFiles, file: ListedFile): HTMLElement {
   const { name, path, modified, size, format } = file;
-  const picture = buildElement(
-    'span.your-files-picture',
-    icon(format === 'svg' ? 'file-code' : 'file-image', 24),
-  );
+  const picture = buildElement('span.file-picture', icon(format === 'svg' ? 'file-code' : 'file-image', 24));
   void cloudThumbnail(app, files, file).then(src => {
     if (src) picture.replaceChildren(buildElement('img', { src, alt: '' }));
   });
@@ -71,15 +67,15 @@ function fileCard(app: App, files: AppFiles, file: ListedFile): HTMLElement {
     'div',
     { role: 'listitem' },
     buildElement(
-      'button.your-files-item',
+      'button.file-card',
       {
         type: 'button',
         title: app.cirrane?.placeOf?.(path) ?? path,
         onclick: () => files.service.openPath(path, { name }),
       },
       picture,
-      buildElement('span.your-files-name', name),
-      buildElement('span.your-files-details', details),
+      buildElement('span.file-name', name),
+      buildElement('span.file-details', details),
     ),
   );
 }

@@ -52,7 +52,7 @@ export function recentFilesSection(app: App): { el: HTMLElement; load(): Promise
   let files: RecentFileView[] = [];
   const order: Order = { sort: prefs.get('homeRecentSort'), filter: '' };
   const list = buildElement(
-    'div.recent-list',
+    'div.file-list',
     { 'aria-label': 'Recent files' },
     note('Loading recent files...'),
   );
@@ -144,7 +144,7 @@ function viewButton(iconName: string, label: string): HTMLButtonElement {
 function cell(app: App, file: RecentFileView, drop: (file: RecentFileView) => unknown): HTMLElement {
   const remove = iconButton('x', `Remove ${file.name} from recent`, () => drop(file), { size: 14 });
   remove.dataset.tip = 'Remove from recent';
-  const picture = buildElement('span.recent-picture', icon('file', 24));
+  const picture = buildElement('span.file-picture', icon('file', 24));
   file.thumb?.then(
     src => src && picture.replaceChildren(buildElement('img', { src, alt: '' })),
     () => {},
@@ -153,11 +153,11 @@ function cell(app: App, file: RecentFileView, drop: (file: RecentFileView) => un
     'div.recent-cell',
     { role: 'listitem' },
     buildElement(
-      'button.recent-file',
+      'button.file-card',
       { type: 'button', title: file.path || file.name, onclick: () => app.openRecent?.(file) },
       picture,
-      buildElement('span.recent-name', file.name),
-      buildElement('span.recent-when', file.when),
+      buildElement('span.file-name', file.name),
+      buildElement('span.file-details', file.when),
     ),
     app.removeRecent && remove,
   );

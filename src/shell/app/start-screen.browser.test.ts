@@ -71,14 +71,14 @@ test('a recent file has its picture also in a browser that has never opened it',
   entries = [entry('Plan.tessary')];
   installFilesOnStartScreen(app, files);
   await app.renderHome!(home);
-  await vi.waitFor(() => expect(home.querySelector('.recent-picture img')).toHaveProperty('src', thumbnail));
+  await vi.waitFor(() => expect(home.querySelector('.file-picture img')).toHaveProperty('src', thumbnail));
 });
 
 test('recent files are filtered, sorted by the numbers in their names, opened and removed', async () => {
   installFilesOnStartScreen(app, files);
   await app.renderHome!(home);
   expect(text('.home-main > :last-child h3')).toEqual(['Your files']);
-  expect(text('.recent-name')).toEqual(['Plan 10', 'Logo', 'Plan 2']);
+  expect(text('.file-name')).toEqual(['Plan 10', 'Logo', 'Plan 2']);
 
   const filter = home.querySelector<HTMLInputElement>('input[type="search"]')!;
   const type = (value: string) => {
@@ -89,11 +89,11 @@ test('recent files are filtered, sorted by the numbers in their names, opened an
   const sort = home.querySelector('select')!;
   sort.value = 'name';
   sort.dispatchEvent(new Event('change'));
-  expect(text('.recent-name')).toEqual(['Plan 2', 'Plan 10']);
-  home.querySelector<HTMLElement>('.recent-file')!.click();
+  expect(text('.file-name')).toEqual(['Plan 2', 'Plan 10']);
+  home.querySelector<HTMLElement>('.file-card')!.click();
   expect(files.service.openRecent).toHaveBeenCalledWith(entries[2]);
   home.querySelector<HTMLElement>('[aria-label="Remove Plan 2 from recent"]')!.click();
-  await vi.waitFor(() => expect(text('.recent-name')).toEqual(['Plan 10']));
+  await vi.waitFor(() => expect(text('.file-name')).toEqual(['Plan 10']));
   type('x');
   expect(text('.home-note')).toContain('No recent files match the filter.');
 });
