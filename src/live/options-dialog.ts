@@ -86,7 +86,7 @@ export function openOptionsDialog<V extends object>(
       controls,
       !shown && note && buildElement('p.form-description', note),
     ),
-    preview: shown && buildElement('div.form-check', buildElement('label', box, 'Preview')),
+    preview: shown && buildElement('label', box, 'Preview'),
     buttons: [
       ...left,
       { label: 'Cancel' },

@@ -63,7 +63,6 @@ async function askForSettings<Result extends object>(
       name && buildElement('label.form-row', buildElement('span.form-label', 'Name'), name),
       previewBox,
       settings.map(([, { el }]) => el),
-      onArtwork?.el,
     ),
     error,
   );
@@ -98,12 +97,14 @@ async function askForSettings<Result extends object>(
   const changed = oncePerFrame(update);
   body.addEventListener('input', changed);
   body.addEventListener('change', changed);
+  onArtwork?.el.addEventListener('change', changed);
 
   const chosen = (await app.dialogs.open({
     title: title ?? `${brushTypeLabel(brush)} Options`,
     fields: fieldsLike(answer()),
     className: 'brush-options',
     body,
+    preview: onArtwork?.el,
     ...(onPreview && { hasPreview: true }),
     buttons: [{ label: 'Cancel' }, { label: okLabel, primary: true, value: answer, validate: isSound }],
     onOpen: update,

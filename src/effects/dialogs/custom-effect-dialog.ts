@@ -124,5 +124,5 @@ export function previewToggle({ prefs }: App, changed: () => void, label = 'Prev
       changed();
     },
   }) as HTMLInputElement;
-  return { input, el: buildElement('div.form-check', buildElement('label', input, label)) };
+  return { input, el: buildElement('label', input, label) };
 }

@@ -67,7 +67,7 @@ export async function smoothDialog(app: App): Promise<void> {
       anchors,
       buildElement('button.btn.small', { type: 'button', onclick: autoSmooth }, 'Auto-Smooth'),
     ),
-    preview: buildElement('div.form-check', buildElement('label', preview, 'Preview')),
+    preview: buildElement('label', preview, 'Preview'),
     buttons: [
       { label: 'Cancel' },
       { label: 'OK', value: () => ({ amount: slider.valueAsNumber }), primary: true },

@@ -109,7 +109,6 @@ export async function openSwatchOptions(
       ),
       buildElement('div.swatch-mixer', chip, sliders.el),
       row('#', typed.el),
-      onPreview && buildElement('label.swatch-preview', previewed, 'Preview'),
     ];
   };
   const otherRows = (): ElementChild => {
@@ -148,6 +147,7 @@ export async function openSwatchOptions(
   const answer = await app.dialogs.open({
     title,
     body,
+    preview: onPreview && isPlain ? buildElement('label', previewed, 'Preview') : null,
     ...(onPreview && { hasPreview: true }),
     initialFocus: () => name,
     onOpen: opened => {

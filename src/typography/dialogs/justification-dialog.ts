@@ -103,7 +103,7 @@ function justificationForm(start: Readonly<JustificationSettings>) {
   return {
     el,
     values,
-    preview: buildElement('div.form-check', buildElement('label', previews, 'Preview')),
+    preview: buildElement('label', previews, 'Preview'),
     previews: () => previews.checked,
     /** Shows an error if the values are invalid. Returns whether they are valid. */
     check(): boolean {

@@ -19,6 +19,7 @@ import './style-options.css';
 
 export interface StyleForm {
   el: HTMLElement;
+  preview: HTMLElement;
   name: HTMLInputElement;
   /** Returns whether the name is valid. Focuses its field if it is empty. */
   validate(): boolean;
@@ -92,8 +93,8 @@ export function styleForm(app: App, edit: StyleEdit): StyleForm {
         pages.map(({ panel }) => panel),
       ),
       buildElement('p.style-help', 'Blank fields inherit from the style this one is based on.'),
-      buildElement('label.check-row', preview, 'Preview'),
     ),
+    preview: buildElement('label', preview, 'Preview'),
     name,
     validate() {
       if (name.value.trim()) return true;

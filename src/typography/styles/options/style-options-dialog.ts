@@ -43,6 +43,7 @@ async function openOptions(
     const kept = (await app.dialogs.open({
       title: `${one} Options`,
       body: form.el,
+      preview: form.preview,
       className: 'style-options',
       hasPreview: true,
       initialFocus: () => form.name,
