@@ -1,4 +1,5 @@
 import { clamp } from '../../base/numbers';
+import { normalizeAngle } from '../../core/bounds/rects';
 import { type Patches, transformNode } from '../../core/bounds/transform-nodes';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, StyleFields } from '../../core/document/node';
@@ -43,11 +44,6 @@ export function instanceScale({ transform = IDENTITY_MATRIX as Matrix }: SymbolI
 /** Returns the rotation of an instance in degrees. */
 export function instanceAngle({ transform = IDENTITY_MATRIX as Matrix }: SymbolInstance): number {
   return degreesOf({ x: transform[0], y: transform[1] });
-}
-
-/** Normalizes an angle to the range from −180 to 180 degrees. */
-export function normalizeAngle(degrees: number): number {
-  return ((((degrees + 180) % 360) + 360) % 360) - 180;
 }
 
 /** Returns the weighted average of a value under the brush. Instances near the center count more. */
