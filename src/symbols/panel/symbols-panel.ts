@@ -2,7 +2,6 @@ import { declarePreferences } from '../../core/document/preferences';
 import type { SymbolDefinition } from '../../core/document/symbol-records';
 import { sameValues } from '../../core/live/generate-live';
 import { imageLoadHook } from '../../core/render/decoded-images';
-import { userLibraryMenu } from '../../files/libraries/user-libraries';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { setListContent } from '../../shell/panels/list-content';
 import { Panel } from '../../shell/panels/panel';
@@ -19,7 +18,7 @@ import {
   symbolsNode,
 } from '../model/symbol-store';
 import { startSymbolDrag } from '../symbol-drag';
-import { openUserSymbolLibrary, type SavedSymbol, saveSymbolLibrary } from '../symbol-libraries';
+import { saveSymbolLibrary } from '../symbol-libraries';
 import {
   currentPanelSymbol,
   selectedInstances,
@@ -83,7 +82,14 @@ export class SymbolsPanel extends Panel {
     iconButton(view.icon, view.label, () => this.setView(view.id), { pressed: false }),
   );
   private readonly libraries = iconButton('symbol-library', 'Symbol Libraries menu', () =>
-    this.app.showMenuAt(this.libraries, libraryEntries(this), 'Symbol libraries'),
+    this.app.showMenuAt(
+      this.libraries,
+      LIBRARY_NAMES.map(({ id, name }) => ({
+        label: name,
+        run: () => openSymbolLibraryWindow(this.app, id),
+      })),
+      'Symbol libraries',
+    ),
   );
   private readonly buttons: readonly [command: string, button: HTMLButtonElement][] = [
     ['symbol.place', iconButton('symbol-place', 'Place Symbol Instance', () => this.run('symbol.place'))],
@@ -150,19 +156,7 @@ export class SymbolsPanel extends Panel {
         run: () => this.setView(id),
       })),
       ...['-', 'symbol.options', '-'],
-      {
-        label: 'Open Symbol Library',
-        submenu: [
-          ...libraryEntries(this),
-          '-',
-          {
-            label: 'User Defined',
-            submenu: userLibraryMenu<SavedSymbol>(app, 'symbols', library =>
-              openUserSymbolLibrary(app, library),
-            ),
-          },
-        ],
-      },
+      { label: 'Open Symbol Library', source: 'symbolLibraries' },
       {
         label: 'Save Symbol Library...',
         enabled: !!editor && symbolDefinitions(editor.doc).length > 0,
@@ -326,7 +320,3 @@ export class SymbolsPanel extends Panel {
 
 const NO_SYMBOLS =
   'No symbols yet. Select artwork and choose New Symbol, drag artwork here, or place one from a library.';
-
-function libraryEntries({ app }: Panel): MenuSpec[] {
-  return LIBRARY_NAMES.map(({ id, name }) => ({ label: name, run: () => openSymbolLibraryWindow(app, id) }));
-}
