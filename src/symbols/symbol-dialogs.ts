@@ -6,6 +6,7 @@ import type { Rect } from '../core/geometry/types';
 import type { App } from '../shell/app/app';
 import { buildElement } from '../shell/ui/build-element';
 import { askEntries, EntryError, formKit } from '../shell/ui/form-kit';
+import { numericText } from '../shell/ui/numeric-text';
 import { answerFields, oneOf } from '../shell/ui/recorded-answer';
 import { REFERENCE_POINTS, referencePointPicker } from '../shell/ui/reference-point';
 import { setTabStop } from '../shell/ui/tab-stop';
@@ -195,14 +196,18 @@ function registrationChoice(value: RegistrationCode | null): {
 
 function guideFields({ w, h }: Rect, insets: SliceInsets | null, unit: string) {
   const start = insets ?? { left: w / 3, top: h / 3, right: w / 3, bottom: h / 3 };
-  const inputs = SIDES.map(([side]) =>
-    buildElement('input.form-number', {
-      type: 'text',
-      inputmode: 'decimal',
-      autocomplete: 'off',
-      value: formatLength(start[side], unit),
-    }),
+  const inputs = SIDES.map(() =>
+    buildElement('input.form-number', { type: 'text', inputmode: 'decimal', autocomplete: 'off' }),
   );
+  const distances = SIDES.map(([side], i) => {
+    const distance = numericText(
+      inputs[i]!,
+      value => formatLength(value, unit),
+      typed => parseLength(typed, unit),
+    );
+    distance.show(start[side]);
+    return distance;
+  });
   const id = `guides-${randomToken()}`;
   const el = buildElement(
     'div.form-row',
@@ -213,22 +218,13 @@ function guideFields({ w, h }: Rect, insets: SliceInsets | null, unit: string) {
       SIDES.map(([, label], i) => buildElement('label', buildElement('span', label), inputs[i])),
     ),
   );
-  // Keep the exact value of fields that weren't edited, because the displayed one is rounded.
-  const shown = inputs.map(input => input.value);
-  const distance = (i: number) =>
-    inputs[i]!.value === shown[i] ? start[SIDES[i]![0]] : parseLength(inputs[i]!.value, unit);
   return {
     el,
     enable(isOn: boolean): void {
       for (const input of inputs) input.disabled = !isOn;
     },
     read(): SliceInsets {
-      const [left, top, right, bottom] = inputs.map((_, i) => distance(i)) as [
-        number,
-        number,
-        number,
-        number,
-      ];
+      const [left = 0, top = 0, right = 0, bottom = 0] = distances.map(distance => distance.read());
       const bad = [left, top, right, bottom].findIndex(value => !(Number.isFinite(value) && value >= 0));
       if (bad >= 0) throw new EntryError('Enter a distance of zero or more for each guide.', inputs[bad]!);
       if (left + right > w + 1e-9 || top + bottom > h + 1e-9)
