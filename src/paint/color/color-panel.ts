@@ -40,6 +40,7 @@ import {
   shownPaintColor,
 } from '../focus/focused-paint';
 import { gradientStopState, selectedStop } from '../focus/gradient-stop-state';
+import { panelOptionsEntry, showPanelOptions } from '../focus/panel-options';
 import { recentColorsStrip } from '../focus/recent-colors';
 import { newSwatchDialog } from '../swatches/new-swatch';
 import { colorSliders } from './color-sliders';
@@ -64,7 +65,6 @@ const GAMUT_WARNING =
 /** Mixes the color of the focused paint with numbers, sliders and a spectrum. */
 export class ColorPanel extends Panel {
   mode: ColorModeId = 'rgb';
-  optionsShown = true;
   /** The displayed color. */
   current = '#000000';
 
@@ -119,7 +119,7 @@ export class ColorPanel extends Panel {
         spectrum,
       ),
     );
-    this.showOptions(app.prefs.get('colorPanelOptions'));
+    showPanelOptions(this, 'colorPanelOptions');
     this.app.own(gradientStopState.on('stop', () => this.visible && this.update()));
     app.prefs.on('change', ({ key }) => key === 'colorPanelMode' && this.showMode(storedMode(app)));
   }
@@ -153,10 +153,7 @@ export class ColorPanel extends Panel {
     const paint = this.editor ? focusedPaint(this.editor).paint : null;
     const colored = !!paint && paint !== MIXED;
     return [
-      {
-        label: this.optionsShown ? 'Hide Options' : 'Show Options',
-        run: () => this.setOptionsShown(!this.optionsShown),
-      },
+      panelOptionsEntry(this, 'colorPanelOptions'),
       '-',
       ...COLOR_MODE_ORDER.map(id => ({
         label: COLOR_MODES[id].label,
@@ -190,11 +187,6 @@ export class ColorPanel extends Panel {
     this.controls.modes.set(id);
     this.controls.sliders.setMode(id);
     this.update();
-  }
-
-  setOptionsShown(shown: boolean): void {
-    this.app.prefs.set('colorPanelOptions', shown);
-    this.showOptions(shown);
   }
 
   /** The global swatch that the focused paint is linked to. */
@@ -255,11 +247,6 @@ export class ColorPanel extends Panel {
 
   private startEdit(prefix = 'color'): void {
     this.coalesce = newCoalesceKey(prefix);
-  }
-
-  private showOptions(shown: boolean): void {
-    this.optionsShown = shown;
-    this.el.classList.toggle('options-hidden', !shown);
   }
 
   private buildControls() {

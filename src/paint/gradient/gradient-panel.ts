@@ -21,6 +21,7 @@ import { segmentedControl } from '../../shell/ui/segmented-control';
 import { iconButton, propertyRow } from '../../shell/ui/small-controls';
 import { focusedPaint, newCoalesceKey } from '../focus/focused-paint';
 import { gradientStopState, rememberGradient } from '../focus/gradient-stop-state';
+import { panelOptionsEntry, showPanelOptions } from '../focus/panel-options';
 import { newSwatchDialog } from '../swatches/new-swatch';
 import { type AnyGradient, editedGradient, type GradientEdit, isAnyGradient } from './each-gradient';
 import { freeformControls } from './freeform-controls';
@@ -52,7 +53,6 @@ export class GradientPanel extends Panel {
   paint: AnyGradient = DEFAULT_GRADIENT;
   /** Whether the displayed gradient is applied to the selection. */
   applied = false;
-  optionsShown = true;
   /** Groups the changes of one edit into one undo step. */
   coalesce = newCoalesceKey('gradient');
 
@@ -76,7 +76,7 @@ export class GradientPanel extends Panel {
     );
     // Every press starts a new undo step.
     this.el.addEventListener('pointerdown', () => this.startEdit(), true);
-    this.showOptions(this.app.prefs.get('gradientOptions'));
+    showPanelOptions(this, 'gradientOptions');
     this.app.own(gradientStopState.on('stop', () => this.visible && this.update()));
   }
 
@@ -108,10 +108,7 @@ export class GradientPanel extends Panel {
   override menu(): MenuSpec[] {
     const { editor, paint } = this;
     return [
-      {
-        label: this.optionsShown ? 'Hide Options' : 'Show Options',
-        run: () => this.setOptionsShown(!this.optionsShown),
-      },
+      panelOptionsEntry(this, 'gradientOptions'),
       '-',
       ...TYPES.map(({ value, label }) => ({
         label,
@@ -177,11 +174,6 @@ export class GradientPanel extends Panel {
       this.app.notify('Use the Gradient tool to add, move and delete color points.', { polite: true });
   }
 
-  setOptionsShown(shown: boolean): void {
-    this.app.prefs.set('gradientOptions', shown);
-    this.showOptions(shown);
-  }
-
   /** Adds the gradient to the document's swatches. */
   async addToSwatches(): Promise<void> {
     if (!this.editor) return;
@@ -215,11 +207,6 @@ export class GradientPanel extends Panel {
 
   private fit(): void {
     this.edit({ edit: 'fit' }, 'Reset Gradient');
-  }
-
-  private showOptions(shown: boolean): void {
-    this.optionsShown = shown;
-    this.el.classList.toggle('options-hidden', !shown);
   }
 
   private renderPresets(editor: Editor): void {

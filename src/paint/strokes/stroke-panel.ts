@@ -12,6 +12,7 @@ import { numberField } from '../../shell/ui/number-field';
 import { type SegmentedOption, segmentedControl } from '../../shell/ui/segmented-control';
 import { propertyRow } from '../../shell/ui/small-controls';
 import { newCoalesceKey } from '../focus/focused-paint';
+import { panelOptionsEntry, showPanelOptions } from '../focus/panel-options';
 import { arrowheadControls } from './arrowhead-controls';
 import { dashControls } from './dash-controls';
 import { extraSections } from './stroke-section';
@@ -52,7 +53,6 @@ const ALIGNMENTS = [
 
 /** Edits the strokes of the selection, or those of new artwork. */
 export class StrokePanel extends Panel {
-  optionsShown = true;
   private parts: StrokeControls[] = [];
   private readonly options = buildElement('div.stroke-options.panel-options');
   /** The number of sections from other features added so far. */
@@ -89,7 +89,7 @@ export class StrokePanel extends Panel {
       arrows.el,
     );
     this.el.append(propertyRow('Weight', weight.el), this.options);
-    this.showOptions(app.prefs.get('strokeOptions'));
+    showPanelOptions(this, 'strokeOptions');
   }
 
   override update(): void {
@@ -100,13 +100,7 @@ export class StrokePanel extends Panel {
   }
 
   override menu(): MenuSpec[] {
-    const shown = this.optionsShown;
-    return [{ label: shown ? 'Hide Options' : 'Show Options', run: () => this.setOptionsShown(!shown) }];
-  }
-
-  setOptionsShown(shown: boolean): void {
-    this.app.prefs.set('strokeOptions', shown);
-    this.showOptions(shown);
+    return [panelOptionsEntry(this, 'strokeOptions')];
   }
 
   /** Features that load after the panel was built add their sections later. */
@@ -117,11 +111,6 @@ export class StrokePanel extends Panel {
       this.options.append(content.el);
       this.extras++;
     }
-  }
-
-  private showOptions(shown: boolean): void {
-    this.optionsShown = shown;
-    this.el.classList.toggle('options-hidden', !shown);
   }
 
   private apply(patch: StylePatch, label: string, coalesce: string | null = null): void {
