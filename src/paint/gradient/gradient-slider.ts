@@ -1,7 +1,6 @@
 import { clamp } from '../../base/numbers';
-import type { GradientPaint, GradientStop } from '../../core/document/paint-types';
+import type { GradientPaint } from '../../core/document/paint-types';
 import { onStepEnd } from '../../editing/operations/held-step';
-import { sortStops } from '../../engines/paint/gradient';
 import {
   addStop,
   DEFAULT_GRADIENT,
@@ -15,6 +14,7 @@ import { buildElement } from '../../shell/ui/build-element';
 import { followPointer } from '../../shell/ui/follow-pointer';
 import { paintToCss } from '../../shell/ui/paint-swatch';
 import { setTabStop } from '../../shell/ui/tab-stop';
+import { gradientSpans } from './annotator';
 import './gradient-slider.css';
 
 export interface GradientSliderOptions {
@@ -127,7 +127,7 @@ export function gradientSlider(options: GradientSliderOptions): GradientSlider {
   const pressMidpoint = (press: PointerEvent): void => {
     if (press.button !== 0) return;
     const mid = press.currentTarget as HTMLButtonElement;
-    const [a, b] = spansOf(paint)[mids.indexOf(mid)];
+    const { a, b } = gradientSpans(paint)[mids.indexOf(mid)];
     press.preventDefault();
     mid.focus({ preventScroll: true });
     onGestureStart?.();
@@ -138,8 +138,8 @@ export function gradientSlider(options: GradientSliderOptions): GradientSlider {
     followPointer(mid, press, move, () => onChange(paint, { live: false }));
   };
   const moveMidpoint = (span: number, midpoint: number, live: boolean): void => {
-    const stop = paint.stops.indexOf(spansOf(paint)[span][0]);
-    show({ paint: setStopMidpoint(paint, stop, midpoint), index: selected }, live);
+    const { index } = gradientSpans(paint)[span];
+    show({ paint: setStopMidpoint(paint, index, midpoint), index: selected }, live);
   };
 
   const pressKey = (event: KeyboardEvent, index: number): void => {
@@ -183,7 +183,7 @@ export function gradientSlider(options: GradientSliderOptions): GradientSlider {
         event.preventDefault();
         event.stopPropagation();
         if (!event.repeat) onGestureStart?.();
-        moveMidpoint(index, (spansOf(paint)[index][0].midpoint ?? 0.5) + step, false);
+        moveMidpoint(index, (gradientSpans(paint)[index].a.midpoint ?? 0.5) + step, false);
       },
     });
 
@@ -204,14 +204,13 @@ export function gradientSlider(options: GradientSliderOptions): GradientSlider {
       stop.setAttribute('aria-valuetext', `${place}%, ${color.toUpperCase()}${clear}`);
     });
     const chosen = paint.stops[selected];
-    const spans = spansOf(paint);
+    const spans = gradientSpans(paint);
     mids.forEach((mid, i) => {
-      const [a, b] = spans[i];
-      const middle = a.midpoint ?? 0.5;
-      mid.style.left = `${(a.offset + (b.offset - a.offset) * middle) * 100}%`;
+      const { a, b, middle } = spans[i];
+      mid.style.left = `${middle * 100}%`;
       mid.hidden = b.offset - a.offset < SHORTEST_SPAN;
       mid.classList.toggle('active', a === chosen || b === chosen);
-      mid.setAttribute('aria-valuenow', String(Math.round(middle * 100)));
+      mid.setAttribute('aria-valuenow', String(Math.round((a.midpoint ?? 0.5) * 100)));
     });
     setTabStop(stops, stops[selected]);
     setTabStop(
@@ -219,7 +218,7 @@ export function gradientSlider(options: GradientSliderOptions): GradientSlider {
       mids[
         Math.max(
           0,
-          spans.findIndex(span => span.includes(chosen)),
+          spans.findIndex(({ a, b }) => a === chosen || b === chosen),
         )
       ],
     );
@@ -243,12 +242,6 @@ export function gradientSlider(options: GradientSliderOptions): GradientSlider {
 /** Returns the CSS background for the bar, with midpoints. */
 function gradientSliderBackground({ stops }: GradientPaint): string {
   return paintToCss({ type: 'linear', angle: 0, stops }) ?? 'none';
-}
-
-/** Returns pairs of neighboring stops, sorted by offset. */
-function spansOf({ stops }: GradientPaint): [GradientStop, GradientStop][] {
-  const sorted = sortStops(stops);
-  return sorted.slice(1).map((stop, i) => [sorted[i], stop]);
 }
 
 /** Returns the edit for a key press, or null if the key does nothing. */
