@@ -7,9 +7,9 @@ import { type FrameRect, rasterizeFreeform } from '../../engines/paint/freeform-
 import type { PdfContext, PdfPainter } from '../../engines/pdf/objects/pdf-painter';
 import { freeformNote } from '../../io/pdf/noted-freeform';
 import { matrixText } from '../../io/pdf/write/path-operators';
+import { freeformRasterSize } from './freeform-raster';
 
 const LONGEST_SIDE = 256;
-const SHORTEST_SIDE = 8;
 /** Larger than the pattern's cell, so that only one tile is visible. */
 const TILE_STEP = 8;
 
@@ -51,10 +51,8 @@ async function pictureOf(
   if (!own) known.set(paint, (own = new Map()));
   let object = own.get(key);
   if (object === undefined) {
-    const root = Math.sqrt((aspect * (rect[2] - rect[0])) / (rect[3] - rect[1]));
-    const [width, height] = [root, 1 / root].map(share =>
-      Math.max(SHORTEST_SIDE, Math.round(LONGEST_SIDE * Math.min(1, share))),
-    );
+    const [left, top, right, bottom] = rect;
+    const [width, height] = freeformRasterSize((aspect * (right - left)) / (bottom - top), LONGEST_SIDE);
     const data = rasterizeFreeform(paint, width, height, aspect, rect);
     object = await painter.pixelsXObject({ width, height, data });
     own.set(key, object);

@@ -3,18 +3,17 @@ import { newLayer } from '../../core/render/offscreen-layers';
 import { type FrameRect, rasterizeFreeform } from '../../engines/paint/freeform-color';
 
 /** The longest side of a raster in pixels. Colors change so gradually that more wouldn't be visible. */
-const FREEFORM_RASTER_SIZE = 128;
-const SMALLEST_SIDE = 8;
+const LONGEST_SIDE = 128;
+const SHORTEST_SIDE = 8;
 /** The most rasters cached per paint. Objects with different proportions need their own. */
 const MOST_RASTERS = 64;
 
 const rasters = new WeakMap<FreeformPaint, Map<string, HTMLCanvasElement>>();
 
-/** Returns the raster size for a frame with the given ratio of width to height. */
-export function freeformRasterSize(aspect: number): [width: number, height: number] {
+/** Returns the raster size for an area with the given ratio of width to height. */
+export function freeformRasterSize(aspect: number, longest: number): [width: number, height: number] {
   const root = Math.sqrt(aspect);
-  const side = (share: number) =>
-    Math.max(SMALLEST_SIDE, Math.round(FREEFORM_RASTER_SIZE * Math.min(1, share)));
+  const side = (share: number) => Math.max(SHORTEST_SIDE, Math.round(longest * Math.min(1, share)));
   return [side(root), side(1 / root)];
 }
 
@@ -22,14 +21,14 @@ export function freeformRasterSize(aspect: number): [width: number, height: numb
 export function freeformRaster(
   paint: FreeformPaint,
   aspect: number,
-  rect: FrameRect = [0, 0, 1, 1],
+  rect: FrameRect,
 ): HTMLCanvasElement | null {
   const key = `${aspect.toFixed(4)}|${rect.map(value => value.toFixed(4)).join(',')}`;
   let known = rasters.get(paint);
   if (!known) rasters.set(paint, (known = new Map()));
   const made = known.get(key);
   if (made) return made;
-  const [width, height] = freeformRasterSize(aspect);
+  const [width, height] = freeformRasterSize(aspect, LONGEST_SIDE);
   const { canvas, context } = newLayer(width, height);
   if (!context) return null;
   const pixels = rasterizeFreeform(paint, width, height, aspect, rect);

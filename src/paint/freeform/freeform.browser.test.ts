@@ -95,15 +95,16 @@ test('an SVG file gets a picture on the frame, other files the average color', (
 });
 
 test('one paint keeps a picture for each shape that it is on', () => {
-  expect([1, 4, 0.25, 10000].map(freeformRasterSize)).toEqual([
+  expect([1, 4, 0.25, 10000].map(aspect => freeformRasterSize(aspect, 128))).toEqual([
     [128, 128],
     [128, 64],
     [64, 128],
     [128, 8],
   ]);
-  const wide = freeformRaster(paint, 4);
-  expect(freeformRaster(paint, 1)).not.toBe(wide);
-  expect(freeformRaster(paint, 4)).toBe(wide);
+  const whole = [0, 0, 1, 1] as const;
+  const wide = freeformRaster(paint, 4, whole);
+  expect(freeformRaster(paint, 1, whole)).not.toBe(wide);
+  expect(freeformRaster(paint, 4, whole)).toBe(wide);
 });
 
 test('a PDF file opens with the gradient that its picture shows', async () => {
