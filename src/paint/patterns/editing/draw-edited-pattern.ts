@@ -24,7 +24,7 @@ export function drawPatternCopies(
 ): void {
   const layer = patternEditLayer(doc);
   if (!layer || layer.hidden) return;
-  const { copies, dimCopies, dim = 70 } = layer.pattern;
+  const { copies, dimCopies, dim } = layer.pattern;
   const nodes = childRecords(doc, layer);
   const area = paintedBounds(doc, layer.children);
   if (!area) return;

@@ -8,15 +8,10 @@ import { PATTERN_KEYS, type PatternSwatch } from '../../../engines/paint/pattern
 import { visibleBounds } from '../pattern-art';
 import type { PatternEditLayer, PatternEditState } from './edit-layer';
 
-/** Returns the bounds of the edited pattern's artwork. */
-export function editLayerArtBounds(doc: DocumentView, { children }: PatternEditLayer): Rect | null {
-  return visibleBounds(doc, children);
-}
-
 /** Returns the bounds of the tile in the document. */
 export function patternTileRect(doc: DocumentView, layer: PatternEditLayer): Rect {
   const { pattern: state } = layer;
-  const art = editLayerArtBounds(doc, layer);
+  const art = visibleBounds(doc, layer.children);
   const fits = state.sizeToArt ? art : null;
   const w = Math.max(0.01, (fits ? fits.w + state.hSpacing : state.width) || 1);
   const h = Math.max(0.01, (fits ? fits.h + state.vSpacing : state.height) || 1);
@@ -42,7 +37,7 @@ export function placeTile(
   rect: Rect,
 ): Pick<PatternEditState, 'cx' | 'cy' | 'offset'> {
   const { x, y } = middleOf(rect);
-  return { cx: x, cy: y, offset: offsetFrom(editLayerArtBounds(doc, layer), { x, y }) };
+  return { cx: x, cy: y, offset: offsetFrom(visibleBounds(doc, layer.children), { x, y }) };
 }
 
 /**

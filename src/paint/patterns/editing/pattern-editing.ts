@@ -26,6 +26,7 @@ import {
 } from '../../../engines/paint/swatches';
 import type { App } from '../../../shell/app/app';
 import { finishMaskEditing } from '../../transparency/change-opacity-masks';
+import { visibleBounds } from '../pattern-art';
 import {
   editWithin,
   PATTERN_EDIT_DEFAULTS,
@@ -36,13 +37,7 @@ import {
   patternEditLayer,
   patternsInPlace,
 } from './edit-layer';
-import {
-  editLayerArtBounds,
-  mergePatternEditOptions,
-  middleOf,
-  offsetFrom,
-  patternFromEditLayer,
-} from './edited-tile';
+import { mergePatternEditOptions, middleOf, offsetFrom, patternFromEditLayer } from './edited-tile';
 
 /**
  * Creates a pattern from copies of the selected artwork and opens it for editing. Returns the id of the
@@ -63,7 +58,7 @@ export function makePattern(app: App, editor: Editor): string | null {
       descendants,
     }));
     const inserted = doc.insertAll(items, made.id).map(node => node.id);
-    const art = editLayerArtBounds(doc, doc.get(made.id) as PatternEditLayer);
+    const art = visibleBounds(doc, inserted);
     const center = art ? middleOf(art) : editViewCentre(editor);
     setState(doc, made.id, {
       ...PATTERN_DEFAULTS,
@@ -104,7 +99,7 @@ export function editPattern(editor: Editor, patternId: string): string | null {
     const roots = patternArtSubtrees(pattern).map(subtree => doc.importSubtree(subtree, layer.id).id);
     const toMiddle = translateMatrix(center.x - options.width / 2, center.y - options.height / 2);
     transformNodes(doc, roots, toMiddle, { asSeen: true });
-    const art = editLayerArtBounds(doc, doc.get(layer.id) as PatternEditLayer);
+    const art = visibleBounds(doc, roots);
     setState(doc, layer.id, {
       ...PATTERN_EDIT_DEFAULTS,
       ...soundView(pattern.preview),

@@ -193,7 +193,7 @@ export class PatternOptionsPanel extends Panel {
       this.apply({ [key]: value }, undoText);
     });
     this.refreshers.push(state => {
-      field.el.value = String(state[key] ?? 70);
+      field.el.value = String(state[key]);
       field.el.disabled = !isOn(state);
     });
     return field.el;
