@@ -21,13 +21,6 @@ declare module '../../core/document/preferences' {
 }
 declarePreferences({ colorPickerChannel: 'h' });
 
-export interface ColorPickerDialogOptions {
-  value?: ChosenColor;
-  title?: string;
-  /** Swatches to choose from. Only solid colors are shown. */
-  swatches?: readonly Swatch[];
-}
-
 /** A channel of the color as listed in the dialog. */
 interface NumberRow {
   name: string;
@@ -61,12 +54,13 @@ const CMYK_ROWS: readonly NumberRow[] = (['c', 'm', 'y', 'k'] as const).map(ink 
 }));
 
 /**
- * Opens the color picker. Returns the chosen color, with a swatch id if a global swatch was chosen, or null
- * if it was canceled.
+ * Opens the color picker, which also offers the solid colors of `swatches`. Returns the chosen color, with a
+ * swatch id if a global swatch was chosen, or null if it was canceled.
  */
 export async function openColorPickerDialog(
   app: App,
-  { value = { color: '#000000' }, title = 'Color Picker', swatches = [] }: ColorPickerDialogOptions = {},
+  value: ChosenColor,
+  swatches: readonly Swatch[],
 ): Promise<PickedColor | null> {
   const color = new PickerColor(value);
   const start = color.chosen;
@@ -146,7 +140,7 @@ export async function openColorPickerDialog(
   field.redraw();
   showNumbers();
   const result = await app.dialogs.open({
-    title,
+    title: 'Color Picker',
     body,
     className: 'wide color-picker-dialog',
     initialFocus: () => field.knob,

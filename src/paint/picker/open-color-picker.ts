@@ -20,7 +20,7 @@ export async function openColorPicker(app: App, which: 'fill' | 'stroke' = 'fill
   const isOneColor = paint !== MIXED && (paint?.type === 'solid' || isGradientPaint(paint));
   const value = shownPaintColor(editor, which, paint);
   const { openColorPickerDialog } = await dialog();
-  const color = await openColorPickerDialog(app, { value, swatches: swatchesOf(editor.doc) });
+  const color = await openColorPickerDialog(app, value, swatchesOf(editor.doc));
   // Ignore the result if the user has switched to another document.
   if (!color || app.editor !== editor) return;
   // An unchanged color keeps its swatch, tint and opacity.

@@ -35,7 +35,7 @@ export function recolorColorGroup(
   doc: Document,
   groupId: string,
   change: (hex: string) => string,
-  { asNew = false, name }: { asNew?: boolean; name?: string } = {},
+  { asNew = false } = {},
 ): string | null {
   const group = swatchGroupsOf(doc).find(({ id }) => id === groupId);
   if (!group) return null;
@@ -44,7 +44,7 @@ export function recolorColorGroup(
     return { swatch, color, stays: color.toLowerCase() === swatch.paint.color.toLowerCase() };
   });
   if (asNew) {
-    const id = addColorGroup(doc, name || `${group.name} copy`);
+    const id = addColorGroup(doc, `${group.name} copy`);
     for (const { swatch, color, stays } of swatches) {
       // A copied spot color stays a spot color, with a unique name based on the original.
       addSwatch(doc, {

@@ -11,7 +11,7 @@ const UNIT = 1.6;
 const FRONT = 54;
 
 /** Returns an icon of a line with an arrowhead at one end, or of a plain line. */
-export function arrowheadPreview(shapeId: string | null | undefined, end: PathEnd = 'end'): SVGSVGElement {
+export function arrowheadPreview(shapeId: string | null | undefined, end: PathEnd): SVGSVGElement {
   const shape = shapeId && Object.hasOwn(ARROWHEAD_SHAPES, shapeId) ? ARROWHEAD_SHAPES[shapeId] : null;
   const lineEnd = FRONT + (shape ? shape.attach * UNIT : 0);
   const group = svgElement(
