@@ -139,7 +139,7 @@ const TOO_MUCH_PAINT =
 function brushStrokeItems(
   doc: DocumentView,
   node: Node,
-  brush: ResolvedBrush | null = resolveBrush(doc, node),
+  brush: ResolvedBrush | null,
   { drawn = true }: Pick<BrushStrokeOptions, 'drawn'> = {},
 ): StyledItem[] {
   if (!brush || !node.stroke) return [];

@@ -1,6 +1,6 @@
 import { addIcons, type IconDrawing } from '../shell/ui/icons';
 
-const line = (d: string, width = '1.75'): IconDrawing[number] => ['path', { d, 'stroke-width': width }];
+const line = (d: string): IconDrawing[number] => ['path', { d, 'stroke-width': '1.75' }];
 
 /** Registers the icons of brushes and width profiles. */
 export function registerBrushIcons(): void {

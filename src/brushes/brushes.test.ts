@@ -72,7 +72,7 @@ describe('the brushes of a document', () => {
       ['stack'],
     ]);
     expect(unusedBrushIds(doc)).toHaveLength(5);
-    deleteBrushes(doc, ['def.basic', 'def.dots']);
+    deleteBrushes(doc, ['def.basic', 'def.dots'], 'remove');
     expect(documentBrushes(doc)).toHaveLength(5);
     expect([doc.get('own')!.brush, doc.get('stack')!.appearance![0]]).toEqual([
       undefined,

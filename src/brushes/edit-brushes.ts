@@ -51,11 +51,7 @@ export function duplicateBrushes(doc: Document, ids: readonly string[]): string[
 }
 
 /** Deletes brushes. Their strokes become separate artwork (`expand`) or plain strokes (`remove`). */
-export function deleteBrushes(
-  doc: Document,
-  ids: readonly string[],
-  mode: 'remove' | 'expand' = 'remove',
-): void {
+export function deleteBrushes(doc: Document, ids: readonly string[], mode: 'remove' | 'expand'): void {
   const deleted = new Set(ids);
   doc.transact(ids.length > 1 ? 'Delete Brushes' : 'Delete Brush', () => {
     changeEverywhere(doc, piece => {

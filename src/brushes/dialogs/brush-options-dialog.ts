@@ -27,7 +27,7 @@ interface BrushDialogOptions<Result> {
 export function brushOptionsDialog(
   app: App,
   brush: Brush,
-  options: BrushDialogOptions<Brush> = {},
+  options: BrushDialogOptions<Brush>,
 ): Promise<Brush | null> {
   const name = buildElement('input', { type: 'text', value: brush.name, 'aria-label': 'Name' });
   return askForSettings(app, brush, 'brush', options, fields => ({ ...brush, ...fields }) as Brush, name);
@@ -50,7 +50,7 @@ async function askForSettings<Result extends object>(
   resultOf: (fields: object) => Result,
   name?: HTMLInputElement,
 ): Promise<Result | null> {
-  const { title, okLabel = 'OK', onPreview, selectionArt } = options;
+  const { title, okLabel = 'OK', onPreview, selectionArt = null } = options;
   const settings = brushSettings(brush, scope, selectionArt);
   const preview = buildElement('canvas', { role: 'img', 'aria-label': 'Brush preview' });
   const previewBox = buildElement('div.brush-preview', preview);
@@ -89,7 +89,6 @@ async function askForSettings<Result extends object>(
     drawBrushPreview(preview, { ...brush, ...result } as Brush, {
       w: Math.min(420, Math.max(240, previewBox.clientWidth || 360)),
       h: brush.type === 'pattern' ? 96 : 72,
-      path: brush.type === 'pattern' ? 'step' : 'wave',
       color: elementTextColor(previewBox),
     });
     onPreview?.(onArtwork?.read() ? result : null);

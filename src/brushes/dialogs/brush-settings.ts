@@ -36,7 +36,7 @@ export type BrushSettings = [key: string, control: BrushControl][];
 export function brushSettings(
   brush: Brush,
   scope: SettingsScope,
-  selectionArt: BrushArt | null = null,
+  selectionArt: BrushArt | null,
 ): BrushSettings {
   switch (brush.type) {
     case 'calligraphic':
@@ -190,7 +190,7 @@ export type TileChoices = Readonly<Record<keyof PatternTiles, string>>;
 export function chosenTiles(
   choices: TileChoices,
   tiles: PatternTiles,
-  selectionArt: BrushArt | null = null,
+  selectionArt: BrushArt | null,
 ): PatternTiles {
   const tileOf = (key: keyof PatternTiles): CornerTile => {
     const meant = { keep: asBrushArt(tiles[key]), auto: 'auto', selection: selectionArt } as const;

@@ -169,8 +169,7 @@ export class BrushList {
       this.sight.unobserve(item);
       const { view, color } = this.shown!;
       const brush = this.brushOf.get(item)!;
-      const path = brush.type === 'pattern' ? 'step' : 'wave';
-      drawBrushPreview(item.querySelector('canvas')!, brush, { ...PICTURES[view], color, path });
+      drawBrushPreview(item.querySelector('canvas')!, brush, { ...PICTURES[view], color });
     }
   }
 

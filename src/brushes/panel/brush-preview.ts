@@ -4,23 +4,17 @@ import type { PathNode } from '../../core/document/node';
 import { makeAnchor } from '../../core/geometry/curves';
 import type { Anchor } from '../../core/geometry/types';
 import { drawNode } from '../../core/render/draw-node';
-import type { Brush, BrushOverrides } from '../../engines/brushes/brush';
+import type { Brush } from '../../engines/brushes/brush';
 import { orientedBrushArt } from '../../engines/brushes/brush-art';
 import { asBrushArt } from '../../engines/brushes/brush-types';
 import { evalRange, evalVariation } from '../../engines/brushes/brush-values';
 import { parseCssColor } from '../../engines/paint/color';
 
-type SamplePath = 'wave' | 'step';
-
 export interface BrushPreviewOptions {
   w: number;
   h: number;
   /** The color of the stroke, as `#rrggbb`. */
-  color?: string;
-  /** The shape of the sample path. Defaults to a wave, or to a step for pattern brushes with corner tiles. */
-  path?: SamplePath;
-  /** Settings that override those of the brush. */
-  overrides?: BrushOverrides;
+  color: string;
 }
 
 /** A fixed seed, so that random variations look the same in all previews. */
@@ -30,21 +24,19 @@ const SEED = 7;
 export function drawBrushPreview(
   canvas: HTMLCanvasElement,
   brush: Brush,
-  options: BrushPreviewOptions,
+  { w, h, color }: BrushPreviewOptions,
 ): void {
-  const { w, h, color = '#000000', path = 'wave', overrides } = options;
   const ratio = window.devicePixelRatio || 1;
   canvas.width = Math.round(w * ratio);
   canvas.height = Math.round(h * ratio);
   Object.assign(canvas.style, { width: `${w}px`, height: `${h}px` });
   const context = canvas.getContext('2d');
   if (!context) return;
-  const drawn = (overrides ? { ...brush, ...overrides } : brush) as Brush;
-  const fit = previewFitScale(drawn, h);
+  const fit = previewFitScale(brush, h);
   const scale = ratio * fit;
   context.setTransform(scale, 0, 0, scale, 0, 0);
   try {
-    const { doc, stroke } = sampleOf(drawn, path, w / fit, h / fit, color);
+    const { doc, stroke } = sampleOf(brush, w / fit, h / fit, color);
     drawNode(context, doc, stroke, { scale, hairline: 1 / scale });
   } catch (error) {
     console.warn('Brush preview failed', error);
@@ -62,18 +54,18 @@ const samples = new WeakMap<Brush, { doc: DocumentView; strokes: Map<string, Pat
 
 function sampleOf(
   brush: Brush,
-  path: SamplePath,
   w: number,
   h: number,
   color: string,
 ): { doc: DocumentView; stroke: PathNode } {
   let known = samples.get(brush);
   if (!known) samples.set(brush, (known = { doc: previewDocument(brush), strokes: new Map() }));
-  const key = `${path} ${w} ${h} ${color}`;
+  const key = `${w} ${h} ${color}`;
   let stroke = known.strokes.get(key);
   if (!stroke) {
     stroke = createPath(
-      SAMPLE_PATHS[path](w, h),
+      // The steps show the corner tiles of pattern brushes.
+      brush.type === 'pattern' ? steps(w, h) : wave(w, h),
       false,
       { fill: null, stroke: { type: 'solid', color }, strokeWidth: 1 },
       { id: `thumb-${brush.id}`, brush: { id: brush.id, seed: SEED } },
@@ -132,32 +124,31 @@ function naturalHeight(brush: Brush): number {
 
 const NO_ART = { w: 6, h: 6 };
 
-const SAMPLE_PATHS: { readonly [P in SamplePath]: (w: number, h: number) => Anchor[] } = {
-  wave(w, h) {
-    const [left, right, middle] = [8, w - 8, h / 2];
-    const swing = Math.min(0.22 * h, 8);
-    const center = (left + right) / 2;
-    const reach = (right - left) / 6;
-    const start = middle + 0.6 * swing;
-    const end = middle - 0.6 * swing;
-    return [
-      makeAnchor(left, start, left, start, left + reach, middle - swing),
-      makeAnchor(center, middle, center - reach, middle + 1.1 * swing, center + reach, middle - 1.1 * swing),
-      makeAnchor(right, end, right - reach, middle + swing, right, end),
-    ];
-  },
-  step(w, h) {
-    const [left, right] = [14, w - 14];
-    const [low, high] = [0.72 * h, 0.28 * h];
-    const [up, down] = [0.3, 0.7].map(share => left + share * (right - left));
-    const corners = [
-      [left, low],
-      [up, low],
-      [up, high],
-      [down, high],
-      [down, low],
-      [right, low],
-    ];
-    return corners.map(([x, y]) => makeAnchor(x, y));
-  },
-};
+function wave(w: number, h: number): Anchor[] {
+  const [left, right, middle] = [8, w - 8, h / 2];
+  const swing = Math.min(0.22 * h, 8);
+  const center = (left + right) / 2;
+  const reach = (right - left) / 6;
+  const start = middle + 0.6 * swing;
+  const end = middle - 0.6 * swing;
+  return [
+    makeAnchor(left, start, left, start, left + reach, middle - swing),
+    makeAnchor(center, middle, center - reach, middle + 1.1 * swing, center + reach, middle - 1.1 * swing),
+    makeAnchor(right, end, right - reach, middle + swing, right, end),
+  ];
+}
+
+function steps(w: number, h: number): Anchor[] {
+  const [left, right] = [14, w - 14];
+  const [low, high] = [0.72 * h, 0.28 * h];
+  const [up, down] = [0.3, 0.7].map(share => left + share * (right - left));
+  const corners = [
+    [left, low],
+    [up, low],
+    [up, high],
+    [down, high],
+    [down, low],
+    [right, low],
+  ];
+  return corners.map(([x, y]) => makeAnchor(x, y));
+}

@@ -9,7 +9,10 @@ const THICKNESS = 0.62;
 const INSET = 3;
 
 /** Draws a preview of a width profile. Null stands for a uniform width. */
-export function profilePreview(profile: WidthProfile | null, { w = 96, h = 18 } = {}): SVGSVGElement {
+export function profilePreview(
+  profile: WidthProfile | null,
+  { w, h }: { w: number; h: number },
+): SVGSVGElement {
   const subpaths = [{ anchors: lineAnchors(INSET, h / 2, w - INSET, h / 2), closed: false }];
   const [outline] = variableWidthOutline(subpaths, {
     stroke: { type: 'solid', color: '#000000' },

@@ -1,6 +1,6 @@
 import { clamp } from '../../base/numbers';
 import { geometricBounds } from '../../core/bounds/node-bounds';
-import { unionRect } from '../../core/bounds/rects';
+import { normalizeAngle, unionRect } from '../../core/bounds/rects';
 import { transformIntoVirtual, visibleChildrenBounds } from '../../core/bounds/virtual-copies';
 import { childRecords, type DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
@@ -80,13 +80,7 @@ function stretchedFrame(live: RepeatRecord, matrix: Matrix): RepeatRecord['frame
 
 /** Converts an angle of `radialGeometry` to the start angle shown. The inverse is `-startAngle - 90`. */
 export function startAngleOf(angle: number): number {
-  return halfTurn(-(angle + 90));
-}
-
-/** Normalizes an angle to more than -180 and at most 180 degrees. */
-export function halfTurn(degrees: number): number {
-  const turned = 180 - ((((180 - degrees) % 360) + 360) % 360);
-  return Math.abs(turned) < 1e-9 ? 0 : turned;
+  return normalizeAngle(-(angle + 90));
 }
 
 /** The cells of a grid repeat in the coordinates of its axes. */

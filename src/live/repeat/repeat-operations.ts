@@ -1,4 +1,5 @@
 import { clamp } from '../../base/numbers';
+import { normalizeAngle } from '../../core/bounds/rects';
 import { transformNodes } from '../../core/bounds/transform-nodes';
 import { visibleChildrenBounds } from '../../core/bounds/virtual-copies';
 import { createGroup } from '../../core/document/create-node';
@@ -18,7 +19,6 @@ import { dissolve } from '../../editing/operations/grouping';
 import { gatherInto } from '../../editing/operations/selected-objects';
 import {
   cellCount,
-  halfTurn,
   initialRepeatParams,
   instanceCount,
   radialGeometry,
@@ -122,7 +122,7 @@ function moveRadialSources(
   const { radius: r, angle: from, c, frame } = radialGeometry(doc, group);
   let angle = from;
   let matrix = identityMatrix();
-  if (startAngle !== undefined && Math.abs(halfTurn(startAngle - startAngleOf(from))) > 1e-6) {
+  if (startAngle !== undefined && Math.abs(normalizeAngle(startAngle - startAngleOf(from))) > 1e-6) {
     angle = -startAngle - 90;
     matrix = withinFrame(frame, rotateMatrix(angle - from), c);
   }
