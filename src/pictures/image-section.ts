@@ -1,18 +1,11 @@
-import { normalizeTraceOptions } from '../engines/tracing/trace-options';
 import { selectedImages } from '../live/trace/trace-object';
-import {
-  findTracePreset,
-  presetSelectOptions,
-  savedTraceSettings,
-  saveTraceSettings,
-  userTracePresets,
-} from '../live/trace/trace-presets';
+import { tracePresetField } from '../live/trace/trace-preset-field';
+import { savedTraceSettings, saveTraceSettings } from '../live/trace/trace-presets';
 import { effectivePpi, embeddedPixelSize } from '../raster/effective-resolution';
 import type { App } from '../shell/app/app';
 import type { SectionContent } from '../shell/panels/properties-section';
 import { buildElement } from '../shell/ui/build-element';
 import { icon } from '../shell/ui/icons';
-import { optionElements, selectField } from '../shell/ui/small-controls';
 import { heldStatus } from './links/image-links';
 import '../live/live-controls.css';
 
@@ -20,10 +13,9 @@ import '../live/live-controls.css';
 export function imageSection(app: App): SectionContent {
   const info = buildElement('p.panel-note');
   // The task bar and the menu use the same trace settings.
-  const preset = selectField('Trace preset', [], '', id => {
-    const chosen = findTracePreset(id, userTracePresets(app.prefs));
-    if (chosen) saveTraceSettings(app.prefs, { preset: id, options: normalizeTraceOptions(chosen.options) });
-  });
+  const preset = tracePresetField(app.prefs, 'Trace preset', settings =>
+    saveTraceSettings(app.prefs, settings),
+  );
   const traceLabel = buildElement('span');
   const button = (label: string, iconName: string, command: string) => ({
     command,
@@ -38,7 +30,6 @@ export function imageSection(app: App): SectionContent {
     button('Mosaic', 'image-mosaic', 'object.mosaic'),
     button('Embed', 'image-embed', 'image.embed'),
   ];
-  let entries = '';
 
   const refresh = (): void => {
     const { editor, prefs } = app;
@@ -56,15 +47,7 @@ export function imageSection(app: App): SectionContent {
     ]
       .filter(Boolean)
       .join(' · ');
-    const saved = savedTraceSettings(prefs).preset;
-    const known = findTracePreset(saved, userTracePresets(prefs));
-    const options = presetSelectOptions(prefs, !known);
-    const signature = JSON.stringify([saved, options]);
-    if (signature !== entries) {
-      preset.el.replaceChildren(...optionElements(options));
-      preset.set(known?.id ?? '');
-    }
-    entries = signature;
+    preset.show(savedTraceSettings(prefs).preset);
     traceLabel.textContent = images.length > 1 ? 'Trace Images' : 'Trace Image';
     for (const { command, el } of buttons) el.disabled = !app.commands.isEnabled(command);
     buttons[2].el.hidden = !isLinked;

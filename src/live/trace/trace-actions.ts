@@ -1,37 +1,31 @@
 import { artworkReady } from '../../base/artwork-modules';
 import { counted } from '../../base/counted';
 import { transactionsEnded } from '../../engines/geometry/results';
-import { normalizeTraceOptions, type TraceOptions } from '../../engines/tracing/trace-options';
 import type { App } from '../../shell/app/app';
 import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
 import { dissolveGroups } from '../dissolve-groups';
 import { expandTraceObject, makeTraceObject, releaseTraceObject } from './trace-edits';
 import { traceImageAsset } from './trace-image-asset';
 import { type KeyedTraceResult, selectedImages, selectedTraceObjects } from './trace-object';
-import { matchTracePreset, savedTraceSettings, saveTraceSettings, userTracePresets } from './trace-presets';
+import { savedTraceSettings, saveTraceSettings, type TraceSettings } from './trace-presets';
 import { TRACE_FAILED } from './trace-service';
 
-export interface TraceRequest {
+interface TraceRequest {
   /** Creates plain paths instead of live traces. */
   expand?: boolean;
-  preset?: string | null;
-  options?: Partial<TraceOptions>;
+  /** Defaults to the saved settings. */
+  settings?: TraceSettings;
 }
 
 /** Traces the selected images, selects the results and returns their ids. */
 export async function traceSelectedImages(
   app: App,
-  { expand = false, ...request }: TraceRequest = {},
+  { expand = false, settings = savedTraceSettings(app.prefs) }: TraceRequest = {},
 ): Promise<string[]> {
   const editor = app.editor;
   const images = selectedImages(editor);
   if (!editor || !images.length) return [];
   const { doc } = editor;
-  const { prefs } = app;
-  const saved = savedTraceSettings(prefs);
-  const options = normalizeTraceOptions(request.options ?? saved.options);
-  const matching = () => matchTracePreset(options, userTracePresets(prefs))?.id ?? null;
-  const preset = request.preset !== undefined ? request.preset : request.options ? matching() : saved.preset;
   const { selectionChanges } = editor;
   let results: KeyedTraceResult[] | null;
   try {
@@ -39,7 +33,7 @@ export async function traceSelectedImages(
       const all: KeyedTraceResult[] = [];
       for (const [i, image] of images.entries()) {
         const tell = (share: number) => onProgress((i + share) / images.length);
-        all.push(await traceImageAsset(doc, image, options, { onProgress: tell, signal }));
+        all.push(await traceImageAsset(doc, image, settings.options, { onProgress: tell, signal }));
       }
       signal.throwIfAborted();
       return all;
@@ -59,13 +53,13 @@ export async function traceSelectedImages(
       const image = doc.get(id);
       // The image may have been replaced, moved or traced in the meantime.
       if (image?.type !== 'image' || image.asset !== asset || image.parent !== images[i].parent) return [];
-      const trace = makeTraceObject(doc, id, { options, preset, result: results[i] });
+      const trace = makeTraceObject(doc, id, { ...settings, result: results[i] });
       return (expand && trace ? expandTraceObject(doc, trace.id) : trace)?.id ?? [];
     });
     if (!hasNewSelection) editor.select(ids);
     return ids;
   });
-  saveTraceSettings(prefs, { preset, options });
+  saveTraceSettings(app.prefs, settings);
   const sum = (count: 'paths' | 'anchors') => results.reduce((total, { stats }) => total + stats[count], 0);
   const found = `${counted(sum('paths'), 'path')}, ${counted(sum('anchors'), 'anchor')}`;
   app.notify(`Traced: ${found}.`, { polite: true });

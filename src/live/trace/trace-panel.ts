@@ -4,13 +4,7 @@ import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
 import { buildElement } from '../../shell/ui/build-element';
 import { segmentedControl } from '../../shell/ui/segmented-control';
-import {
-  iconButton,
-  optionElements,
-  propertyRow,
-  selectField,
-  smallButton,
-} from '../../shell/ui/small-controls';
+import { iconButton, propertyRow, selectField, smallButton } from '../../shell/ui/small-controls';
 import { compareTraces } from './compared-traces';
 import { traceSelectedImages } from './trace-actions';
 import { traceCheckbox, traceSlider, traceStat } from './trace-controls';
@@ -24,6 +18,7 @@ import {
   type TraceView,
   traceSourceImage,
 } from './trace-object';
+import { tracePresetField } from './trace-preset-field';
 import {
   deleteTracePreset,
   exportTracePresets,
@@ -33,9 +28,8 @@ import {
 } from './trace-preset-menu';
 import {
   DEFAULT_TRACE_PRESET,
-  findTracePreset,
   matchTracePreset,
-  presetSelectOptions,
+  presetSettings,
   savedTraceSettings,
   saveTraceSettings,
   TRACE_PRESETS,
@@ -63,13 +57,12 @@ const PALETTES = [
 export class ImageTracePanel extends Panel {
   private state: TraceSettings = savedTraceSettings(this.app.prefs);
   private comparing: { doc: Document; ids: Set<string> } | null = null;
-  private presetEntries = '';
 
   private readonly quick = TRACE_PRESETS.filter(({ icon }) => icon).map(({ id, label, icon }) => ({
     id,
     el: iconButton(icon!, label, () => this.choosePreset(id), { pressed: false, size: 18 }),
   }));
-  private readonly preset = selectField('Preset', [], '', id => this.choosePreset(id));
+  private readonly preset = tracePresetField(this.app.prefs, 'Preset', settings => this.choose(settings));
   private readonly view = selectField('View', TRACE_VIEWS, 'result', value =>
     this.setView(value as TraceView),
   );
@@ -145,7 +138,7 @@ export class ImageTracePanel extends Panel {
   private readonly hint = buildElement('p.panel-note');
   private readonly traceButton = buildElement(
     'button.btn.primary',
-    { type: 'button', onclick: () => traceSelectedImages(this.app, this.state) },
+    { type: 'button', onclick: () => traceSelectedImages(this.app, { settings: this.state }) },
     'Trace',
   );
   private readonly expandButton = this.command('trace.expand', 'Expand');
@@ -240,12 +233,14 @@ export class ImageTracePanel extends Panel {
     return selectedTraceObjects(this.editor);
   }
 
-  private apply(patch: Partial<TraceOptions>, chosen?: string): void {
-    const { app } = this;
+  private apply(patch: Partial<TraceOptions>): void {
     const options = normalizeTraceOptions({ ...this.state.options, ...patch });
-    const preset = chosen ?? matchTracePreset(options, userTracePresets(app.prefs))?.id ?? null;
-    this.changeTraces('Trace Options', { options, preset }, 'trace-options');
-    saveTraceSettings(app.prefs, { preset, options });
+    this.choose({ preset: matchTracePreset(this.app.prefs, options)?.id ?? null, options });
+  }
+
+  private choose(settings: TraceSettings): void {
+    this.changeTraces('Trace Options', settings, 'trace-options');
+    saveTraceSettings(this.app.prefs, settings);
     this.update();
   }
 
@@ -263,8 +258,8 @@ export class ImageTracePanel extends Panel {
   }
 
   private choosePreset(id: string): void {
-    const preset = findTracePreset(id, userTracePresets(this.app.prefs));
-    if (preset) this.apply(normalizeTraceOptions(preset.options), id);
+    const settings = presetSettings(this.app.prefs, id);
+    if (settings) this.choose(settings);
   }
 
   private setView(view: TraceView): void {
@@ -331,13 +326,7 @@ export class ImageTracePanel extends Panel {
   }
 
   private showPreset(): void {
-    const { prefs } = this.app;
-    const known = findTracePreset(this.state.preset, userTracePresets(prefs));
-    const entries = presetSelectOptions(prefs, !known);
-    const signature = JSON.stringify(entries);
-    if (signature !== this.presetEntries) this.preset.el.replaceChildren(...optionElements(entries));
-    this.presetEntries = signature;
-    this.preset.set(known?.id ?? '');
+    const known = this.preset.show(this.state.preset);
     for (const { id, el } of this.quick) el.ariaPressed = String(id === known?.id);
   }
 
@@ -383,7 +372,7 @@ export class ImageTracePanel extends Panel {
   }
 
   private eachJob(action: 'cancel' | 'schedule'): void {
-    for (const { id } of this.traces()) this.app.traceService?.[action](this.editor!.doc, id, 0);
+    for (const { id } of this.traces()) this.app.traceService?.[action](this.editor!.doc, id);
     this.updateStatus();
   }
 

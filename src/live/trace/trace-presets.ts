@@ -1,7 +1,7 @@
 import { isEqual } from '../../base/equal';
 import { declarePreferences, type Preferences } from '../../core/document/preferences';
 import { normalizeTraceOptions, type TraceOptions } from '../../engines/tracing/trace-options';
-import type { SelectOption } from '../../shell/ui/small-controls';
+import type { TraceRecord } from './trace-object';
 
 export interface TracePreset {
   id: string;
@@ -12,10 +12,7 @@ export interface TracePreset {
 }
 
 /** The settings for the next trace. */
-export interface TraceSettings {
-  preset: string | null;
-  options: TraceOptions;
-}
+export type TraceSettings = Pick<TraceRecord, 'preset' | 'options'>;
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
@@ -76,22 +73,23 @@ export const TRACE_PRESETS: readonly TracePreset[] = [
   },
 ];
 
-export function findTracePreset(
-  id: string | null,
-  userPresets: readonly TracePreset[] = [],
-): TracePreset | null {
-  return [...TRACE_PRESETS, ...userPresets].find(preset => preset.id === id) ?? null;
+/** Returns the built-in or saved preset with this id. */
+export function findTracePreset(prefs: Preferences, id: string | null): TracePreset | null {
+  return allPresets(prefs).find(preset => preset.id === id) ?? null;
 }
 
 /** Returns the first preset with exactly these options. */
-export function matchTracePreset(
-  options: Partial<TraceOptions>,
-  userPresets: readonly TracePreset[] = [],
-): TracePreset | null {
-  const wanted = normalizeTraceOptions(options);
-  const isSame = (preset: TracePreset) => isEqual(normalizeTraceOptions(preset.options), wanted);
-  return [...TRACE_PRESETS, ...userPresets].find(isSame) ?? null;
+export function matchTracePreset(prefs: Preferences, options: TraceOptions): TracePreset | null {
+  return allPresets(prefs).find(preset => isEqual(normalizeTraceOptions(preset.options), options)) ?? null;
 }
+
+/** Returns the settings that a preset stands for, or null if it doesn't exist. */
+export function presetSettings(prefs: Preferences, id: string): TraceSettings | null {
+  const preset = findTracePreset(prefs, id);
+  return preset && { preset: id, options: normalizeTraceOptions(preset.options) };
+}
+
+const allPresets = (prefs: Preferences) => [...TRACE_PRESETS, ...userTracePresets(prefs)];
 
 export function userTracePresets(prefs: Preferences): TracePreset[] {
   const stored: unknown = prefs.get('tracePresets');
@@ -108,15 +106,4 @@ export function savedTraceSettings(prefs: Preferences): TraceSettings {
 
 export function saveTraceSettings(prefs: Preferences, { preset, options }: TraceSettings): void {
   prefs.set('traceSettings', { preset, options: normalizeTraceOptions(options) });
-}
-
-/** Returns the entries for a preset menu, with an entry for custom options if `custom` is set. */
-export function presetSelectOptions(prefs: Preferences, custom: boolean): SelectOption[] {
-  const entries = (presets: readonly TracePreset[], group: string) =>
-    presets.map(({ id, label }) => ({ value: id, label, group }));
-  return [
-    ...(custom ? [{ value: '', label: 'Custom' }] : []),
-    ...entries(TRACE_PRESETS, 'Built-in'),
-    ...entries(userTracePresets(prefs), 'Saved'),
-  ];
 }

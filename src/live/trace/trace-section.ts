@@ -1,13 +1,12 @@
 import { counted } from '../../base/counted';
-import { normalizeTraceOptions } from '../../engines/tracing/trace-options';
 import type { App } from '../../shell/app/app';
 import type { SectionContent } from '../../shell/panels/properties-section';
 import { buildElement } from '../../shell/ui/build-element';
-import { optionElements, propertyRow, selectField } from '../../shell/ui/small-controls';
+import { propertyRow, selectField } from '../../shell/ui/small-controls';
 import { commandButtons } from '../live-section';
 import { updateTraceLive } from './trace-edits';
 import { selectedTraceObjects, TRACE_VIEWS, type TraceRecord, type TraceView } from './trace-object';
-import { findTracePreset, presetSelectOptions, userTracePresets } from './trace-presets';
+import { tracePresetField } from './trace-preset-field';
 
 /** The section for selected traces in the Properties panel. */
 export function tracedImageSection(app: App): SectionContent {
@@ -17,10 +16,7 @@ export function tracedImageSection(app: App): SectionContent {
       for (const { id } of selectedTraceObjects(editor)) updateTraceLive(editor.doc, id, patch);
     });
   };
-  const preset = selectField('Preset', [], '', id => {
-    const chosen = findTracePreset(id, userTracePresets(app.prefs));
-    if (chosen) change('Trace Preset', { preset: id, options: normalizeTraceOptions(chosen.options) });
-  });
+  const preset = tracePresetField(app.prefs, 'Preset', settings => change('Trace Preset', settings));
   const view = selectField('View', TRACE_VIEWS, 'result', value =>
     change('Trace View', { view: value as TraceView }),
   );
@@ -30,19 +26,13 @@ export function tracedImageSection(app: App): SectionContent {
     'trace.release': 'Release',
     'panel.traceImage': 'Options',
   });
-  let entries = '';
 
   const refresh = (): void => {
-    const { editor, prefs } = app;
+    const { editor } = app;
     const [trace] = selectedTraceObjects(editor);
     if (!editor || !trace) return;
     const { live, id } = trace;
-    const known = findTracePreset(live.preset, userTracePresets(prefs));
-    const options = presetSelectOptions(prefs, !known);
-    const signature = JSON.stringify(options);
-    if (signature !== entries) preset.el.replaceChildren(...optionElements(options));
-    entries = signature;
-    preset.set(known?.id ?? '');
+    preset.show(live.preset);
     view.set(live.view ?? 'result');
     const share = app.traceService?.progress(editor.doc, id) ?? null;
     const stats = live.result?.stats;

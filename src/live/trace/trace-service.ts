@@ -27,6 +27,9 @@ const edits = loadOnce(() => import('./trace-edits'));
 
 export const TRACE_FAILED = 'The image could not be traced.';
 
+/** The time without further edits after which a trace is updated, in milliseconds. */
+const EDIT_DELAY = 280;
+
 interface TraceJob {
   /** Key of the expected result. Changes that don't affect it don't restart the job. */
   key: string;
@@ -38,14 +41,12 @@ interface TraceJob {
 /** Updates traces one at a time whenever their options, their image or the swatches change. */
 export class TraceService {
   private readonly app: App;
-  private readonly delay: number;
   private readonly jobs = new Map<Document, Map<string, TraceJob>>();
   /** Resolves when the last queued trace is done. */
   private row: Promise<unknown> = Promise.resolve();
 
-  constructor(app: App, { delay = 280 } = {}) {
+  constructor(app: App) {
     this.app = app;
-    this.delay = delay;
   }
 
   /** Watches a document. Returns a function that stops watching. */
@@ -66,7 +67,7 @@ export class TraceService {
 
   scan(doc: Document): void {
     doc.walk(node => {
-      if (isTraceStale(doc, node)) this.refresh(doc, node.id, 0);
+      if (isTraceStale(doc, node)) this.refresh(doc, node.id);
     });
   }
 
@@ -82,7 +83,8 @@ export class TraceService {
     job.cancelling.abort();
   }
 
-  schedule(doc: Document, id: string, delay = this.delay): void {
+  /** Traces an image again after a delay in milliseconds. */
+  schedule(doc: Document, id: string, delay = 0): void {
     this.cancel(doc, id);
     const job: TraceJob = { key: wantedKey(doc, id), cancelling: new AbortController(), value: 0 };
     this.jobs.get(doc)?.set(id, job);
@@ -96,7 +98,7 @@ export class TraceService {
     const node = doc.get(changed);
     const trace = isTraceObject(node) ? node : doc.get(node?.parent ?? '');
     if (!isTraceObject(trace)) return;
-    if (isTraceStale(doc, trace)) this.refresh(doc, trace.id);
+    if (isTraceStale(doc, trace)) this.refresh(doc, trace.id, EDIT_DELAY);
     else this.cancel(doc, trace.id);
   }
 
@@ -127,7 +129,7 @@ export class TraceService {
       if (!isCanceled(error) && this.isCurrent(doc, id, job))
         this.app.notify((error as Error).message || TRACE_FAILED, { error: true });
     } finally {
-      if (this.isCurrent(doc, id, job)) this.end(doc, id, job);
+      this.end(doc, id, job);
     }
   }
 
