@@ -57,10 +57,10 @@ export function projectGridPoint(
 }
 
 /** Whether a camera exists for the third vanishing point and the two on the horizon. */
-export function validThirdPoint({ v3, vl = 0, vr = 0, horizon }: PerspectiveGrid): boolean {
-  if (!v3 || !(vl + 1 < v3.x && v3.x < vr - 1) || !(Math.abs(v3.y - horizon) >= 4)) return false;
-  const rise = ((v3.x - vl) * (v3.x - vr)) / (v3.y - horizon);
-  return (v3.x - vl) * (vr - v3.x) - rise * rise > 1;
+export function validThirdPoint(grid: PerspectiveGrid): boolean {
+  const { v3, vl = 0, vr = 0, horizon } = grid;
+  const isApart = !!v3 && vl + 1 < v3.x && v3.x < vr - 1 && Math.abs(v3.y - horizon) >= 4;
+  return isApart && !!threePointCamera(grid);
 }
 
 export function dot(a: Vector, b: Vector): number {

@@ -46,7 +46,7 @@ export interface GridHandle extends Point {
 const CELL_DISTANCE = 14;
 
 /** Returns the handles in page coordinates. `reach` is the distance of the horizon handles from the grid. */
-export function gridHandles(grid: PerspectiveGrid, reach = 40): GridHandle[] {
+export function gridHandles(grid: PerspectiveGrid, reach: number): GridHandle[] {
   const { type, ox, horizon: y, extent, planes, cell, vx = 0, vl = 0, vr = 0, v3 } = grid;
   const camera = perspectiveCamera(grid);
   const handles: GridHandle[] = [];
@@ -88,7 +88,7 @@ export function shownHandles({ doc, view }: Editor): GridHandle[] {
 }
 
 /** Returns the nearest handle within `tolerance` pixels of a screen point, or null. */
-export function handleAt(editor: Editor, sx: number, sy: number, tolerance = 8): GridHandle | null {
+export function handleAt(editor: Editor, sx: number, sy: number, tolerance: number): GridHandle | null {
   let nearest = tolerance;
   let found: GridHandle | null = null;
   for (const handle of shownHandles(editor)) {

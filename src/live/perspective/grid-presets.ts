@@ -1,4 +1,5 @@
 import { UserError } from '../../base/user-error';
+import { freeName } from '../../core/document/definitions';
 import { declarePreferences, type Preferences } from '../../core/document/preferences';
 import {
   PERSPECTIVE_TYPE_LABELS,
@@ -59,14 +60,7 @@ export function builtinPresetOfType(type: PerspectiveType): PerspectivePreset {
 
 /** Returns an unused name for a new preset. */
 export function suggestedPresetName(prefs: Preferences, type: PerspectiveType): string {
-  return uniquePerspectivePresetName(prefs, `${PERSPECTIVE_TYPE_LABELS[type]} Preset`);
-}
-
-function uniquePerspectivePresetName(prefs: Preferences, base: string): string {
-  const taken = new Set(allPerspectivePresets(prefs).map(({ name }) => name));
-  let name = base;
-  for (let number = 2; taken.has(name); number++) name = `${base} ${number}`;
-  return name;
+  return freeName(`${PERSPECTIVE_TYPE_LABELS[type]} Preset`, allPerspectivePresets(prefs));
 }
 
 /**

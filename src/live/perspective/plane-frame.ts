@@ -48,7 +48,7 @@ export function gridPlaneFrame(
   let frame = known.get(key);
   if (!frame) {
     if (known.size > MOST_FRAMES) known.clear();
-    known.set(key, (frame = planeFrame(grid, plane, offset, perspectiveCamera(grid), anchor)));
+    known.set(key, (frame = planeFrame(grid, plane, offset, anchor)));
   }
   return frame;
 }
@@ -56,10 +56,10 @@ export function gridPlaneFrame(
 function planeFrame(
   grid: PerspectiveGrid,
   plane: PerspectivePlane,
-  offset = 0,
-  cam: Camera = perspectiveCamera(grid),
-  { ox, oy }: Readonly<{ ox: number; oy: number }> = grid,
+  offset: number,
+  { ox, oy }: Readonly<{ ox: number; oy: number }>,
 ): PlaneFrame {
+  const cam = perspectiveCamera(grid);
   const { A, B, U, O } = cam;
   const back = (vector: Vector) => sum([0, 0, 0], [-1, vector]);
   const [away, along, E2] = {

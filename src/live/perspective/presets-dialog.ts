@@ -85,7 +85,7 @@ class PresetList {
         {
           role: 'option',
           'aria-selected': String(preset === current),
-          onclick: () => this.select(preset.name, true),
+          onclick: () => this.select(preset.name),
           ondblclick: () => this.app.editor && this.opened?.close(true),
         },
         buildElement('span', preset.name),
@@ -104,12 +104,12 @@ class PresetList {
     );
   }
 
-  private select(name: string, focus = false): void {
+  private select(name: string): void {
     // Don't rebuild the list: a double-click needs the same element twice.
     if (name === this.selected) return;
     this.selected = name;
     this.render();
-    if (focus) this.selectedItem?.focus();
+    this.selectedItem?.focus();
     this.selectedItem?.scrollIntoView({ block: 'nearest' });
   }
 
@@ -118,7 +118,7 @@ class PresetList {
     if (!step) return;
     event.preventDefault();
     const at = clamp(this.presets.indexOf(this.current) + step, 0, this.presets.length - 1);
-    this.select(this.presets[at].name, true);
+    this.select(this.presets[at].name);
   }
 
   /** Edits the selected preset, or saves its changed settings under a new name if `kept` is null. */

@@ -46,9 +46,7 @@ const REMEMBERED = {
   lockStation: 'perspectiveLockStation',
 } as const;
 
-type Listener = (editor: Editor, patch: Partial<PerspectiveViewState>) => void;
-
-const listeners = new Set<Listener>();
+const listeners = new Set<() => void>();
 
 export function perspectiveViewState(editor: Editor): PerspectiveViewState {
   const { prefs } = editor;
@@ -70,10 +68,10 @@ export function setPerspectiveView(editor: Editor, patch: Partial<PerspectiveVie
     if (value !== undefined) editor.prefs.set(REMEMBERED[key], value);
   }
   editor.emit('overlay');
-  for (const listener of listeners) listener(editor, patch);
+  for (const listener of listeners) listener();
 }
 
-export function onPerspectiveViewChange(listener: Listener): () => void {
+export function onPerspectiveViewChange(listener: () => void): () => void {
   listeners.add(listener);
   return () => void listeners.delete(listener);
 }
