@@ -15,7 +15,8 @@ import type { Arc, DimensionLayout, LineEnd } from './layout-parts';
 import { labelMeasures } from './measure-label';
 
 /** Returns the line width of ticks. */
-const heavyWidth = ({ lineWidth }: DimensionStyle): number => Math.max(1.6 * lineWidth, lineWidth + 0.5);
+export const heavyWidth = ({ lineWidth }: DimensionStyle): number =>
+  Math.max(1.6 * lineWidth, lineWidth + 0.5);
 
 export interface EndShape {
   anchors: Anchor[];

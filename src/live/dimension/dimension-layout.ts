@@ -21,11 +21,10 @@ import {
   type DimensionLayout,
   endsOutside,
   extensionLine,
+  labelBox,
   labelGap,
   lineEnd,
-  readableAngle,
 } from './layout-parts';
-import { measureDimensionLabel } from './measure-label';
 import { dimensionText } from './value-text';
 
 /**
@@ -133,12 +132,9 @@ function placeLabel(
   dir: Point,
   style: DimensionStyle,
 ): { label: DimensionLayout['label']; half: number; gap: number } {
-  const { w, h } = measureDimensionLabel(text, style);
+  const { w, h, angle, half, across } = labelBox(text, dir, style);
   const gap = labelGap(style);
   const isLevel = style.labelOrientation === 'horizontal';
-  const angle = isLevel ? 0 : readableAngle(dir);
-  const half = isLevel ? (Math.abs(dir.x) * w + Math.abs(dir.y) * h) / 2 : w / 2;
-  const across = isLevel ? (Math.abs(dir.y) * w + Math.abs(dir.x) * h) / 2 : h / 2;
   const above = isLevel ? upperSide(dir) : { x: Math.sin(angle), y: -Math.cos(angle) };
   const away = { above: 1, below: -1, center: 0 }[style.labelPosition] * (across + gap);
   return { label: { ...add(on, above, away), angle, w, h }, half, gap };

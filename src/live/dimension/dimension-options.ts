@@ -18,7 +18,6 @@ import {
   DIMENSION_KIND_LABELS,
   type DimensionKind,
   type DimensionNode,
-  type DimensionStyle,
   dimensionStyle,
 } from './dimension-record';
 import { changedStyle, fieldOf, type Row, readRow, STYLE_ROWS, styleValue } from './dimension-rows';
@@ -27,21 +26,18 @@ import './dimension-options.css';
 
 export interface DimensionOptionsScope {
   /** The dimensions to change. Without any, the dialog edits the style of new dimensions. */
-  nodes?: readonly DimensionNode[];
+  nodes: readonly DimensionNode[];
   /** Also shows the settings of the Dimension tool. */
-  tool?: boolean;
+  tool: boolean;
 }
 
 /**
  * Opens the options dialog for the given dimensions, or for new ones. Mixed values are blank, and only values
- * that were changed are applied. Returns the new style for new dimensions, or null if canceled.
+ * that were changed are applied.
  */
-export async function openDimensionOptions(
-  app: App,
-  { nodes = [], tool = false }: DimensionOptionsScope = {},
-): Promise<DimensionStyle | null> {
+export async function openDimensionOptions(app: App, { nodes, tool }: DimensionOptionsScope): Promise<void> {
   const { editor } = app;
-  if (!editor) return null;
+  if (!editor) return;
   const { doc } = editor;
   const styles = nodes.length
     ? nodes.map(({ dim }) => dimensionStyle(dim))
@@ -96,12 +92,10 @@ export async function openDimensionOptions(
   if (!nodes.length) {
     const title = tool ? 'Dimension Tool Options' : 'Dimension Options (New Dimensions)';
     const values = await app.dialogs.form({ ...form, title });
-    if (!values) return null;
-    const style = changedStyle(styles[0], changesIn(values));
-    setNextReading(doc, style);
-    return style;
+    if (values) setNextReading(doc, changedStyle(styles[0], changesIn(values)));
+    return;
   }
-  const values = await previewForm(app, doc, {
+  await previewForm(app, doc, {
     ...form,
     title: 'Dimension Options',
     apply(values) {
@@ -115,7 +109,6 @@ export async function openDimensionOptions(
       }
     },
   });
-  return values && newDimensionStyle(app, editor);
 }
 
 /** Whether a setting belongs to a drawing rather than to the preferences. */

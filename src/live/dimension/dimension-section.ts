@@ -29,6 +29,16 @@ export function dimensionSection(app: App): SectionContent {
     if (editor)
       changeDimensions(editor, 'Dimension Options', (_, style) => ({ dim: { ...style, ...change } }));
   };
+  const resize = (sizeOf: (before: number) => number, coalesce: string | null): void => {
+    const { editor } = app;
+    if (!editor) return;
+    changeDimensions(
+      editor,
+      'Dimension Font Size',
+      (_, style) => ({ dim: { ...style, fontSize: sizeOf(style.fontSize) } }),
+      coalesce,
+    );
+  };
   const list = (key: 'units' | 'precision' | 'ends', label: string, labels: Record<string, string>) =>
     selectField(label, choices(labels), null, value =>
       set({ [key]: key === 'precision' ? Number(value) : value }),
@@ -61,22 +71,8 @@ export function dimensionSection(app: App): SectionContent {
     min: 1,
     max: 500,
     step: 0.5,
-    onCommit(size, { live }) {
-      const resized = (style: DimensionStyle) => ({ dim: { ...style, fontSize: size } });
-      if (app.editor)
-        changeDimensions(
-          app.editor,
-          'Dimension Font Size',
-          (_, style) => resized(style),
-          live ? 'dim-size' : null,
-        );
-    },
-    onStep(by) {
-      const resized = (_: unknown, style: DimensionStyle) => ({
-        dim: { ...style, fontSize: clamp(style.fontSize + by, 1, 500) },
-      });
-      if (app.editor) changeDimensions(app.editor, 'Dimension Font Size', resized, 'dim-size');
-    },
+    onCommit: (size, { live }) => resize(() => size, live ? 'dim-size' : null),
+    onStep: by => resize(size => clamp(size + by, 1, 500), 'dim-size'),
   });
   const note = buildElement('p.section-note');
   const buttons = commandButtons(

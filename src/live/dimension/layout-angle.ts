@@ -1,17 +1,25 @@
 import type { Point } from '../../core/geometry/types';
 import type { DimensionNode, DimensionStyle, MeasuredPoints } from './dimension-record';
-import { add, angleFrom, distance, normalAngle, subtract, towards, unit } from './dimension-vectors';
+import {
+  add,
+  angleFrom,
+  distance,
+  normalAngle,
+  normalOf,
+  subtract,
+  towards,
+  unit,
+} from './dimension-vectors';
 import {
   type Arc,
   brokenLine,
   type DimensionLayout,
   endsOutside,
   extensionLine,
+  labelBox,
   labelGap,
   lineEnd,
-  readableAngle,
 } from './layout-parts';
-import { measureDimensionLabel } from './measure-label';
 import { dimensionText } from './value-text';
 
 /**
@@ -91,12 +99,8 @@ function placeOnArc(
   at: number,
   style: DimensionStyle,
 ): { label: DimensionLayout['label']; half: number } {
-  const { w, h } = measureDimensionLabel(text, style);
   const out = towards(at);
-  const isLevel = style.labelOrientation === 'horizontal';
-  const angle = isLevel ? 0 : readableAngle({ x: -out.y, y: out.x });
-  const half = isLevel ? (Math.abs(out.y) * w + Math.abs(out.x) * h) / 2 : w / 2;
-  const across = isLevel ? (Math.abs(out.x) * w + Math.abs(out.y) * h) / 2 : h / 2;
+  const { w, h, angle, half, across } = labelBox(text, normalOf(out), style);
   const away = labelGap(style) + across;
   const far = { above: radius + away, below: Math.max(0, radius - away), center: radius }[
     style.labelPosition

@@ -1,6 +1,7 @@
 import type { Point } from '../../core/geometry/types';
 import type { DimensionStyle, MeasuredPoints } from './dimension-record';
 import { add, normalAngle, subtract, unit } from './dimension-vectors';
+import { measureDimensionLabel } from './measure-label';
 
 /** An arc. Angles are in radians, clockwise on screen. */
 export interface Arc {
@@ -81,8 +82,26 @@ export function brokenLine(
 export const labelGap = ({ fontSize, lineWidth }: DimensionStyle): number =>
   Math.max(1.5, 0.3 * fontSize) + lineWidth / 2;
 
+export interface LabelBox {
+  w: number;
+  h: number;
+  angle: number;
+  /** Half the length that the label takes up along the line, and across it. */
+  half: number;
+  across: number;
+}
+
+/** Returns the size and the angle of a label at a line. */
+export function labelBox(text: string, dir: Point, style: DimensionStyle): LabelBox {
+  const { w, h } = measureDimensionLabel(text, style);
+  if (style.labelOrientation !== 'horizontal')
+    return { w, h, angle: readableAngle(dir), half: w / 2, across: h / 2 };
+  const [x, y] = [Math.abs(dir.x), Math.abs(dir.y)];
+  return { w, h, angle: 0, half: (x * w + y * h) / 2, across: (y * w + x * h) / 2 };
+}
+
 /** Returns the angle at which text along a line isn't upside down. */
-export function readableAngle(direction: Point): number {
+function readableAngle(direction: Point): number {
   const angle = normalAngle(Math.atan2(direction.y, direction.x));
   if (angle > Math.PI / 2 - 1e-6) return angle - Math.PI;
   return angle < -Math.PI / 2 - 1e-6 ? angle + Math.PI : angle;

@@ -1,7 +1,7 @@
 import type { Anchor, Point } from '../../core/geometry/types';
 import { svgElement } from '../../shell/ui/svg-element';
 import { createDimension } from './create-dimension';
-import { dimensionEndShapes } from './dimension-artwork';
+import { dimensionEndShapes, heavyWidth } from './dimension-artwork';
 import { dimensionLayout } from './dimension-layout';
 import type { DimensionKind, DimensionNode, DimensionStyle, MeasuredPoints } from './dimension-record';
 import { arcPoints } from './layout-angle';
@@ -71,7 +71,7 @@ export function dimensionSample(
       .map(({ anchors, filled, heavy }) =>
         filled
           ? svgElement('path', { d: outline(anchors), fill: lineColor })
-          : line(polyline(anchors), heavy ? 1.6 * lineWidth : lineWidth),
+          : line(polyline(anchors), heavy ? heavyWidth(style) : lineWidth),
       ),
     figures,
   );
