@@ -1,4 +1,4 @@
-import type { Point2 } from './rings';
+import { type Point2, turnOf } from './rings';
 
 export type Triangle = readonly [number, number, number];
 
@@ -58,10 +58,6 @@ export function delaunayTriangulate(points: readonly Point2[]): Triangle[] {
     if (Math.abs(turn) <= 1e-12) return [];
     return [turn > 0 ? corners : ([a, c, b] as const)];
   });
-}
-
-export function turnOf([ax, ay]: Point2, [bx, by]: Point2, [cx, cy]: Point2): number {
-  return (bx - ax) * (cy - ay) - (by - ay) * (cx - ax);
 }
 
 /** Returns the corners of a triangle that contains all points. */

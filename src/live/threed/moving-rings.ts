@@ -1,4 +1,4 @@
-import { isInRings, type Point2, type Ring, ringArea } from './rings';
+import { isInRings, type Point2, type Ring, ringArea, turnOf } from './rings';
 
 /** Outlines that move inwards or outwards, with all edges at the same speed. */
 export interface MovingRings {
@@ -208,11 +208,11 @@ function haveCrossings(rings: readonly Ring[]): boolean {
 function cross({ a, b }: Edge, { a: c, b: d }: Edge): boolean {
   if (Math.max(a[1], b[1]) < Math.min(c[1], d[1]) || Math.max(c[1], d[1]) < Math.min(a[1], b[1]))
     return false;
-  return turnOf(a, b, c) * turnOf(a, b, d) < 0 && turnOf(c, d, a) * turnOf(c, d, b) < 0;
+  return sideOf(a, b, c) * sideOf(a, b, d) < 0 && sideOf(c, d, a) * sideOf(c, d, b) < 0;
 }
 
 /** Returns on which side of a line a point is, or 0 if it is on the line. */
-function turnOf(a: Point2, b: Point2, c: Point2): number {
-  const turn = (b[0] - a[0]) * (c[1] - a[1]) - (b[1] - a[1]) * (c[0] - a[0]);
+function sideOf(a: Point2, b: Point2, c: Point2): number {
+  const turn = turnOf(a, b, c);
   return Math.abs(turn) < 1e-9 ? 0 : Math.sign(turn);
 }

@@ -25,6 +25,11 @@ export function ringArea(ring: Ring): number {
   return sum / 2;
 }
 
+/** Returns twice the area of a triangle: positive if its corners are clockwise on screen. */
+export function turnOf([ax, ay]: Point2, [bx, by]: Point2, [cx, cy]: Point2): number {
+  return (bx - ax) * (cy - ay) - (by - ay) * (cx - ax);
+}
+
 /** Returns whether a point is inside the outlines, by the even-odd rule. */
 export function isInRings(rings: readonly Ring[], [x, y]: Point2): boolean {
   let inside = false;

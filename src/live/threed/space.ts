@@ -1,3 +1,5 @@
+import { normalizeAngle } from '../../core/bounds/rects';
+
 /** A point or direction: x to the right, y down, z towards the viewer. */
 export type Vec3 = readonly [x: number, y: number, z: number];
 /** A 3 × 3 matrix in row-major order, applied to column vectors. */
@@ -60,13 +62,8 @@ export function matrixToEuler(m: Mat3): { x: number; y: number; z: number } {
   const isSteep = Math.abs(Math.cos(y)) <= 1e-6;
   const x = isSteep ? Math.atan2(-m[7], m[4]) : Math.atan2(m[5], m[8]);
   const z = isSteep ? 0 : Math.atan2(-m[1], m[0]);
-  return { x: degrees(x), y: degrees(y), z: degrees(z) };
-}
-
-function degrees(radians: number): number {
-  const angle = radians / RADIANS;
-  if (Math.abs(angle) < 1e-9) return 0;
-  return angle >= 180 ? angle - 360 : angle;
+  const [rotX, rotY, rotZ] = [x, y, z].map(radians => normalizeAngle(radians / RADIANS));
+  return { x: rotX, y: rotY, z: rotZ };
 }
 
 export function axisAngleMatrix(axis: Vec3, angle: number): Mat3 {

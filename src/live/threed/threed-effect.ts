@@ -1,3 +1,4 @@
+import { normalizeAngle } from '../../core/bounds/rects';
 import type { Effect, Node } from '../../core/document/node';
 import { registerEffectType } from '../../core/live/effect-types';
 import {
@@ -167,18 +168,13 @@ function normalizeThreeD(effect: ThreeDEffect): ThreeDEffect {
   const { rotX, rotY, rotZ, lightX, lightY, lightZ, lightColor } = effect;
   return {
     ...effect,
-    rotX: wrapAngle(rotX),
-    rotY: wrapAngle(rotY),
-    rotZ: wrapAngle(rotZ),
+    rotX: normalizeAngle(rotX),
+    rotY: normalizeAngle(rotY),
+    rotZ: normalizeAngle(rotZ),
     steps: Math.round(effect.steps),
     lightColor: /^#[0-9a-f]{6}$/i.test(lightColor) ? lightColor.toLowerCase() : '#ffffff',
     lightZ: Math.hypot(lightX, lightY, lightZ) < 0.001 ? 1 : lightZ,
   };
-}
-
-/** Normalizes an angle to the range from -180 to 180. Keeps 180. */
-export function wrapAngle(angle: number): number {
-  return angle === 180 ? angle : ((((angle + 180) % 360) + 360) % 360) - 180;
 }
 
 function describeThreeD({ kind }: Pick<ThreeDEffect, 'kind'>): string {

@@ -310,7 +310,7 @@ test('records are made sound, and another kind brings its own defaults', () => {
     taper: 0,
   };
   expect(normalizeEffect({ ...stored, lightX: 0, lightY: 0, lightZ: 0, material: 'wood' })).toMatchObject({
-    ...{ kind: 'extrude', rotY: -180, rotX: 170, steps: 8, color: '', lightColor: '#ffffff', taper: 0.01 },
+    ...{ kind: 'extrude', rotY: 180, rotX: 170, steps: 8, color: '', lightColor: '#ffffff', taper: 0.01 },
     ...{ lightZ: 1, material: 'satin' },
   });
   const kinds: ThreeDKind[] = ['revolve', 'inflate', 'extrude'];

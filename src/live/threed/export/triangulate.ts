@@ -1,4 +1,4 @@
-import { type Point2, type Ring, ringArea } from '../rings';
+import { type Point2, type Ring, ringArea, turnOf } from '../rings';
 
 type Triangle = [number, number, number];
 
@@ -23,10 +23,6 @@ export function earClipTriangulate(outline: Ring, holes: readonly Ring[] = []): 
   for (const hole of inner.sort((a, b) => right(b) - right(a))) loop = bridgeHole(points, loop, hole);
   const triangles = clipEars(points, loop);
   return isTurned ? triangles.map(([a, b, c]) => [a, c, b]) : triangles;
-}
-
-function turnOf([ax, ay]: Point2, [bx, by]: Point2, [cx, cy]: Point2): number {
-  return (bx - ax) * (cy - ay) - (by - ay) * (cx - ax);
 }
 
 /** Joins a hole to the outline by a pair of edges, so that both form a single loop. */
