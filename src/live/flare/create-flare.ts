@@ -6,7 +6,6 @@ export function createFlare(
   cx: number,
   cy: number,
   settings: Partial<FlareSettings> & { color?: string },
-  end: { ex: number; ey: number } | null = null,
   extra: Partial<FlareNode> = {},
 ): FlareNode {
   const full = flareSettings(settings);
@@ -16,7 +15,7 @@ export function createFlare(
     name: '',
     cx,
     cy,
-    ...(end ?? flareEndPoint(cx, cy, full.rings)),
+    ...flareEndPoint(cx, cy, full.rings),
     seed: crypto.getRandomValues(new Uint32Array(1))[0] >>> 1,
     ...full,
     opacity: 1,

@@ -39,14 +39,13 @@ interface FlareForm {
 export async function openFlareOptions(
   app: App,
   flare: FlareNode | null = null,
-  title = 'Flare Tool Options',
 ): Promise<FlareSettings | null> {
   const stored = app.prefs.get('flareOptions');
   const { color, ...settings } = flareSettings(flare ?? stored);
   const line = flare && ringLine(flare);
   const shown = line ? { ...settings, rings: { ...settings.rings, ...rounded(line) } } : settings;
   const form = {
-    title,
+    title: flare ? 'Flare Options' : 'Flare Tool Options',
     fields: formFields(shown),
     remember: (values: FlareForm) =>
       app.prefs.set('flareOptions', {

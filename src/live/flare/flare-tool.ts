@@ -120,8 +120,7 @@ export class FlareTool extends Tool {
   }
 
   override openOptions(): unknown {
-    const flare = this.editor && selectedFlares(this.editor)[0];
-    return flare ? openFlareOptions(this.app, flare, 'Flare Options') : openFlareOptions(this.app);
+    return openFlareOptions(this.app, this.editor && selectedFlares(this.editor)[0]);
   }
 
   private mayDraw(editor: Editor): boolean {
@@ -182,7 +181,7 @@ export class FlareTool extends Tool {
 
   private insert(editor: Editor, { x, y }: Point, settings: Parameters<typeof createFlare>[2]): FlareNode {
     const color = flareColor(editor.doc, editor.style.fill);
-    const id = editor.insertDrawn(createFlare(x, y, settings, null, color));
+    const id = editor.insertDrawn(createFlare(x, y, settings, color));
     editor.select([id]);
     return editor.doc.get(id) as FlareNode;
   }

@@ -6,7 +6,7 @@ import { FLARE_PAINTS } from './flare-paints';
 import type { FlareNode } from './flare-record';
 
 const flare = (extra: Partial<FlareNode> = {}) =>
-  createFlare(100, 100, {}, { ex: 300, ey: 100 }, { seed: 5, ...extra });
+  createFlare(100, 100, {}, { ex: 300, ey: 100, seed: 5, ...extra });
 const roles = (node: FlareNode) => flareGeometry(node).map(({ role }) => role);
 const middle = ({ fill: { x1, y1 } }: ReturnType<typeof flareGeometry>[number]) => [x1, y1];
 const radius = ({ fill: { x1, x2 } }: ReturnType<typeof flareGeometry>[number]) => x2! - x1!;

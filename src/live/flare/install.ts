@@ -47,7 +47,7 @@ export function installFlare(app: App): void {
     ),
     plug(doubleClickHandlers, ({ target }) => {
       if (!isFlare(target) || app.editor?.doc.isLocked(target.id)) return false;
-      void options().then(({ openFlareOptions }) => openFlareOptions(app, target, 'Flare Options'));
+      void options().then(({ openFlareOptions }) => openFlareOptions(app, target));
       return true;
     }),
     plug(paintStyleHooks, {
