@@ -20,10 +20,9 @@ export interface Surface {
  * Returns the flat surface around a pixel, or null. A surface has a nearly uniform color and four corners.
  */
 export function findSurface(photo: RasterImage, x: number, y: number): Surface | null {
-  const tolerance = 0.5;
   const scale = Math.min(1, SURFACE_MAX_SIDE / Math.max(photo.width, photo.height));
   const [width, height] = [photo.width, photo.height].map(side => Math.max(1, Math.round(side * scale)));
-  const region = growRegion(resizePixels(photo, width, height), x * scale, y * scale, tolerance);
+  const region = growRegion(resizePixels(photo, width, height), x * scale, y * scale);
   const count = region?.reduce((sum, inside) => sum + inside, 0) ?? 0;
   const share = count / (width * height);
   // Too small or too large to be a surface.
@@ -36,16 +35,15 @@ export function findSurface(photo: RasterImage, x: number, y: number): Surface |
   return coverage >= 0.8 && isConvexQuad(corners) ? { corners, coverage } : null;
 }
 
+/** How much colors may change between adjacent pixels, and in total. */
+const [MOST_STEP, MOST_AWAY] = [0.027, 0.17];
+const MOST_EDGE = 0.11;
+
 /** Returns a mask with 1 for pixels of the surface, including anything printed on it. */
-function growRegion(pixels: RasterImage, x: number, y: number, tolerance = 0.5): Uint8Array | null {
+function growRegion(pixels: RasterImage, x: number, y: number): Uint8Array | null {
   const { width, height } = pixels;
   const [light, greenRed, blueYellow] = smoothPlanes(pixels);
   const edges = edgePlane(light, width, height);
-  const ease = clamp(tolerance, 0.05, 1);
-  // Colors may only change a little between adjacent pixels, and not too much in total.
-  const mostStep = 0.012 + 0.03 * ease;
-  const mostAway = 0.06 + 0.22 * ease;
-  const mostEdge = 0.05 + 0.12 * ease;
   const [column, row] = [clamp(Math.round(x), 0, width - 1), clamp(Math.round(y), 0, height - 1)];
   const start = [light, greenRed, blueYellow].map(plane => meanAround(plane, width, height, column, row, 2));
   const region = new Uint8Array(width * height);
@@ -54,10 +52,10 @@ function growRegion(pixels: RasterImage, x: number, y: number, tolerance = 0.5):
   queue[0] = row * width + column;
   region[queue[0]] = 1;
   const visit = (from: number, to: number): void => {
-    if (region[to] || edges[to] > mostEdge) return;
+    if (region[to] || edges[to] > MOST_EDGE) return;
     const [l, a, b] = [light[to], greenRed[to], blueYellow[to]];
-    if (Math.hypot(l - light[from], a - greenRed[from], b - blueYellow[from]) > mostStep) return;
-    if (Math.hypot(l - start[0], a - start[1], b - start[2]) > mostAway) return;
+    if (Math.hypot(l - light[from], a - greenRed[from], b - blueYellow[from]) > MOST_STEP) return;
+    if (Math.hypot(l - start[0], a - start[1], b - start[2]) > MOST_AWAY) return;
     region[to] = 1;
     queue[count++] = to;
   };
