@@ -2,6 +2,7 @@ import type { GraphLabel, Plot } from './graph-layout-types';
 import { isHorizontal } from './graph-record';
 import { formatAxisValue, type GraphScale } from './graph-scale';
 import { lineFrom } from './graph-shapes';
+import { measureGraphLabel } from './measure-label';
 
 type Side = 'left' | 'right' | 'top' | 'bottom';
 /** The two end points of a line for each side of the plot. */
@@ -119,16 +120,16 @@ function tickPositions({ options }: Plot, positions: readonly number[], band: nu
 }
 
 /** Returns the categories to label: all, or every nth if labels would overlap. */
-function labeledCategories({ type, data, options, measure }: Plot, band: number): number[] {
+function labeledCategories({ type, data, options }: Plot, band: number): number[] {
   const { categories } = data;
   const size = options.fontSize;
   const named = [...categories.keys()].filter(i => categories[i]);
   const lengths = new Map<number, number>();
   /** Returns the length of a label along the axis. */
   const lengthOf = (i: number) => {
+    if (isHorizontal(type)) return LINE * size;
     let length = lengths.get(i);
-    if (length === undefined)
-      lengths.set(i, (length = isHorizontal(type) ? LINE * size : measure(categories[i], size) + GAP * size));
+    if (length === undefined) lengths.set(i, (length = measureGraphLabel(categories[i], size) + GAP * size));
     return length;
   };
   const touches = (step: number) => {

@@ -56,10 +56,7 @@ export function editDesigns(doc: Document, change: (piece: Document) => void): v
 }
 
 export function nextGraphDesignName(doc: DocumentView): string {
-  const taken = new Set(graphDesigns(doc).map(({ name }) => name));
-  let number = 1;
-  while (taken.has(`Design ${number}`)) number++;
-  return `Design ${number}`;
+  return freeName('Design 1', graphDesigns(doc));
 }
 
 /** Returns the designs that no graph uses, including graphs in symbols and patterns. */

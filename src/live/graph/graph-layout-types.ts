@@ -62,9 +62,6 @@ export interface GraphLayout {
   scale: GraphScale | null;
 }
 
-/** Returns the width of a text at a font size. */
-export type MeasureLabel = (text: string, size: number) => number;
-
 /** The input of all layout functions, which add their results to `out`. */
 export interface Plot {
   type: GraphType;
@@ -72,7 +69,6 @@ export interface Plot {
   h: number;
   data: GraphData;
   options: GraphOptions;
-  measure: MeasureLabel;
   /** The decimal sign for axis labels. */
   decimal: DecimalSign;
   out: GraphLayout;

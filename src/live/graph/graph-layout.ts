@@ -1,15 +1,13 @@
-import { createText } from '../../core/document/create-node';
-import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../core/document/node-defaults';
 import { matrixScaleFactor } from '../../core/geometry/matrix';
 import type { Rect } from '../../core/geometry/types';
 import { pathEffectState } from '../../core/live/path-effects';
-import { layoutText } from '../../engines/type/layout/layout';
 import { layoutBars } from './graph-columns';
 import { type GraphData, parseGraphData } from './graph-data';
-import type { GraphLayout, GraphMark, MeasureLabel, Plot } from './graph-layout-types';
+import type { GraphLayout, GraphMark, Plot } from './graph-layout-types';
 import { layoutAreas, layoutLines, layoutScatter } from './graph-lines';
 import { type GraphRecord, type GraphType, graphOptions, graphShape, isHorizontal } from './graph-record';
 import { layoutPies, layoutRadar } from './graph-round';
+import { measureGraphLabel } from './measure-label';
 import { decimalSignOf } from './read-numbers';
 import { thinned } from './thin-data';
 
@@ -39,13 +37,13 @@ export function graphLayout(live: GraphRecord): GraphLayout {
   const fonts = pathEffectState();
   const known = layouts.get(live);
   if (known?.fonts === fonts) return known.layout;
-  const layout = layoutGraph(live, measureGraphLabel);
+  const layout = layoutGraph(live);
   layouts.set(live, { fonts, layout });
   return layout;
 }
 
 /** Computes the layout of a graph in its own coordinates. */
-export function layoutGraph(live: GraphRecord, measure: MeasureLabel = estimatedWidth): GraphLayout {
+function layoutGraph(live: GraphRecord): GraphLayout {
   const { type, w, h } = graphShape(live);
   const table = live.data ?? [];
   const decimal = decimalSignOf(table, live.decimal);
@@ -62,7 +60,7 @@ export function layoutGraph(live: GraphRecord, measure: MeasureLabel = estimated
     scale: null,
   };
   const plot: Plot = {
-    ...{ type, w, h, data, options: graphOptions(live.options), measure, out },
+    ...{ type, w, h, data, options: graphOptions(live.options), out },
     // Graphs from older files have no `decimal` and keep the point on their axes.
     decimal: live.decimal ? decimal : '.',
   };
@@ -79,18 +77,8 @@ function drawnRows(data: GraphData, live: GraphRecord): GraphData {
   return thinned(data, room / Math.max(FINEST_ROW, bars * FINEST_BAR), STACKED.has(type));
 }
 
-function measureGraphLabel(text: string, size: number): number {
-  const char = { ...CHAR_DEFAULTS, fontSize: size };
-  const { lines } = layoutText(createText(text, 0, 0, { char, para: { ...PARA_DEFAULTS } }));
-  return Math.max(0, ...lines.map(({ width }) => width)) || estimatedWidth(text, size);
-}
-
-function estimatedWidth(text: string, size: number): number {
-  return text.length * size * 0.55;
-}
-
 /** Adds the legend above the plot or to its right. */
-function addLegend({ type, w, data, options, measure, out }: Plot): void {
+function addLegend({ type, w, data, options, out }: Plot): void {
   const { series } = data;
   if (!series.some(({ name }) => name) || (type === 'pie' && options.pieLegend !== 'standard')) return;
   const size = options.fontSize;
@@ -107,13 +95,13 @@ function addLegend({ type, w, data, options, measure, out }: Plot): void {
     let x = 0;
     series.forEach(({ name }, i) => {
       add(i, x, middle);
-      x += swatch + gap + (name ? measure(name, size) : 0) + 1.5 * size;
+      x += swatch + gap + (name ? measureGraphLabel(name, size) : 0) + 1.5 * size;
     });
     return;
   }
   const hasAxisThere = hasFarAxis && !isHorizontal(type) && type !== 'pie' && type !== 'radar';
   const numbers = ['0000', ...out.texts.filter(({ x }) => x > w).map(({ text }) => text)];
-  const room = hasAxisThere ? Math.max(...numbers.map(text => measure(text, size))) + 8 : 0;
+  const room = hasAxisThere ? Math.max(...numbers.map(text => measureGraphLabel(text, size))) + 8 : 0;
   const x = w + 1.5 * size + room;
   for (const i of series.keys()) add(i, x, i * (swatch + gap) + swatch / 2);
 }

@@ -2,9 +2,10 @@ import { expect, test } from 'vitest';
 import { withSoundGraph } from './check-graph';
 import { parseDelimitedText } from './delimited-text';
 import { parseGraphData, swapGraphXY } from './graph-data';
-import { layoutGraph } from './graph-layout';
+import { graphLayout } from './graph-layout';
 import { type GraphRecord, type GraphType, graphOptions } from './graph-record';
 import { formatAxisValue, niceScale } from './graph-scale';
+import { measureGraphLabel } from './measure-label';
 import { decimalSignIn, decimalSignOf, parseGraphNumber } from './read-numbers';
 
 const table = (text: string) => text.split('\n').map(row => row.split('|'));
@@ -40,8 +41,8 @@ test('numbers are read as spreadsheets show them', () => {
 test('cells that may be thousands or fractions mean what the graph keeps, and axes are written the same way', () => {
   const inhabitants = graph(table('|People\nTown|56.324\nVillage|987'));
   const shares = graph(table('|Share\nTown|0,5\nVillage|1,125'));
-  const topOf = (record: GraphRecord) => layoutGraph(record).scale?.max;
-  const labels = (record: GraphRecord) => layoutGraph(record).texts.map(({ text }) => text);
+  const topOf = (record: GraphRecord) => graphLayout(record).scale?.max;
+  const labels = (record: GraphRecord) => graphLayout(record).texts.map(({ text }) => text);
   expect([topOf(inhabitants), topOf({ ...inhabitants, decimal: ',' })]).toEqual([1000, 60_000]);
   expect(labels({ ...shares, decimal: '.' })).toContain('0,25');
   // As they were drawn before anything was decided.
@@ -110,7 +111,7 @@ test('scales are round and never empty, and their numbers differ', () => {
 
 test('bars stand beside each other, on each other, and within a scale that was entered', () => {
   const data = table('|A|B\nQ1|3|-2\nQ2|6|');
-  const { bars, scale, keys } = layoutGraph(graph(data));
+  const { bars, scale, keys } = graphLayout(graph(data));
   expect(scale).toEqual({ min: -2, max: 6, step: 2, divisions: 4 });
   expect(bars.map(({ series, category, value }) => [series, category, value])).toEqual([
     [0, 1, 6],
@@ -119,7 +120,7 @@ test('bars stand beside each other, on each other, and within a scale that was e
   ]);
   expect(bars[0].rect).toEqual({ x: 224, y: 0, w: 72, h: 150 });
   expect(keys).toHaveLength(2);
-  const stacked = layoutGraph(graph(data, 'stacked-bar', { value: { manual: true, min: 0, max: 4 } }));
+  const stacked = graphLayout(graph(data, 'stacked-bar', { value: { manual: true, min: 0, max: 4 } }));
   expect(stacked.bars.map(({ rect }) => rect.w)).toEqual([400, 0, 300]);
 });
 
@@ -127,7 +128,7 @@ test('every type lays out any table', () => {
   const tables = ['', '5', '|A\nQ1|0', '|A|B\nQ1|-3|x\nQ2||', '|A\nQ1|1e-12\nQ2|3e-12'].map(table);
   for (const type of ['column', 'stacked-bar', 'line', 'area', 'scatter', 'pie', 'radar'] as const)
     for (const data of tables) {
-      const layout = layoutGraph(graph(data, type, { filledLines: true }));
+      const layout = graphLayout(graph(data, type, { filledLines: true }));
       const anchors = [...layout.marks, ...layout.lines].flatMap(each => each.anchors);
       expect(anchors.flatMap(Object.values).every(Number.isFinite), `${type} ${data}`).toBe(true);
     }
@@ -139,7 +140,7 @@ test('numbers from files that nobody could draw are limited, and crowded labels 
     value: { divisions: 100, tickCount: 1 },
   });
   const rows = Array.from({ length: 1000 }, (_, i) => [`Day ${i}`, `${i % 7}`]);
-  const { texts, lines } = layoutGraph(graph([['', 'A'], ...rows]));
+  const { texts, lines } = graphLayout(graph([['', 'A'], ...rows]));
   const labels = texts.filter(({ role }) => role === 'category');
   expect(labels.length).toBeGreaterThan(8);
   expect(labels.length).toBeLessThan(20);
@@ -150,7 +151,7 @@ test('rows that stand too close to be told apart are drawn together, with the sa
   const values = Array.from({ length: 5000 }, (_, i) => (i === 1234 ? 99 : i === 4321 ? -40 : i % 10));
   const data = [['', 'A', 'B'], ...values.map((value, i) => [i % 1000 ? '' : `${i} m`, `${value}`, '1'])];
   for (const type of ['column', 'stacked-bar', 'line', 'area'] as const) {
-    const { marks, scale, texts } = layoutGraph(graph(data, type));
+    const { marks, scale, texts } = graphLayout(graph(data, type));
     expect([scale?.min, scale?.max], type).toEqual([-50, 100]);
     expect(marks.length, type).toBeLessThan(2000);
     const labels = texts.filter(({ role }) => role === 'category').map(({ text }) => text);
@@ -163,10 +164,8 @@ test('the legend stands beside the numbers of an axis on the right, however long
     ['', 'Homes'],
     ['May', '1250000'],
   ];
-  const { texts, legend } = layoutGraph(
-    graph(data, 'column', { valueAxis: 'right' }),
-    text => 5 * text.length,
-  );
-  const ends = texts.filter(({ role }) => role === 'value').map(({ text, x }) => x + 5 * text.length);
+  const { texts, legend } = graphLayout(graph(data, 'column', { valueAxis: 'right', fontSize: 10 }));
+  const numbers = texts.filter(({ role }) => role === 'value');
+  const ends = numbers.map(({ text, x }) => x + measureGraphLabel(text, 10));
   expect(legend[0].rect.x).toBeGreaterThan(Math.max(...ends));
 });
