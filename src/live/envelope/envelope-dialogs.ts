@@ -75,10 +75,10 @@ export async function makeWithMesh(app: App): Promise<boolean> {
     build(changed) {
       const keep = fxCheckbox({
         label: 'Keep the envelope shape',
-        value: stored.maintain ?? true,
+        value: stored.maintain,
         onChange: changed,
       });
-      const size = meshFields(mesh ?? { rows: stored.rows ?? 4, cols: stored.cols ?? 4 }, changed);
+      const size = meshFields(mesh ?? stored, changed);
       return {
         elements: [...(targets.reset ? [keep.el] : []), size.el],
         read: () => ({ ...size.read(), maintain: targets.reset ? keep.get() : true }),

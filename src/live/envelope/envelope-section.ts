@@ -38,11 +38,11 @@ export function envelopeSection(app: App): SectionContent {
     value => (value === 'mesh' ? toMesh() : toWarp()),
   );
   const toMesh = () => {
-    const { rows = 4, cols = 4 } = app.prefs.get('envelopeMesh');
+    const { rows, cols } = app.prefs.get('envelopeMesh');
     editSingleEnvelope(app, 'Reset with Mesh', (doc, { id }) => resetWithMesh(doc, id, rows, cols));
   };
   const toWarp = () => {
-    const warp = { ...DEFAULT_WARP, ...app.prefs.get('envelopeWarp') };
+    const warp = app.prefs.get('envelopeWarp');
     editSingleEnvelope(app, 'Reset with Warp', (doc, { id }) => resetWithWarp(doc, id, warp));
   };
   const warp = warpGroup(app);
@@ -142,7 +142,8 @@ function meshGroup(app: App) {
           app,
           'Envelope Mesh',
           (doc, { id, live: { mesh } }) => {
-            const size = { rows: mesh?.rows ?? 4, cols: mesh?.cols ?? 4, [key]: Math.round(value) };
+            if (!mesh) return;
+            const size = { rows: mesh.rows, cols: mesh.cols, [key]: Math.round(value) };
             resetWithMesh(doc, id, size.rows, size.cols);
           },
           live,

@@ -25,12 +25,16 @@ declare module '../../core/document/preferences' {
   interface PreferenceValues {
     /** The values last entered in the dialogs. */
     envelopeWarp: Partial<WarpOptions>;
-    envelopeMesh: Partial<MeshSettings>;
+    envelopeMesh: MeshSettings;
     /** The options of new envelopes. */
     envelopeOptions: Partial<EnvelopeOptions>;
   }
 }
-declarePreferences({ envelopeWarp: {}, envelopeMesh: {}, envelopeOptions: {} });
+declarePreferences({
+  envelopeWarp: {},
+  envelopeMesh: { rows: 4, cols: 4, maintain: true },
+  envelopeOptions: {},
+});
 
 /** Returns the unlocked envelopes that are selected or contain selected objects. */
 export function selectedEnvelopes(editor: Editor | null): EnvelopeNode[] {
