@@ -1,4 +1,5 @@
 import { randomToken } from '../base/random';
+import { freeName } from '../core/document/definitions';
 import type { Document } from '../core/document/document';
 import type { DocumentView } from '../core/document/document-view';
 import { extractSvgFilters, type SvgFilterEntry } from '../engines/filters/svg/parse-svg-filter';
@@ -26,13 +27,11 @@ export function soundSvgFilters(value: unknown): SvgFilterEntry[] | undefined {
 /** Returns the filters of an SVG file that aren't in `known`, with unique names. */
 export function newSvgFilters(text: string, known: readonly SvgFilterEntry[]): SvgFilterEntry[] {
   const found: SvgFilterEntry[] = [];
-  const all = () => [...known, ...found];
   for (const { name, markup } of extractSvgFilters(text)) {
-    if (all().some(entry => entry.markup === markup)) continue;
-    const isTaken = (wanted: string) => all().some(entry => entry.name === wanted);
-    let free = name;
-    for (let n = 2; isTaken(free); n++) free = `${name} ${n}`;
-    found.push({ id: `doc:${Date.now().toString(36)}${found.length}${randomToken()}`, name: free, markup });
+    const all = [...known, ...found];
+    if (all.some(entry => entry.markup === markup)) continue;
+    const id = `doc:${Date.now().toString(36)}${found.length}${randomToken()}`;
+    found.push({ id, name: freeName(name, all), markup });
   }
   return found;
 }

@@ -166,6 +166,5 @@ export class ArtworkPreview {
     event.preventDefault();
     event.stopPropagation();
     act();
-    this.isFitted = false;
   }
 }

@@ -1,3 +1,4 @@
+import { freeName } from '../../core/document/definitions';
 import { normalizeTraceOptions, type TraceOptions } from '../../engines/tracing/trace-options';
 import { downloadBlob } from '../../files/deliver-files';
 import { pickWithInput } from '../../files/pick-files';
@@ -11,19 +12,13 @@ const FORMAT = 'tessary-trace-presets';
  * preset, or null if canceled.
  */
 export async function saveTracePreset(app: App, options: TraceOptions): Promise<TracePreset | null> {
-  const name = await askName(app, 'Save Trace Preset', freeName(userTracePresets(app.prefs)), 'Save');
+  const taken = userTracePresets(app.prefs).map(({ label }) => ({ name: label }));
+  const name = await askName(app, 'Save Trace Preset', freeName('Custom 1', taken), 'Save');
   if (!name) return null;
   const preset = { id: `user-${Date.now().toString(36)}`, label: name, options: { ...options } };
   const others = userTracePresets(app.prefs).filter(({ label }) => label !== name);
   app.prefs.set('tracePresets', [...others, preset]);
   return preset;
-}
-
-/** Returns the first unused default name. */
-function freeName(presets: readonly TracePreset[]): string {
-  let number = 1;
-  while (presets.some(({ label }) => label === `Custom ${number}`)) number++;
-  return `Custom ${number}`;
 }
 
 export async function renameTracePreset(app: App, { id, label }: TracePreset): Promise<void> {
