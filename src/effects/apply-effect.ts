@@ -2,7 +2,6 @@ import { MappedDocument } from '../core/document/derived-document';
 import type { Document } from '../core/document/document';
 import type { DocumentView } from '../core/document/document-view';
 import type { Effect, Node, NodePatch } from '../core/document/node';
-import { PreviewTransaction } from '../core/document/preview-transaction';
 import type { Editor } from '../core/editor/editor';
 import {
   describeEffect,
@@ -15,7 +14,7 @@ import {
 import { liveGeneratorOf } from '../core/live/live-kinds';
 import { hasPathEffectType } from '../core/live/path-effect-registry';
 import type { App } from '../shell/app/app';
-import { oncePerFrame } from '../shell/ui/once-per-frame';
+import { previewChoice } from '../shell/ui/preview-choice';
 import { effectsAt, effectsPatch, newEffectPlaces } from './appearance/effect-places';
 import { tellMissingOutlines } from './tell-missing-outlines';
 
@@ -74,41 +73,28 @@ export async function chooseEffect(
   const places = edit ? placeOfEffect(doc, edit) : newPlacesOf(app, editor, type);
   if (!places.targets.length) return false;
 
-  const preview = new PreviewTransaction(doc, EFFECT_TYPES.get(type)!.label);
-  let wanted: Effect | null = null;
   let more: (() => void) | null = null;
   const put = (effect: Effect | null): void => {
     more?.();
     if (effect) putEffect(doc, places, effect);
   };
-  const showWanted = (): void => void preview.show(() => put(wanted));
-  const showSoon = oncePerFrame(showWanted);
-  const show = (effect: Effect | null): void => {
-    wanted = effect;
-    showSoon();
-  };
-  const remember = (effect: Effect): void => {
-    app.lastEffects ??= new Map();
-    app.lastEffects.set(type, effect);
-  };
-  // The open transaction prevents other changes to the objects meanwhile.
-  showWanted();
-  try {
-    const edited = edit && effectsAt(places.targets[0], edit.item)[edit.index];
-    const view = (effect: Effect | null) => viewWith(doc, places, effect);
-    const alongside = (change: typeof more): void => {
+  const choice: Omit<EffectChoice, 'show'> = {
+    editor,
+    targets: places.targets,
+    edited: edit && effectsAt(places.targets[0], edit.item)[edit.index],
+    view: effect => viewWith(doc, places, effect),
+    alongside(change) {
       more = change;
-    };
-    const { targets } = places;
-    const chosen = await ask({ editor, targets, edited, view, show, alongside, remember });
-    if (!chosen) return false;
-    preview.show(() => put(chosen));
-    preview.commit();
-    rememberLastEffect(app, chosen);
-    return true;
-  } finally {
-    preview.dispose();
-  }
+    },
+    remember(effect) {
+      app.lastEffects ??= new Map();
+      app.lastEffects.set(type, effect);
+    },
+  };
+  const { label } = EFFECT_TYPES.get(type)!;
+  const chosen = await previewChoice<Effect>(doc, label, put, show => ask({ ...choice, show }));
+  if (chosen) rememberLastEffect(app, chosen);
+  return !!chosen;
 }
 
 function addEffect(app: App, label: string, effect: Effect): boolean {

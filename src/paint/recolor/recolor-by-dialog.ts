@@ -1,9 +1,7 @@
-import type { Node } from '../../core/document/node';
-import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { Editor } from '../../core/editor/editor';
 import { repaintablePaths } from '../../core/render/repaint';
 import type { ColorChange } from '../../engines/color/palettes/color-changes';
-import { oncePerFrame } from '../../shell/ui/once-per-frame';
+import { previewChoice } from '../../shell/ui/preview-choice';
 import { colorEdit, type PaintChoice, recolorNodes, selectedColorTargets } from './recolor-nodes';
 
 /** A change of colors and the paints that it applies to. */
@@ -22,32 +20,17 @@ export async function recolorByDialog(
 ): Promise<boolean> {
   const { doc } = editor;
   const targets = selectedColorTargets(editor);
-  const preview = new PreviewTransaction(doc, label);
-  const change = (nodes: readonly Node[], recoloring: Recoloring | null) =>
-    preview.show(() => recoloring && recolorNodes(doc, nodes, recoloring.change, recoloring));
-
   // With many paths, only their drawing changes until the dialog closes.
   const drawn = repaintablePaths(editor, targets);
   const changed = drawn.size ? targets.filter(({ id }) => !drawn.has(id)) : targets;
-  let wanted: Recoloring | null = null;
-  const showWanted = (): void => {
-    change(changed, wanted);
-    if (drawn.size) editor.setRepaint(wanted && { ids: drawn, change: colorEdit(wanted.change, wanted) });
+  const apply = (recoloring: Recoloring | null, isFinal: boolean): void => {
+    if (recoloring) recolorNodes(doc, isFinal ? targets : changed, recoloring.change, recoloring);
+    if (drawn.size && !isFinal)
+      editor.setRepaint(recoloring && { ids: drawn, change: colorEdit(recoloring.change, recoloring) });
   };
-  const showSoon = oncePerFrame(() => !preview.disposed && showWanted());
-  // Open the transaction now, so that nothing else changes the artwork meanwhile.
-  showWanted();
   try {
-    const chosen = await ask(recoloring => {
-      wanted = recoloring;
-      showSoon();
-    });
-    if (!chosen) return false;
-    change(targets, chosen);
-    preview.commit();
-    return true;
+    return !!(await previewChoice(doc, label, apply, ask));
   } finally {
-    preview.dispose();
     editor.setRepaint(null);
   }
 }

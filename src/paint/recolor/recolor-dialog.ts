@@ -1,9 +1,8 @@
-import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { Editor } from '../../core/editor/editor';
 import type { ColorCount } from '../../engines/color/palettes/recolor-maps';
 import { type ColorGroup, swatchById, swatchGroupsOf } from '../../engines/paint/swatches';
 import type { App } from '../../shell/app/app';
-import { oncePerFrame } from '../../shell/ui/once-per-frame';
+import { previewChoice } from '../../shell/ui/preview-choice';
 import { colorSets } from '../libraries/color-sets';
 import { recolorByDialog } from './recolor-by-dialog';
 import { colorGroupColors, recolorColorGroup } from './recolor-color-group';
@@ -82,7 +81,6 @@ async function editGroup(
   ask: (onChange: (values: RecolorValues) => void) => Promise<RecolorValues | null>,
 ): Promise<boolean> {
   const { doc } = editor;
-  const preview = new PreviewTransaction(doc, label);
   const apply = ({ change, art, asNew }: RecolorValues): void => {
     // Create the new spot colors first, so that the artwork can use them.
     if (asNew) recolorColorGroup(doc, group.id, change, { asNew });
@@ -93,23 +91,13 @@ async function editGroup(
     }
     if (!asNew) recolorColorGroup(doc, group.id, change);
   };
-  let wanted: RecolorValues | null = null;
-  const showWanted = () => preview.show(() => wanted?.preview && apply(wanted));
-  const showSoon = oncePerFrame(showWanted);
-  // Open the transaction now, so that nothing else changes the document meanwhile.
-  showWanted();
-  try {
-    const chosen = await ask(values => {
-      wanted = values;
-      showSoon();
-    });
-    if (!chosen) return false;
-    preview.show(() => apply(chosen));
-    preview.commit();
-    return true;
-  } finally {
-    preview.dispose();
-  }
+  const chosen = await previewChoice<RecolorValues>(
+    doc,
+    label,
+    values => values && apply(values),
+    show => ask(values => show(values.preview ? values : null)),
+  );
+  return !!chosen;
 }
 
 function lowerCaseKeys(map: ReadonlyMap<string, string> = new Map()): Map<string, string> {
