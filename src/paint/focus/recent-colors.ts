@@ -20,12 +20,6 @@ declare module '../../core/document/preferences' {
 }
 declarePreferences({ recentColors: [] });
 
-declare module '../../shell/app/app' {
-  interface AppEvents {
-    'recent-colors': readonly string[];
-  }
-}
-
 const MOST_COLORS = 10;
 /** Delay in milliseconds before colors are stored, so that a drag stores them only once. */
 const STORE_DELAY = 300;
@@ -63,7 +57,6 @@ function addRecentColor(app: App, chosen: PickedColor, coalesce: string | null =
   if (unstored) clearTimeout(unstored.timer);
   if (unstored && unstored.app !== app) storeColors();
   unstored = { app, colors, timer: setTimeout(storeColors, STORE_DELAY) };
-  app.emit('recent-colors', colors);
 }
 
 /** Records every solid color that is applied to artwork. */
