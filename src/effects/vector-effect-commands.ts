@@ -7,7 +7,7 @@ import type { Command } from '../shell/commands/command';
 import { hasSelectedObjects } from '../shell/commands/conditions';
 import { MENUBAR } from '../shell/commands/menu-bar-table';
 import type { MenuSpec } from '../shell/commands/menu-types';
-import type { VECTOR_EFFECT_DIALOGS } from './dialogs/vector-effect-dialogs';
+import type { TypeWithDialog } from './dialogs/vector-effect-dialogs';
 import { openEffectDialog } from './effect-commands';
 
 const dialogs = loadOnce(() => import('./dialogs/vector-effect-dialogs'));
@@ -29,7 +29,7 @@ const WITH_DIALOG = [
   'trap',
   'rasterize',
   'deinterlace',
-] as const satisfies (keyof typeof VECTOR_EFFECT_DIALOGS)[];
+] as const satisfies TypeWithDialog[];
 const WITHOUT_OPTIONS = [
   'outlineObject',
   'outlineStroke',
@@ -48,7 +48,7 @@ const NAMED_BELOW = ['convertShape', 'warp', 'pathfinder', 'hardMix'];
 /** Installs the dialogs and commands of effects that aren't built into the core. */
 export function installVectorEffectCommands(app: App): void {
   for (const type of WITH_DIALOG)
-    setOpener(type, async (app, options) => (await dialogs()).VECTOR_EFFECT_DIALOGS[type](app, options));
+    setOpener(type, async (app, options) => (await dialogs()).openVectorEffectDialog(app, type, options));
   for (const type of WITHOUT_OPTIONS) {
     setOpener(type, async (app, { params, edit }) => {
       if (!edit) return (await applying()).applyEffect(app, type, params);

@@ -49,7 +49,8 @@ export interface EffectDialogBody<P> {
   focus?(): HTMLElement | null;
 }
 
-export interface CustomEffectDialogOptions<P> extends EffectDialogOptions {
+/** The dialog of an effect with custom controls. */
+export interface EffectDialog<P> {
   /** Defaults to the label of the effect. */
   title?: string;
   className?: string;
@@ -60,9 +61,9 @@ export interface CustomEffectDialogOptions<P> extends EffectDialogOptions {
 export function openCustomEffectDialog<P extends object>(
   app: App,
   type: string,
-  options: CustomEffectDialogOptions<P>,
+  { title = EFFECT_TYPES.get(type)!.label, className = '', build }: EffectDialog<P>,
+  options: EffectDialogOptions,
 ): Promise<boolean> {
-  const { title = EFFECT_TYPES.get(type)!.label, className = '', build } = options;
   return chooseEffect(app, type, options, async ({ editor, targets, edited, show, remember }) => {
     const { doc } = editor;
     const start = startingEffect(app, type, edited, options);

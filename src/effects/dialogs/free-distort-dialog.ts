@@ -1,16 +1,14 @@
 import { clamp } from '../../base/numbers';
 import { flattenSubpath } from '../../core/geometry/curves';
 import type { Point, Rect } from '../../core/geometry/types';
-import type { EffectDialogOptions } from '../../core/live/effect-types';
 import { rawSubpaths } from '../../core/live/path-effects';
 import { outlineLeaves } from '../../core/render/selection-outlines';
 import { UNIT_SQUARE_CORNERS } from '../../engines/distortion/effect-options';
 import { bilinearCornerMap } from '../../engines/distortion/free-distort';
-import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { followPointer } from '../../shell/ui/follow-pointer';
 import { svgElement } from '../../shell/ui/svg-element';
-import { type EffectDialogContext, openCustomEffectDialog } from './custom-effect-dialog';
+import type { EffectDialog, EffectDialogContext } from './custom-effect-dialog';
 
 interface FreeDistort {
   corners: readonly Readonly<Point>[];
@@ -30,25 +28,22 @@ const STEPS: Readonly<Record<string, readonly [number, number]>> = {
   ArrowDown: [0, 1],
 };
 
-export function openFreeDistortDialog(app: App, options: EffectDialogOptions = {}): Promise<boolean> {
-  return openCustomEffectDialog<FreeDistort>(app, 'freeDistort', {
-    ...options,
-    className: 'fx-free-distort',
-    build(context) {
-      const editor = new CornerEditor(context);
-      const reset = buildElement(
-        'button.btn.small',
-        { type: 'button', onclick: () => editor.reset() },
-        'Reset',
-      );
-      return {
-        body: [editor.el, reset],
-        read: () => ({ corners: editor.corners }),
-        focus: () => editor.handles[0] as unknown as HTMLElement,
-      };
-    },
-  });
-}
+export const freeDistortDialog: EffectDialog<FreeDistort> = {
+  className: 'fx-free-distort',
+  build(context) {
+    const editor = new CornerEditor(context);
+    const reset = buildElement(
+      'button.btn.small',
+      { type: 'button', onclick: () => editor.reset() },
+      'Reset',
+    );
+    return {
+      body: [editor.el, reset],
+      read: () => ({ corners: editor.corners }),
+      focus: () => editor.handles[0] as unknown as HTMLElement,
+    };
+  },
+};
 
 /** Returns the outlines of the objects as polygons, or their bounding box if they have none. */
 function freeDistortPreviewOutlines({

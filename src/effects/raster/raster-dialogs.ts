@@ -1,9 +1,8 @@
 import { declarePreferences } from '../../core/document/preferences';
-import type { EffectDialogOptions } from '../../core/live/effect-types';
 import { withGeometryBusy } from '../../geometry/geometry-busy';
 import type { App } from '../../shell/app/app';
 import { askInDialog } from '../dialogs/ask-in-dialog';
-import { openCustomEffectDialog } from '../dialogs/custom-effect-dialog';
+import type { EffectDialog } from '../dialogs/custom-effect-dialog';
 import { applyDocumentRasterSettings, documentRasterSettings } from './document-raster-settings';
 import { type RasterFormValues, rasterOptionsForm } from './raster-options-form';
 import type { RasterizeEffect } from './rasterize-effect';
@@ -17,20 +16,17 @@ declare module '../../core/document/preferences' {
 }
 declarePreferences({ rasterizeObject: null });
 
-export function openRasterizeEffectDialog(app: App, options: EffectDialogOptions = {}): Promise<boolean> {
-  return openCustomEffectDialog<RasterizeEffect>(app, 'rasterize', {
-    ...options,
-    build({ start, doc, unit, changed }) {
-      const settings = documentRasterSettings(doc);
-      const form = rasterOptionsForm({ ...start, ...(start.useDocument && settings) }, unit, changed);
-      const read = (): Partial<RasterizeEffect> => {
-        const values = form.read();
-        return { ...values, ...(values.useDocument && settings) };
-      };
-      return { body: form.elements, read, focus: form.focus };
-    },
-  });
-}
+export const rasterizeEffectDialog: EffectDialog<RasterizeEffect> = {
+  build({ start, doc, unit, changed }) {
+    const settings = documentRasterSettings(doc);
+    const form = rasterOptionsForm({ ...start, ...(start.useDocument && settings) }, unit, changed);
+    const read = (): Partial<RasterizeEffect> => {
+      const values = form.read();
+      return { ...values, ...(values.useDocument && settings) };
+    };
+    return { body: form.elements, read, focus: form.focus };
+  },
+};
 
 /** Opens the document's raster settings. Returns whether the user confirmed. */
 export async function openDocumentRasterSettings(app: App): Promise<boolean> {
