@@ -18,7 +18,7 @@ import { addIcons } from '../../shell/ui/icons';
 import { doubleClickHandlers } from '../../tools/selection/double-click-handlers';
 import { editDesigns, GRAPH_DESIGN_KIND, graphDesigns } from './graph-designs';
 import { GRAPH_ICONS } from './graph-icons';
-import { GRAPH_TYPES, type GraphNode, isGraph } from './graph-record';
+import { GRAPH_TYPE_LABELS, GRAPH_TYPES, type GraphNode, isGraph } from './graph-record';
 import { selectedGraphs } from './selected-graphs';
 import './new-graphs';
 
@@ -31,18 +31,6 @@ const seriesDialogs = loadOnce(() => import('./series-dialogs'));
 const showData = async (app: App, id: string) => (await dataEditor()).showGraphData(app, id);
 
 const HINT = 'Drag to draw a graph | Shift for a square | Option from the center | Click to enter a size';
-
-const TOOL_NAMES = [
-  'Column',
-  'Stacked Column',
-  'Bar',
-  'Stacked Bar',
-  'Line',
-  'Area',
-  'Scatter',
-  'Pie',
-  'Radar',
-];
 
 /** Installs graphs: their tools, commands and dialogs. */
 export function installGraphs(app: App): void {
@@ -68,12 +56,12 @@ export function installGraphs(app: App): void {
     },
     release: (doc, node) => now(artwork)?.releaseGraph(doc, node as GraphNode),
   });
-  GRAPH_TYPES.forEach((type, i) => {
+  for (const type of GRAPH_TYPES)
     app.registerTool(
       lazyTool(
         {
           id: `graph-${type}`,
-          label: `${TOOL_NAMES[i]} Graph Tool`,
+          label: `${type === 'column' ? 'Column' : GRAPH_TYPE_LABELS[type]} Graph Tool`,
           icon: `tool-graph-${type}`,
           shortcut: type === 'column' ? 'J' : '',
           hint: HINT,
@@ -81,7 +69,6 @@ export function installGraphs(app: App): void {
         async () => (await import('./graph-tool')).graphTool(type),
       ),
     );
-  });
   app.commands.register(COMMANDS);
   app.own(
     plug(definitionKinds, GRAPH_DESIGN_KIND),
