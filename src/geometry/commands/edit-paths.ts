@@ -106,9 +106,12 @@ export async function editPaths<R>(app: App, editor: Editor, edit: PathEdit<R>):
   if (edit.isWanted && !edit.isWanted()) return null;
   const apply = () => {
     const before = new Set(chosen.top);
-    // A selected group stays selected as a whole.
+    const results = [...edit.apply(result)];
+    // A selected group stays selected as a whole if its paths have changed. New paths next to them don't
+    // stand for the group.
+    const haveChanged = sources.some(source => doc.get(source.id) !== source);
     const wholeOf = (id: string) => doc.ancestors(id).find(above => before.has(above.id))?.id ?? id;
-    const ids = [...new Set(Array.from(edit.apply(result), wholeOf))];
+    const ids = haveChanged ? [...new Set(results.map(wholeOf))] : results;
     if (ids.length) chosen.become(ids);
     return ids;
   };

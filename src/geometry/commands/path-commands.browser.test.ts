@@ -224,6 +224,16 @@ test('of a compound path, only the ring that is selected is offset, beside it an
   expect(doc.children('layer')).toMatchObject([{ type: 'path', opacity: 0.5 }, { id: 'rings' }]);
 });
 
+test('offset copies in a selected group are selected without the group', async () => {
+  const { doc, editor, run } = await open([createGroup([], { id: 'drawing' }), rect('a'), rect('b', 100)]);
+  const done = run('path.offset', 'drawing');
+  await pressInDialog('OK');
+  await done;
+  const [copyOfA, a, copyOfB, b] = doc.children('drawing').map(({ id }) => id);
+  expect([a, b]).toEqual(['a', 'b']);
+  expect([...editor.selection]).toEqual([copyOfA, copyOfB]);
+});
+
 test('the copy of a clipping path lies beside its group, which would cut it off', async () => {
   const clipped = createGroup([], { clip: true, id: 'clipped' });
   const { doc, editor, run } = await open([clipped, rect('photo'), rect('edge', 5)]);
