@@ -274,7 +274,13 @@ test('the view follows the caret, and pages are the frames of a thread', async (
   expect([x >= 0 && x <= view.width, y >= 0 && y <= view.height]).toEqual([true, true]);
   await userEvent.keyboard('{PageDown}{PageUp}{PageUp}');
   expect(shown()).toBe('|one\ntwo\nthree');
-  expect(view.toScreen(50, 110).x).toBeGreaterThan(0);
+  const { x: left, y: top } = view.toScreen(50, 110);
+  expect(left).toBeGreaterThanOrEqual(0);
+  // What is in view already stays where it is, also at the edge.
+  view.set({ panX: view.panX - left + 5, panY: view.panY - top + 40 });
+  const { panX, panY } = view;
+  await userEvent.keyboard('X');
+  expect([view.panX, view.panY]).toEqual([panX, panY]);
 });
 
 describe('keys', () => {

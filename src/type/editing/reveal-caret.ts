@@ -3,10 +3,7 @@ import { shownText } from '../../core/live/shown-copies';
 import { caretGeometry } from '../../engines/type/layout/caret';
 import type { TypeSession } from './type-session';
 
-/** Minimum distance between the caret and the edge of the view, in pixels. */
-const MARGIN = 32;
-
-/** Scrolls just enough to make the caret visible. */
+/** Scrolls just enough to make the caret visible. Otherwise the view stays where clicks are aimed. */
 export function revealCaret({ editor, node, layout, caret, endsLine }: TypeSession): void {
   const { doc, view } = editor;
   if (!node || !layout || !view.width || !view.height) return;
@@ -15,8 +12,8 @@ export function revealCaret({ editor, node, layout, caret, endsLine }: TypeSessi
   const ends = [top, bottom].map(({ x, y }) => applyMatrix(toScreen, x, y));
   const missing = (places: readonly number[], size: number): number => {
     const [first, last] = [Math.min(...places), Math.max(...places)];
-    if (last - first > size - 2 * MARGIN) return 0;
-    return Math.max(0, MARGIN - first) - Math.max(0, last - (size - MARGIN));
+    if (last - first > size) return 0;
+    return Math.max(0, -first) - Math.max(0, last - size);
   };
   const dx = missing(
     ends.map(({ x }) => x),
