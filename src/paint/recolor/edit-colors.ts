@@ -10,7 +10,7 @@ import type { App } from '../../shell/app/app';
 import type { FormField } from '../../shell/ui/dialog-types';
 import { type BlendDirection, blendFillColors } from './blend-fill-colors';
 import { type Recoloring, recolorByDialog } from './recolor-by-dialog';
-import { recolorSelection, selectedColorTargets } from './recolor-nodes';
+import { keepsSpotInks, recolorSelection, selectedColorTargets } from './recolor-nodes';
 
 export function invertColors(app: App): void {
   recolorSelection(app.editor!, 'Invert Colors', invertColor);
@@ -114,13 +114,15 @@ function recolorByForm<V extends { preview: boolean }>(
   fields: FormField<V>[],
   recoloringOf: (values: V) => Recoloring,
 ): Promise<boolean> {
-  return recolorByDialog(app.editor!, title, async show => {
+  const editor = app.editor!;
+  const leaves = keepsSpotInks(editor.doc);
+  return recolorByDialog(editor, title, async show => {
     const values = await app.dialogs.form<V>({
       title,
       fields,
       previewToggle: true,
-      onChange: current => show(current.preview ? recoloringOf(current) : null),
+      onChange: current => show(current.preview ? { ...recoloringOf(current), leaves } : null),
     });
-    return values && recoloringOf(values);
+    return values && { ...recoloringOf(values), leaves };
   });
 }

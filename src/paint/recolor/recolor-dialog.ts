@@ -14,7 +14,7 @@ import {
   recolorForm,
   recoloringOf,
 } from './recolor-form';
-import { collectColors, recolorNodes, selectedColorTargets } from './recolor-nodes';
+import { collectColors, keepsSpotInks, recolorNodes, selectedColorTargets } from './recolor-nodes';
 
 export interface RecolorDialogOptions {
   /** The color group to edit, instead of the selected artwork. */
@@ -48,9 +48,16 @@ export async function openRecolorDialog(
     return editGroup(editor, heading, group, onChange => ask(heading, { group: about, onChange }));
   }
   const heading = title ?? 'Recolor';
-  return recolorByDialog(editor, heading, show =>
-    ask(heading, { onChange: values => show(values.preview ? values : null) }),
-  );
+  const recoloring = (values: RecolorValues) => ({
+    ...values,
+    leaves: keepsSpotInks(editor.doc, values.chosen),
+  });
+  return recolorByDialog(editor, heading, async show => {
+    const values = await ask(heading, {
+      onChange: current => show(current.preview ? recoloring(current) : null),
+    });
+    return values && recoloring(values);
+  });
 }
 
 async function askForColors(

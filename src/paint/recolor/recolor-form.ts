@@ -27,6 +27,8 @@ import './recolor-form.css';
 /** The current state of the dialog. */
 export interface RecolorValues {
   change: (hex: string) => string;
+  /** The new colors by the lowercase colors that they replace. */
+  chosen: ReadonlyMap<string, string>;
   preview: boolean;
   /** For a color group: also recolor the selected artwork. */
   art: boolean;
@@ -55,9 +57,10 @@ export interface RecolorFormOptions {
 
 export function recoloringOf(answer: RecolorAnswer): RecolorValues {
   const { colors, preview, art, asNew } = answer;
-  const mapped = colorMapper(new Map(colors), answer);
+  const chosen = new Map(colors);
+  const mapped = colorMapper(chosen, answer);
   const change = (color: string) => (isPreservedColor(color, answer) ? color : mapped(color));
-  return { change, preview, art, asNew };
+  return { change, chosen, preview, art, asNew };
 }
 
 /** The fields of the dialog's answer with their initial values. */

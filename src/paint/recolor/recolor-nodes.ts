@@ -18,13 +18,23 @@ import {
   paintsKeptIn,
 } from '../../engines/paint/node-paints';
 import { setSwatchLink, withoutSwatch } from '../../engines/paint/swatch-link';
+import { swatchById } from '../../engines/paint/swatches';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
 
 /** The paints to change. Both are included unless set to false. */
 export interface PaintChoice extends Partial<Record<PaintKey, boolean>> {
-  /** Returns whether paints linked to this swatch stay unchanged, because the swatch itself changes. */
-  leaves?(swatchId: string): boolean;
+  /** Returns whether a color that is linked to this swatch stays unchanged. */
+  leaves?(swatchId: string, color: string): boolean;
 }
+
+/**
+ * Returns a test that leaves spot inks as they are when all colors are shifted, because a shifted ink would
+ * lose its plate. Inks for which `chosen` has a new color do change.
+ */
+export const keepsSpotInks =
+  (doc: DocumentView, chosen?: ReadonlyMap<string, string>): PaintChoice['leaves'] =>
+  (swatchId, color) =>
+    !!swatchById(doc, swatchId)?.spot && !chosen?.has(color.toLowerCase());
 
 /**
  * Returns the nodes whose colors can be edited, bottom to top: paths, texts, and groups with their own
@@ -64,7 +74,7 @@ export function paintRecolorer(
   const paints = new Map<Paint, Paint>();
   /** Returns the new color, or null if it is unchanged. */
   const newColor = ({ color, cmyk, swatchId }: ColorFields): ChosenColor | null => {
-    if (swatchId && leaves(swatchId)) return null;
+    if (swatchId && leaves(swatchId, color)) return null;
     const key = colorKey({ color, cmyk });
     let changed = colors.get(key);
     if (changed === undefined) {
