@@ -46,8 +46,8 @@ export interface EffectChoice {
   view(effect: Effect | null): { doc: DocumentView; ids: readonly string[] };
   /** Previews an effect on the canvas. Null removes the preview. */
   show(effect: Effect | null): void;
-  /** Sets an additional change that is previewed and reverted together with the effect. Null removes it. */
-  alongside(change: (() => void) | null): void;
+  /** Sets an additional change that is previewed, kept and reverted together with the effect. */
+  alongside(change: () => void): void;
   /** Stores the values as the defaults of the next dialog of this type. */
   remember(effect: Effect): void;
 }

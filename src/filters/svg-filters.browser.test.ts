@@ -358,4 +358,28 @@ describe('the dialog for SVG filters', () => {
     expect(documentSvgFilters(editor.doc).map(({ name }) => name)).toEqual(['mine']);
     expect(importSvgFiltersFromText(app, file)).toBe(false);
   });
+
+  it('stores changes of the list, whatever is chosen after them', async () => {
+    const editor = app.addDocument(drawing(rectPath('a', 0, 0, 40, 30, { fill: red })));
+    const { doc } = editor;
+    const old = { id: 'old', name: 'Old', markup: '<filter><feOffset dx="2"/></filter>' };
+    doc.transact('', () => doc.updateRoot({ svgFilters: [old] }));
+    editor.select(['a']);
+    void app.commands.run('effect.svgFilter.apply');
+    await vi.waitUntil(topDialog);
+    const choose = async (name: string) => {
+      const rows = [...topDialog()!.querySelectorAll<HTMLElement>('[role="option"]')];
+      rows.find(({ textContent }) => textContent === name)!.click();
+      // Previews follow with the next frame.
+      await new Promise(requestAnimationFrame);
+      await new Promise(requestAnimationFrame);
+    };
+    await choose('Old');
+    const buttons = [...topDialog()!.querySelectorAll('button')];
+    buttons.find(({ textContent }) => textContent === 'Delete')!.click();
+    for (const { name } of BUILTIN_SVG_FILTERS.slice(0, 2)) await choose(name);
+    await pressInDialog('OK');
+    await vi.waitUntil(() => !topDialog());
+    expect(documentSvgFilters(doc)).toEqual([]);
+  });
 });

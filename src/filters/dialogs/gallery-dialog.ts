@@ -1,7 +1,6 @@
 import type { Effect } from '../../core/document/node';
 import { type EffectDialogOptions, makeEffect, normalizeEffect } from '../../core/live/effect-types';
 import { chooseEffect, type EffectChoice } from '../../effects/apply-effect';
-import { previewToggle } from '../../effects/dialogs/custom-effect-dialog';
 import { fxSelect } from '../../effects/dialogs/fx-controls';
 import { GALLERY_CATEGORIES } from '../../engines/filters/gallery/gallery-filters';
 import {
@@ -12,9 +11,8 @@ import {
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { showDialog } from '../../shell/ui/dialogs';
-import { oncePerFrame } from '../../shell/ui/once-per-frame';
 import { emptyNote } from '../../shell/ui/small-controls';
-import { ArtworkPreview } from './artwork-preview';
+import { EffectPreview } from './effect-preview';
 import { filterControls } from './filter-controls';
 import { GalleryCatalog } from './gallery-catalog';
 import { GalleryLayers } from './gallery-layers';
@@ -48,7 +46,7 @@ class GalleryDialog {
   private stack: readonly GalleryEntry[];
   private selected: number;
 
-  private readonly preview: ArtworkPreview;
+  private readonly preview: EffectPreview;
   private readonly catalog = new GalleryCatalog(filter => this.setFilter(filter));
   private readonly layers: GalleryLayers;
   private readonly filter = fxSelect({
@@ -60,14 +58,6 @@ class GalleryDialog {
     onChange: filter => this.setFilter(filter),
   });
   private readonly controls = buildElement('div.form-rows');
-  private readonly canvas: ReturnType<typeof previewToggle>;
-  private readonly refresh = oncePerFrame(() => {
-    this.seen = this.choice.view(this.effect());
-    this.showOnCanvas();
-    this.preview.redraw();
-  });
-  /** The document and the objects that the preview shows. */
-  private seen: ReturnType<EffectChoice['view']>;
 
   constructor(app: App, choice: EffectChoice, { params, focus }: GalleryDialogOptions) {
     this.app = app;
@@ -82,9 +72,7 @@ class GalleryDialog {
       app.lastEffects?.get('gallery')?.stack,
     ]);
     this.selected = this.stack.length - 1;
-    this.seen = choice.view(this.effect());
-    this.preview = new ArtworkPreview('Effect preview', () => this.seen);
-    this.canvas = previewToggle(app, () => this.showOnCanvas(), 'Preview on canvas');
+    this.preview = new EffectPreview(app, choice, 'Effect preview', () => this.effect());
     this.layers = new GalleryLayers({
       select: index => this.change(this.stack, index),
       add: () => this.add(),
@@ -96,7 +84,6 @@ class GalleryDialog {
 
   async ask(): Promise<unknown> {
     this.build();
-    this.showOnCanvas();
     try {
       return await showDialog({
         title: 'Effect Gallery',
@@ -123,8 +110,8 @@ class GalleryDialog {
             ? (this.controls.querySelector<HTMLElement>('input:not([type=range]), select') ??
               this.filter.field)
             : this.catalog.search,
-        preview: this.canvas.el,
-        onOpen: () => this.preview.fit(),
+        preview: this.preview.toggle,
+        onOpen: () => this.preview.start(),
         onClose: effect => {
           if (!effect) return;
           this.choice.remember(effect as Effect);
@@ -140,15 +127,11 @@ class GalleryDialog {
     return this.stack.length ? normalizeEffect({ ...this.start, stack: this.stack }) : null;
   }
 
-  private showOnCanvas(): void {
-    this.choice.show(this.canvas.input.checked ? this.effect() : (this.choice.edited ?? null));
-  }
-
   private change(stack: readonly GalleryEntry[], selected: number): void {
     this.stack = stack;
     this.selected = selected;
     this.build();
-    this.refresh();
+    this.preview.refresh();
   }
 
   /** Updates the dialog for the selected filter. */
@@ -180,7 +163,7 @@ class GalleryDialog {
     const entry = makeGalleryEntry(old.filter, { ...old, [key]: value })!;
     galleryLastParams(this.app)[entry.filter] = galleryValues(entry);
     this.stack = this.stack.with(this.selected, entry);
-    this.refresh();
+    this.preview.refresh();
   }
 
   private add(): void {
@@ -203,6 +186,6 @@ class GalleryDialog {
     const entry = (hidden ? shown : { ...shown, hidden: true }) as GalleryEntry;
     this.stack = this.stack.with(index, entry);
     this.layers.show(this.stack, this.selected);
-    this.refresh();
+    this.preview.refresh();
   }
 }

@@ -1,7 +1,6 @@
 import type { Effect } from '../../core/document/node';
 import { type EffectDialogOptions, makeEffect, normalizeEffect } from '../../core/live/effect-types';
 import { chooseEffect, type EffectChoice } from '../../effects/apply-effect';
-import { previewToggle } from '../../effects/dialogs/custom-effect-dialog';
 import { BUILTIN_SVG_FILTERS } from '../../engines/filters/svg/builtin-filters';
 import {
   extractSvgFilters,
@@ -13,9 +12,8 @@ import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { showDialog } from '../../shell/ui/dialogs';
 import { icon } from '../../shell/ui/icons';
-import { oncePerFrame } from '../../shell/ui/once-per-frame';
 import { addDocumentSvgFilters, documentSvgFilters, newSvgFilters } from '../document-svg-filters';
-import { ArtworkPreview } from './artwork-preview';
+import { EffectPreview } from './effect-preview';
 import { SvgFilterList } from './svg-filter-list';
 import './svg-filter-dialog.css';
 
@@ -70,9 +68,8 @@ class SvgFilterDialog {
   private current: SvgFilterEntry;
   /** The effect that is being edited, or that was last applied. */
   private readonly start: Effect | undefined;
-  private seen: ReturnType<EffectChoice['view']>;
 
-  private readonly preview: ArtworkPreview;
+  private readonly preview: EffectPreview;
   private readonly list = new SvgFilterList(entry => this.take(entry));
   private readonly remove = buildElement(
     'button.btn.small',
@@ -86,12 +83,6 @@ class SvgFilterDialog {
     autocomplete: 'off',
     oninput: () => this.read(),
   });
-  private readonly canvas: ReturnType<typeof previewToggle>;
-  private readonly refresh = oncePerFrame(() => {
-    this.seen = this.choice.view(this.effect());
-    this.showOnCanvas();
-    this.preview.redraw();
-  });
 
   constructor(app: App, choice: EffectChoice, { params, select }: SvgFilterDialogOptions) {
     this.app = app;
@@ -101,14 +92,11 @@ class SvgFilterDialog {
     this.start = choice.edited ?? (params ? makeEffect('svgFilter', params)! : last);
     this.current = this.firstEntry(select);
     this.code.value = this.current.markup;
-    this.seen = choice.view(this.effect());
-    this.preview = new ArtworkPreview('Filter preview', () => this.seen);
-    this.canvas = previewToggle(app, () => this.showOnCanvas(), 'Preview on canvas');
+    this.preview = new EffectPreview(app, choice, 'Filter preview', () => this.effect());
   }
 
   async ask(): Promise<Effect | undefined> {
     this.build();
-    this.showOnCanvas();
     const upload = buildElement(
       'button.btn.small',
       { type: 'button', onclick: () => this.importFile() },
@@ -147,9 +135,9 @@ class SvgFilterDialog {
           accepts: value => typeof value === 'string',
         })),
         initialFocus: () => this.list.el,
-        preview: this.canvas.el,
+        preview: this.preview.toggle,
         onOpen: () => {
-          this.preview.fit();
+          this.preview.start();
           this.list.reveal();
         },
         onClose: effect => effect && this.choice.remember(effect as Effect),
@@ -181,12 +169,10 @@ class SvgFilterDialog {
     return normalizeEffect({ type: 'svgFilter', name, markup, ...place });
   }
 
-  private showOnCanvas(): void {
-    const { doc } = this.choice.editor;
-    const { own } = this;
-    const isChanged = own !== documentSvgFilters(doc);
-    this.choice.alongside(isChanged ? () => doc.updateRoot({ svgFilters: own }) : null);
-    this.choice.show(this.canvas.input.checked ? this.effect() : (this.choice.edited ?? null));
+  /** Changes the document's filters together with the effect. */
+  private changeOwn(own: readonly SvgFilterEntry[]): void {
+    this.own = own;
+    this.choice.alongside(() => this.choice.editor.doc.updateRoot({ svgFilters: own }));
   }
 
   private build(): void {
@@ -206,7 +192,7 @@ class SvgFilterDialog {
     this.code.value = entry.markup;
     this.code.ariaInvalid = null;
     this.build();
-    this.refresh();
+    this.preview.refresh();
   }
 
   /** Applies the markup as soon as it is a valid filter. */
@@ -217,7 +203,7 @@ class SvgFilterDialog {
     if (!isFilter || markup === this.current.markup) return;
     this.custom = this.current = { id: 'custom', name: 'Custom', markup };
     this.build();
-    this.refresh();
+    this.preview.refresh();
   }
 
   private async importFile(): Promise<void> {
@@ -228,12 +214,12 @@ class SvgFilterDialog {
       this.app.notify('No new <filter> definitions were found in that file.');
       return;
     }
-    this.own = [...this.own, ...added];
+    this.changeOwn([...this.own, ...added]);
     this.take(added[0]);
   }
 
   private removeCurrent(): void {
-    this.own = this.own.filter(entry => entry !== this.current);
+    this.changeOwn(this.own.filter(entry => entry !== this.current));
     this.take(BUILTIN_SVG_FILTERS[0]);
   }
 }
