@@ -72,11 +72,11 @@ export class SideTracer {
     return this.options.offset(sign > 0 ? 'l' : 'r', s, nx, ny);
   }
 
-  private edge(at: SpinePoint, sign: SideSign, corner = false): SidePoint {
+  private edge(at: SpinePoint, sign: SideSign): SidePoint {
     const { x, y, s, tx, ty } = at;
     const [nx, ny] = [ty * sign, -tx * sign];
     const { x: dx, y: dy } = this.offset(sign, s, nx, ny);
-    return { x: x + dx, y: y + dy, s, corner, px: x, py: y, tx, ty, reach: dx * nx + dy * ny };
+    return { x: x + dx, y: y + dy, s, corner: false, px: x, py: y, tx, ty, reach: dx * nx + dy * ny };
   }
 
   /** Follows a smooth part and adds points where the edge bends more than the path. */

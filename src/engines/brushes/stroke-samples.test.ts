@@ -3,7 +3,7 @@ import { createPath } from '../../core/document/create-node';
 import { lineAnchors } from '../../core/geometry/shapes';
 import type { BrushRef } from './brush';
 import { lengthenedStroke } from './lengthened-stroke';
-import { joinSamples, penPressure, resampleAlongPath, strokeVelocity } from './stroke-samples';
+import { joinSamples, penPressure, strokeVelocity } from './stroke-samples';
 
 /** A line from 0 to 100 with increasing speed and pressure. */
 const line = Array.from({ length: 30 }, (_, i) => ({
@@ -21,15 +21,9 @@ describe('what a pen does along a stroke', () => {
       [0, 0],
       [1, 1],
     ]);
-    // A quarter of the distance is reached after half of the time.
-    expect(
-      resampleAlongPath(
-        line,
-        line.map(({ pressure }) => pressure),
-        5,
-      )![1],
-    ).toEqual([0.25, expect.closeTo(0.5, 2)]);
-    expect(resampleAlongPath([line[0], line[0]], [1, 1])).toBeUndefined();
+    // The pressure grows with the root of the distance.
+    expect(samples[6]).toEqual([expect.closeTo(6 / 23, 3), expect.closeTo(Math.sqrt(6 / 23), 2)]);
+    expect(penPressure([line[0], line[0]])).toBeUndefined();
   });
 
   it('counts speed on the screen', () => {

@@ -11,17 +11,13 @@ const FULL_SPEED = 2.5;
  * Converts values measured at the points of a line to evenly spaced samples. Returns undefined for a line
  * without length.
  */
-export function resampleAlongPath(
-  points: readonly Point[],
-  values: readonly number[],
-  count = COUNT,
-): StrokeSamples | undefined {
+function resampleAlongPath(points: readonly Point[], values: readonly number[]): StrokeSamples | undefined {
   const places = placesAlong(points);
   const length = places.at(-1) ?? 0;
   if (!(length > 0) || values.length !== points.length) return undefined;
   let i = 1;
-  return Array.from({ length: count }, (_, k) => {
-    const place = (length * k) / (count - 1);
+  return Array.from({ length: COUNT }, (_, k) => {
+    const place = (length * k) / (COUNT - 1);
     while (i < points.length - 1 && places[i] < place) i++;
     const gap = places[i] - places[i - 1];
     const u = gap ? (place - places[i - 1]) / gap : 1;

@@ -17,11 +17,6 @@ export type PointMapping = (x: number, y: number, to: Point) => void;
 export interface DistortOptions {
   /** Maximum distance between the result and the exact shape, in points. */
   tolerance?: number;
-  /**
-   * Distance at which the derivatives of the mapping are measured. By default, it depends on the size of the
-   * coordinates.
-   */
-  step?: number;
   /** Can be shared by several calls to limit their total work. */
   budget?: HalvingBudget;
   /** Size of the smallest bend in the mapping, so that long lines don't miss any. */
@@ -51,8 +46,8 @@ export function distortSubpaths<S extends Subpath>(
   mapping: PointMapping,
   options: DistortOptions = {},
 ): S[] {
-  const { tolerance = 0.1, step, budget = { left: DISTORT_SEGMENT_BUDGET }, detail } = options;
-  const h = step ?? Math.max(1e-4, farthestCoordinate(subpaths) * 1e-6);
+  const { tolerance = 0.1, budget = { left: DISTORT_SEGMENT_BUDGET }, detail } = options;
+  const h = Math.max(1e-4, farthestCoordinate(subpaths) * 1e-6);
   const distortion = new Distortion(mapping, Math.max(1e-4, tolerance), h, budget, detail);
   return subpaths.map(subpath => ({
     ...subpath,

@@ -19,22 +19,21 @@ export interface MeshRaster extends RasterTarget {
 
 /**
  * Renders a mesh to pixels. `matrix` maps document coordinates to pixels. Later patches cover earlier ones.
- * `dilate` extends the colors by two pixels beyond the border, for callers that clip the result.
+ * The colors extend two pixels beyond the border, since callers clip the result.
  */
 export function rasterizeMesh(
   mesh: MeshGrid,
   matrix: Readonly<Matrix>,
   width: number,
   height: number,
-  { cell = MESH_RASTER_CELL, dilate = true }: { cell?: number; dilate?: boolean } = {},
 ): MeshRaster {
   const raster = emptyRaster(width, height);
   for (let i = 0; i < mesh.rows; i++)
     for (let j = 0; j < mesh.cols; j++) {
       const patch = mappedPatch(meshPatch(mesh, i, j), matrix);
-      if (isInSight(patchBox(patch), raster, 0)) new PatchPainter(raster, patch, cell).paint();
+      if (isInSight(patchBox(patch), raster, 0)) new PatchPainter(raster, patch).paint();
     }
-  if (dilate) dilateRaster(raster);
+  dilateRaster(raster);
   return raster;
 }
 
@@ -134,7 +133,7 @@ class PatchPainter {
   private readonly wantedAcross: number;
   private readonly wantedDown: number;
 
-  constructor(target: RasterTarget, patch: MeshPatch, cell: number) {
+  constructor(target: RasterTarget, patch: MeshPatch) {
     const { top, bottom, left, right, A, B, C, D } = patch;
     this.target = target;
     this.patch = patch;
@@ -144,7 +143,7 @@ class PatchPainter {
     });
     const twist = this.stepsForTwist();
     const steps = (...edges: Segment[]) => {
-      const longest = Math.max(...edges.map(controlPolygonLength)) / cell;
+      const longest = Math.max(...edges.map(controlPolygonLength)) / MESH_RASTER_CELL;
       const bent = Math.max(twist, ...edges.map(stepsForBend));
       return Math.max(1, Math.ceil(Math.min(longest, bent)));
     };

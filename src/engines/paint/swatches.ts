@@ -97,7 +97,7 @@ export function colorSwatchName({ color, cmyk }: ChosenColor): string {
 }
 
 /** Adds a swatch and returns its id. */
-export function addSwatch(doc: Document, spec: SwatchSpec, index = Number.POSITIVE_INFINITY): string {
+export function addSwatch(doc: Document, spec: SwatchSpec): string {
   const { id = newSwatchId(), name, paint, mode, group, spot, spotCmyk, printAsProcess } = spec;
   const swatch: Swatch = {
     id,
@@ -110,8 +110,7 @@ export function addSwatch(doc: Document, spec: SwatchSpec, index = Number.POSITI
     ...(spot && spotCmyk && { spotCmyk: { ...spotCmyk } }),
     ...(spot && printAsProcess && { printAsProcess: true }),
   };
-  const swatches = swatchesOf(doc);
-  doc.updateRoot({ swatches: swatches.toSpliced(Math.max(0, index), 0, swatch) });
+  doc.updateRoot({ swatches: [...swatchesOf(doc), swatch] });
   return id;
 }
 

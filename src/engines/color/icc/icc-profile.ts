@@ -30,8 +30,6 @@ export interface Clut {
   inputs: number;
   outputs: number;
   data: Float32Array;
-  /** Bytes per value, for table types that support both. Defaults to 2. */
-  precision?: 1 | 2;
 }
 
 /** The older type of conversion table, with its own encoding of Lab or XYZ. */

@@ -9,11 +9,9 @@ export interface IccProfileOptions {
   deviceClass: string;
   colorSpace: string;
   pcs?: string;
-  intent?: number;
   /** In the order in which they are written. */
   tags: readonly (readonly [signature: string, tag: IccTag])[];
   date?: Date;
-  creator?: string;
 }
 
 const HEADER = 128;
@@ -24,10 +22,8 @@ export function writeIccProfile({
   deviceClass,
   colorSpace,
   pcs = 'XYZ ',
-  intent = 0,
   tags,
   date = new Date(),
-  creator = 'tsRy',
 }: IccProfileOptions): Uint8Array<ArrayBuffer> {
   const bodyStart = HEADER + 4 + 12 * tags.length;
   const table = new IccWriter().u32(tags.length);
@@ -54,10 +50,10 @@ export function writeIccProfile({
     .u16(date.getUTCMonth() + 1)
     .u16(date.getUTCDate());
   header.u16(date.getUTCHours()).u16(date.getUTCMinutes()).u16(date.getUTCSeconds());
-  header.sig('acsp').zeros(24).u32(intent);
+  header.sig('acsp').zeros(28);
   // The D50 white point, encoded exactly as the format requires.
   header.u32(63190).u32(65536).u32(54061);
-  header.sig(creator);
+  header.sig('tsRy');
   header.zeros(HEADER - header.length);
   return header.add(table.out()).add(body.out()).out();
 }

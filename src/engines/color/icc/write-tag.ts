@@ -147,13 +147,14 @@ function curveSet(curves: readonly IccCurve[]): IccWriter {
   return writer;
 }
 
-function clutBytes({ grid, data, precision = 2 }: Clut): IccWriter {
+/** Writes a color table with two bytes per value. */
+function clutBytes({ grid, data }: Clut): IccWriter {
   const writer = new IccWriter();
   writer
     .add(grid)
     .zeros(16 - grid.length)
-    .u8(precision)
+    .u8(2)
     .zeros(3);
-  writeValues(writer, data, 8 * precision);
+  writeValues(writer, data, 16);
   return writer;
 }

@@ -42,14 +42,8 @@ export function faceAt(map: PlanarMap, x: number, y: number): PlanarFace | null 
 const isWithin = ({ polys }: PlanarFace, x: number, y: number) =>
   polys.filter(poly => isInside(poly, x, y)).length % 2 > 0;
 
-/** Returns the nearest edge within `tolerance` of a point, or null. `gaps` includes closed gaps. */
-export function edgeAt(
-  map: PlanarMap,
-  x: number,
-  y: number,
-  tolerance: number,
-  { gaps = false } = {},
-): PlanarEdge | null {
+/** Returns the nearest edge within `tolerance` of a point, or null. Closed gaps don't count. */
+export function edgeAt(map: PlanarMap, x: number, y: number, tolerance: number): PlanarEdge | null {
   const known = gridsOf(map);
   known.edges ??= new BoxGrid(map.edges.map(({ c }) => controlRect(c)));
   const near = known.edges.near({ x, y, w: 0, h: 0 }, tolerance);
@@ -57,7 +51,7 @@ export function edgeAt(
   let least = tolerance;
   for (let i = 0; i < near.length; i++) {
     const edge = map.edges[near[i]];
-    if (edge.owner === null && !gaps) continue;
+    if (edge.owner === null) continue;
     const [left, top, right, bottom] = controlBox(edge.c);
     if (x < left - tolerance || x > right + tolerance || y < top - tolerance || y > bottom + tolerance)
       continue;

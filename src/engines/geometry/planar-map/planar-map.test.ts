@@ -169,7 +169,6 @@ describe('gaps', () => {
     const map = buildPlanarMap([...path(rect(0, 0, 10), 'a'), ...branch], { gap: 3 });
     expect([areas(map), map.gaps[0].length]).toEqual([[50, 50], 2]);
     expect(edgeAt(map, 9, 5, 0.5)).toBeNull();
-    expect(edgeAt(map, 9, 5, 0.5, { gaps: true })?.owner).toBeNull();
   });
 
   test('an end that has run on a little beyond an outline needs none back to it', () => {

@@ -31,7 +31,8 @@ export const DOCUMENT_LANGUAGES: readonly { code: string; label: string }[] = [
 ];
 
 /** Returns the supported language that matches the browser's, or else `DEFAULT_LANGUAGE`. */
-export function browserLanguage(tag = globalThis.navigator?.language ?? ''): string {
+export function browserLanguage(): string {
+  const tag = globalThis.navigator?.language ?? '';
   const exact = DOCUMENT_LANGUAGES.find(({ code }) => code.toLowerCase() === tag.toLowerCase());
   const akin = DOCUMENT_LANGUAGES.find(({ code }) => tag && baseLanguage(code) === baseLanguage(tag));
   return (exact ?? akin)?.code ?? DEFAULT_LANGUAGE;

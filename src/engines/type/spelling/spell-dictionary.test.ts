@@ -104,7 +104,6 @@ test('the likeliest corrections come first, in the case of the word', () => {
   };
   for (const [word, expected] of Object.entries(first))
     expect(dictionary.suggest(word)[0], word).toBe(expected);
-  expect(dictionary.suggest('wrod', { limit: 1 })).toEqual(['word']);
 });
 
 test('a list that is written out knows the same words without its affix file', () => {

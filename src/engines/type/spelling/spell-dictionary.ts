@@ -38,8 +38,8 @@ export class SpellDictionary {
   }
 
   /** Returns corrections, the most likely first. */
-  suggest(word: string, { limit = 8 } = {}): string[] {
-    return suggestWords(this, this.convert(word), limit);
+  suggest(word: string): string[] {
+    return suggestWords(this, this.convert(word));
   }
 
   /** Whether a word may be suggested. Some correct words aren't. */
