@@ -115,7 +115,7 @@ describe('a style', () => {
 
   test('of characters names its font, and follows neither Normal style', () => {
     on('a');
-    const id = newTextStyle(app, 'char', { name: 'Plain' })!;
+    const id = newTextStyle(app, 'char')!;
     expect(attrsOf('char', id)).toEqual({
       fontFamily: 'Inter',
       fontWeight: 400,
@@ -124,7 +124,12 @@ describe('a style', () => {
     });
     expect(duplicateStyle(app, 'char', id)).not.toBe(duplicateStyle(app, 'char', id));
     sortTextStyles(app, 'char');
-    expect(names('char')).toEqual(['Normal Character Style', 'Plain', 'Plain copy', 'Plain copy 2']);
+    expect(names('char')).toEqual([
+      'Normal Character Style',
+      'Character Style 1',
+      'Character Style 1 copy',
+      'Character Style 1 copy 2',
+    ]);
     expect(unusedStyles(editor.doc, 'char')).toHaveLength(2);
   });
 
@@ -153,16 +158,20 @@ describe('a style', () => {
 
   test('from another document redefines its namesake here', () => {
     on('a');
-    const id = newTextStyle(app, 'char', { name: 'Strong' })!;
+    const id = newTextStyle(app, 'char')!;
     const style = (id: string, name: string, basedOn: string | null) => ({
       id,
       name,
       basedOn,
       attrs: { fontWeight: 700 },
     });
-    const char = [style(NORMAL, 'Normal', null), style('x', 'STRONG', 'y'), style('y', 'Base', 'x')];
+    const char = [
+      style(NORMAL, 'Normal', null),
+      style('x', 'CHARACTER STYLE 1', 'y'),
+      style('y', 'Base', 'x'),
+    ];
     expect(loadStylesFrom(app, 'char', { char, para: [] })).toEqual({ added: 1, replaced: 1 });
-    expect(names('char')).toEqual(['Normal Character Style', 'Strong', 'Base']);
+    expect(names('char')).toEqual(['Normal Character Style', 'Character Style 1', 'Base']);
     const [, strong, base] = documentStyles(editor.doc).char;
     expect([strong.id, strong.basedOn, base.basedOn]).toEqual([id, null, id]);
     expect(node('a').char.fontWeight).toBe(700);
@@ -181,7 +190,7 @@ test('text looks as before once a style was made of it', () => {
     editor.doc.update('a', { runs: [{ len: 2, caps: 'small', charStyle }, { len: length - 2 }] }),
   );
   newTextStyle(app, 'char');
-  const first = newTextStyle(app, 'char', { apply: false })!;
+  const first = newTextStyle(app, 'char')!;
   expect(attrsOf('char', first)).toMatchObject({ tracking: 50 });
   expect(styledRanges(node('a')).map(({ style }) => [style.tracking, style.caps])).toEqual([
     [50, 'small'],
@@ -290,7 +299,7 @@ test('a recolored logo arrives in its new color, lettering and all', () => {
 
 test('new type follows the style that it was given', () => {
   editor.clearSelection();
-  const id = newTextStyle(app, 'para', { name: 'Quote' })!;
+  const id = newTextStyle(app, 'para')!;
   on('a');
   applyTextStyle(app, 'para', id);
   editor.doc.transact('Size', () => editor.doc.update('a', { char: { ...CHAR_DEFAULTS, fontSize: 33 } }));
@@ -300,7 +309,7 @@ test('new type follows the style that it was given', () => {
 
 test('new type takes a style without a step in any document', () => {
   editor.clearSelection();
-  const id = newTextStyle(app, 'para', { name: 'Quote' })!;
+  const id = newTextStyle(app, 'para')!;
   expect(app.typeDefaults?.para.paraStyle).toBe(id);
   applyTextStyle(app, 'para', NORMAL);
   expect([app.typeDefaults?.para.paraStyle, undoTexts()]).toEqual([null, ['New Paragraph Style']]);

@@ -5,7 +5,7 @@ import { MIXED, valuesEqual } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import { applyTextStyle, assignNewStyle, restyleNewType, syncDefaultsWithNormal } from './apply-style';
 import type { StyleTarget } from './apply-styles-to-text';
-import { nextStyleName, uniqueStyleName } from './style-names';
+import { nextStyleName } from './style-names';
 import { styleState } from './style-state';
 import { currentTextAttrs, restyleDocument, styleTargets, tellSession } from './style-targets';
 import {
@@ -24,32 +24,28 @@ import {
 } from './text-styles';
 
 /** Creates a style from the targeted text without adding it to the document. */
-export function draftStyle(app: App, kind: StyleKind, name?: string): TextStyle {
+export function draftStyle(app: App, kind: StyleKind): TextStyle {
   const lists = documentStyles(app.editor!.doc);
   return {
     id: newId(kind === 'char' ? 'cs' : 'ps'),
-    name: name ? uniqueStyleName(lists[kind], name) : nextStyleName(lists[kind], kind),
+    name: nextStyleName(lists[kind], kind),
     basedOn: null,
     attrs: attrsForNewStyle(app, kind, lists),
   };
 }
 
 /** Creates a style from the targeted text, applies it and returns its id. */
-export function newTextStyle(
-  app: App,
-  kind: StyleKind,
-  { name, apply = true }: { name?: string; apply?: boolean } = {},
-): string | null {
+export function newTextStyle(app: App, kind: StyleKind): string | null {
   const doc = app.editor?.doc;
   if (!doc) return null;
-  const style = draftStyle(app, kind, name);
+  const style = draftStyle(app, kind);
   const { mode } = styleTargets(app);
   doc.transact(`New ${STYLE_KINDS[kind].one}`, () => {
     const lists = documentStyles(doc);
     storeStyles(doc, { ...lists, [kind]: [...lists[kind], style] });
-    if (apply) assignNewStyle(app, kind, style);
+    assignNewStyle(app, kind, style);
   });
-  if (apply && mode === 'defaults') applyTextStyle(app, kind, style.id);
+  if (mode === 'defaults') applyTextStyle(app, kind, style.id);
   tellSession(app);
   return style.id;
 }
