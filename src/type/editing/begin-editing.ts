@@ -13,7 +13,7 @@ export function beginEditing(app: App, editor: Editor, id: string): TypeSession 
   if (node?.type !== 'text' || editor.doc.isLocked(id)) return null;
   const head = storyHead(editor.doc, node);
   const open = app.typeSession;
-  if (open && !open.ended && open.id === head.id && open.editor === editor) return open;
+  if (open?.id === head.id && open.editor === editor) return open;
   endEditing(app);
   const session = new TypeSession(app, editor, head.id, { caret: head.text.length });
   app.typeSession = session;

@@ -5,7 +5,7 @@ import type { TypeSession } from './type-session';
 
 declare module '../../shell/app/app' {
   interface AppExtras {
-    /** The text being edited, or null. There is never more than one. */
+    /** The text being edited, or null. There is never more than one, and none that has ended. */
     typeSession?: TypeSession | null;
   }
   interface AppEvents {
@@ -22,7 +22,6 @@ export function endEditing(app: App, { select = true } = {}): void {
   const session = app.typeSession;
   if (!session) return;
   app.typeSession = null;
-  if (session.ended) return;
   const { editor, doc, id, frameId, unasked } = session;
   session.end();
   const node = doc.get(id);

@@ -12,8 +12,7 @@ export function ensureTypeInput(app: App): HTMLTextAreaElement {
   const toSession =
     <E extends Event>(handle: (session: TypeSession, event: E) => void) =>
     (event: E) => {
-      const session = app.typeSession;
-      if (session && !session.ended) handle(session, event);
+      if (app.typeSession) handle(app.typeSession, event);
     };
   const input = buildElement('textarea.tq-type-input', {
     rows: 1,
@@ -25,7 +24,7 @@ export function ensureTypeInput(app: App): HTMLTextAreaElement {
     spellcheck: 'false',
     // A closing dialog returns the focus to this field, even if it has ended text editing.
     onfocus: () => {
-      if (!app.typeSession || app.typeSession.ended) app.canvasHost.focus({ preventScroll: true });
+      if (!app.typeSession) app.canvasHost.focus({ preventScroll: true });
     },
     onbeforeinput: toSession<InputEvent>((session, event) => session.onBeforeInput(event)),
     oninput: toSession<Event>((session, event) => session.onInput(event as InputEvent)),

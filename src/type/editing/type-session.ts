@@ -29,7 +29,7 @@ import { tellDeletedText } from './deleted-text';
 import { drawSession } from './draw-session';
 import { endEditing } from './end-editing';
 import { type FieldChange, FieldText } from './field-text';
-import { handleTypeKey, type KeyActions, type TypeKeyHook, typeKeyHooks } from './key-map';
+import { handleTypeKey, type KeyActions } from './key-map';
 import { revealCaret } from './reveal-caret';
 import {
   copyRange,
@@ -42,8 +42,6 @@ import {
 import { ensureTypeInput } from './type-input';
 
 const BLINK_MS = 530;
-
-export type EditKind = 'typing' | 'paste' | 'delete';
 
 /** Edit requests of the browser other than plain text. */
 const INPUT_EDITS: Readonly<Record<string, (session: TypeSession) => void>> = {
@@ -70,9 +68,6 @@ export interface TextRange {
  * `Editor.textEdit` tells other features about it. The type tools start and end sessions.
  */
 export class TypeSession {
-  /** Called in order for every key before the session's own handling. Features add theirs. */
-  static readonly keyHooks: TypeKeyHook[] = typeKeyHooks;
-
   readonly app: App;
   readonly editor: Editor;
   readonly doc: Document;
@@ -91,9 +86,6 @@ export class TypeSession {
   pending: RunOverrides | null = null;
   /** Position along the line that the up and down keys return to. */
   goalU: number | null = null;
-  /** Number of the current series of edits. Edits in a series share an undo step. */
-  burst = 0;
-  lastKind: EditKind | null = null;
   /** The range that the input method is composing, with its active clause. */
   composing: (TextRange & { clause: TextRange }) | null = null;
   /** The new text, if the click that created it may only have been meant to end editing another one. */
@@ -103,6 +95,9 @@ export class TypeSession {
 
   /** Separates the undo steps of this session from earlier ones for the same text. */
   private readonly session = ++sessions;
+  /** Number of the current series of edits. Edits in a series share an undo step. */
+  private burst = 0;
+  private lastKind: 'typing' | 'delete' | null = null;
   private readonly field: FieldText;
   /** The text to which caret and range refer, and the ids of its frames. */
   private known: TextNode | null = null;
@@ -204,7 +199,7 @@ export class TypeSession {
   }
 
   /** Returns the overrides for text typed over [start, end), or undefined for its default style. */
-  insertOverrides(node: TextNode, start: number, end = start): RunOverrides | undefined {
+  private insertOverrides(node: TextNode, start: number, end: number): RunOverrides | undefined {
     return this.pending ? { ...typedOverrides(node, start, end), ...this.pending } : undefined;
   }
 
@@ -238,22 +233,22 @@ export class TypeSession {
   insert(given: string, kind: 'typing' | 'paste' = 'typing', raised: readonly RaisedPart[] = []): void {
     const { node } = this;
     if (!node) return;
+    const typing = kind === 'typing';
     let text = cleanText(given);
     const range = replacedRange(node.text, this.range, text);
-    if (kind === 'typing') text = smartQuote(this.doc.root, node.text, range.start, text);
-    this.continueBurst(kind);
+    if (typing) {
+      text = smartQuote(this.doc.root, node.text, range.start, text);
+      this.continueBurst('typing');
+    } else this.endBurst();
     const overrides = this.insertOverrides(node, range.start, range.end);
     const patch = replaceText(node, range.start, range.end, text, overrides);
     const level = { ...node, ...patch };
     if (raised.length) patch.runs = withRaisedParts(level, raised, range.start);
-    const typing = kind === 'typing';
     if (!this.edit(typing ? 'Typing' : 'Paste', patch, typing ? this.burstKey : null, range)) return;
     this.collapseTo(range.start + text.length);
     this.sync({ keepPending: typing });
     // Text after pasted superscript returns to the normal position.
     if (raised.length) this.setPending({ position: styleAt(level, range.start).position });
-    // Typing after a paste starts a new undo step.
-    if (!typing) this.burst++;
   }
 
   deleteRange(start: number, end: number): void {
@@ -485,9 +480,8 @@ export class TypeSession {
     if (!this.ended && editor === this.editor) drawSession(context, this);
   }
 
-  /** Ends the session. Callers must also remove it from `App.typeSession`. */
+  /** Only for `endEditing`, which also removes the session from `App.typeSession`. */
   end(): void {
-    if (this.ended) return;
     this.ended = true;
     clearInterval(this.blinkTimer);
     for (const end of this.unsubscribe) end();
@@ -512,7 +506,7 @@ export class TypeSession {
     this.lastKind = null;
   }
 
-  private continueBurst(kind: EditKind): void {
+  private continueBurst(kind: 'typing' | 'delete'): void {
     if (kind !== this.lastKind) this.burst++;
     this.lastKind = kind;
   }
@@ -579,7 +573,7 @@ export class TypeSession {
       followCaret(before, node, place, place < other ? 'start' : place > other ? 'end' : undefined);
     this.caret = follow(caret, anchor);
     this.anchor = follow(anchor, caret);
-    this.sync({ keepPending: true });
+    this.changed();
   }
 
   private followDocument(settled = false): void {
@@ -587,7 +581,7 @@ export class TypeSession {
     const head = settled && storyHead(this.doc, this.node);
     if (head && head.id !== this.id) {
       this.id = head.id;
-      this.sync({ keepPending: true });
+      this.changed();
     }
     const { node } = this;
     if (!node) endEditing(this.app);

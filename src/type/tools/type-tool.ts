@@ -49,8 +49,7 @@ export class TypeTool extends GestureTool {
   }
 
   get session(): TypeSession | null {
-    const { typeSession } = this.app;
-    return typeSession && !typeSession.ended ? typeSession : null;
+    return this.app.typeSession ?? null;
   }
 
   override activate(): void {
