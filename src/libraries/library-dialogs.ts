@@ -2,17 +2,9 @@ import { counted } from '../base/counted';
 import { downloadBlob, safeFileName } from '../files/deliver-files';
 import { pickWithInput } from '../files/pick-files';
 import type { App } from '../shell/app/app';
+import { askName } from '../shell/ui/ask-name';
 import type { Library, LibraryItem } from './library';
 import type { LibraryStore } from './library-store';
-
-/** Asks for a name. Returns null if the user cancels or leaves it empty. */
-export async function askName(app: App, title: string, value: string): Promise<string | null> {
-  const answer = await app.dialogs.form<{ name: string }>({
-    title,
-    fields: [{ key: 'name', label: 'Name', type: 'text', value }],
-  });
-  return answer?.name.trim() || null;
-}
 
 /** Returns the new library, or null if the user cancels. */
 export async function createLibrary(app: App, store: LibraryStore): Promise<Library | null> {

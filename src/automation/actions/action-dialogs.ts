@@ -90,18 +90,3 @@ function shortcutField(app: App, first: string, commandId: string): { el: HTMLEl
   el.querySelector('.form-help')?.setAttribute('aria-live', 'polite');
   return { el, get: () => shortcut };
 }
-
-/** Asks for a name. Returns undefined if the user cancels or leaves it empty. */
-export async function askName(
-  app: App,
-  title: string,
-  value: string,
-  { label = 'Name', description }: { label?: string; description?: string } = {},
-): Promise<string | undefined> {
-  const answer = await app.dialogs.form<{ name: string }>({
-    title,
-    description,
-    fields: [{ key: 'name', label, value }],
-  });
-  return answer?.name.trim() || undefined;
-}

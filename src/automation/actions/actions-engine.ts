@@ -14,13 +14,6 @@ declare module '../../shell/app/app' {
   }
 }
 
-export interface PlayOptions {
-  /** The index of the first step. */
-  from?: number;
-  /** Plays only the steps with these ids. */
-  only?: readonly string[];
-}
-
 const PLAYBACK_DEFAULTS: PlaybackOptions = { mode: 'accelerated', pause: 1 };
 
 /** Keeps the user's action sets, records actions and plays them on open documents. */
@@ -89,15 +82,15 @@ export class ActionsEngine {
     this.save();
   }
 
-  async play(id: string, { from = 0, only }: PlayOptions = {}): Promise<PlaybackResult> {
+  /** Plays an action on the active document, beginning with the step at index `from`. */
+  async play(id: string, from = 0): Promise<PlaybackResult> {
     const { app, player } = this;
     const action = findAction(this.sets, id)?.action;
     if (!action) throw new UserError('This action no longer exists.');
     if (player.isPlaying) return { ok: false, done: 0, message: 'An action is already playing.' };
     const { editor } = app;
     if (!editor) throw new UserError('Open a document to play an action.');
-    const steps = only ? action.steps.filter(step => only.includes(step.id)) : action.steps.slice(from);
-    const playing = player.play(editor, steps, {
+    const playing = player.play(editor, action.steps.slice(from), {
       ...PLAYBACK_DEFAULTS,
       ...app.prefs.get('actionPlayback'),
     });

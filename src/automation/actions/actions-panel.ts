@@ -4,9 +4,10 @@ import type { App } from '../../shell/app/app';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { shortcutDisplay } from '../../shell/commands/shortcuts';
 import { Panel } from '../../shell/panels/panel';
+import { askName } from '../../shell/ui/ask-name';
 import { buildElement } from '../../shell/ui/build-element';
 import { emptyNote, iconButton } from '../../shell/ui/small-controls';
-import { askActionOptions, askName } from './action-dialogs';
+import { askActionOptions } from './action-dialogs';
 import { duplicateRow, giveOptions, placeOfRow, type RowPlace } from './action-places';
 import { type Action, type ActionSet, type ActionStep, findAction, isDialogStep } from './action-records';
 import { type ActionRow, actionRows, type RowId, rowElement } from './action-rows';
@@ -206,7 +207,7 @@ export class ActionsPanel extends Panel {
   }
 
   private async playFrom(id: string, from = 0): Promise<void> {
-    await this.app.commands.attempt(() => this.engine.play(id, { from }));
+    await this.app.commands.attempt(() => this.engine.play(id, from));
     this.update();
   }
 

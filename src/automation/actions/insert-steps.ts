@@ -1,7 +1,7 @@
 import type { App } from '../../shell/app/app';
 import { worksOnArtwork } from '../../shell/commands/works-on-artwork';
+import { askName } from '../../shell/ui/ask-name';
 import { buildElement } from '../../shell/ui/build-element';
-import { askName } from './action-dialogs';
 import { type ActionStep, actionStep, commandStep } from './action-records';
 import { neededBy } from './needed-by';
 import { stepLabel } from './step-label';

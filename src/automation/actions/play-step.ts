@@ -48,8 +48,6 @@ export async function playStep(
         return DONE;
       case 'stop':
         return (await askToContinue(app, step)) ? DONE : STOPPED;
-      default:
-        return DONE;
     }
   } catch (error) {
     return { done: false, reason: reasonOf(error) };

@@ -1,3 +1,4 @@
+import { counted } from '../../base/counted';
 import { roundTo } from '../../base/numbers';
 import type { ActionStep } from './action-records';
 
@@ -19,9 +20,7 @@ export function stepSummary(step: ActionStep): string {
     case 'select':
       return step.name;
     case 'path':
-      return step.subs.length === 1 ? '1 path' : `${step.subs.length} paths`;
-    default:
-      return '';
+      return counted(step.subs.length, 'path');
   }
 }
 

@@ -76,9 +76,8 @@ export function applyDataSet(doc: Document, id: string, pictures: DataSetPicture
   const set = dataSetOf(doc, id);
   if (!set) return false;
   for (const id of before.blanks ?? []) if (doc.get(id)?.hidden) doc.update(id, { hidden: false });
-  const bindings = allBindings(doc);
   showValues(doc, set, pictures);
-  doc.updateRoot({ dataSet: id, ...filledBy(bindings, set, ({ id }) => doc.get(id)) });
+  doc.updateRoot({ dataSet: id, ...filledBy(allBindings(doc), set) });
   const blanks = borrowingImages(doc, before);
   for (const id of blanks) doc.update(id, { hidden: true });
   doc.updateRoot({ blanks: blanks.length ? blanks : undefined });

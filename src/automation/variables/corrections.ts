@@ -1,7 +1,7 @@
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { NodeStates } from '../../core/document/history';
-import type { Node, RootRecord } from '../../core/document/node';
+import type { RootRecord } from '../../core/document/node';
 import { bareText, parseTsv, parseVisibilityValue, tableToTsv } from './data-tables';
 import { pictureKept, shownDecimal, shownPicture, shownValue, stillShows } from './shown-values';
 import type {
@@ -17,23 +17,21 @@ import { allBindings, docDataSets, docVariables } from './variables';
 
 /**
  * Returns the record of the objects that a data set has filled, with which later changes by hand are
- * recognized. `recordOf` returns the current record of an image.
+ * recognized.
  */
 export function filledBy(
   bindings: ReadonlyMap<string, readonly Binding[]>,
-  { values }: Pick<DataSet, 'values'>,
-  recordOf = (node: Node): Node | undefined => node,
+  { values }: DataSet,
 ): Pick<RootRecord, 'filled' | 'filledPictures'> {
   const filled = new Map<string, Bindings>();
   const pictures = new Map<string, ShownPicture>();
   for (const [variable, bound] of bindings) {
     if (!Object.hasOwn(values, variable)) continue;
     for (const { node, slot } of bound) {
-      const image = slot === 'image' && recordOf(node);
-      if (image && image.type === 'image') {
-        if (!pictures.has(variable)) pictures.set(variable, shownPicture(image));
+      if (slot === 'image' && node.type === 'image') {
+        if (!pictures.has(variable)) pictures.set(variable, shownPicture(node));
         // An image that shows another picture was never filled with this one.
-        else if (!stillShows(image, pictures.get(variable))) continue;
+        else if (!stillShows(node, pictures.get(variable))) continue;
       }
       filled.set(node.id, { ...filled.get(node.id), [slot]: variable });
     }
@@ -42,25 +40,6 @@ export function filledBy(
     filled: Object.fromEntries(filled),
     filledPictures: pictures.size ? Object.fromEntries(pictures) : undefined,
   };
-}
-
-/**
- * Older files don't record which objects were filled. Before the first change of a bound object, marks all
- * objects that still show their values as filled.
- */
-export function rememberFilled(doc: Document, before: NodeStates): void {
-  const { root } = doc;
-  if (!root.dataSet || root.filled || ![...before.values()].some(node => node?.bindings)) return;
-  const old = (before.get('root') as RootRecord | undefined) ?? root;
-  const set = old.dataSets?.find(({ id }) => id === root.dataSet);
-  if (!set || old.dataSet !== root.dataSet) return;
-  const showing = [...allBindings(doc)].map(([id, bound]): [string, Binding[]] => [
-    id,
-    bound
-      .map(({ node, slot }) => ({ node: before.get(node.id) ?? node, slot }))
-      .filter(each => isSame(each.slot, set.values[id], shownValue({ type: each.slot }, each))),
-  ]);
-  doc.updateRoot(filledBy(new Map(showing), set));
 }
 
 /**

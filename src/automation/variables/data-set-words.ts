@@ -23,14 +23,14 @@ export const DATA_SET_WORDS: KeptWords = {
 /** Returns, by variable id, where a value appears when its data set is applied. */
 function placesOfWords(doc: Document): Map<string, (set: DataSet) => KeptPlace> {
   const bindings = allBindings(doc);
-  const { filled, dataSet } = doc.root;
+  const { filled = {}, dataSet } = doc.root;
   return new Map(
     docVariables(doc)
       .filter(({ type }) => type === 'text')
       .map(({ id }) => {
         const texts = (bindings.get(id) ?? []).flatMap(({ node }) => (node.type === 'text' ? node.id : []));
-        const isRead = texts.some(text => !filled || Object.hasOwn(filled, text));
-        return [id, set => ({ texts, isShown: set.id === dataSet && isRead })];
+        const isFilled = texts.some(text => Object.hasOwn(filled, text));
+        return [id, set => ({ texts, isShown: set.id === dataSet && isFilled })];
       }),
   );
 }

@@ -7,7 +7,7 @@ import { namedPictures } from '../../output/package/named-pictures';
 import type { App } from '../../shell/app/app';
 import { lazyPanel } from '../../shell/panels/lazy-panel';
 import { keptWords } from '../../typography/proofing/texts/kept-words';
-import { rememberFilled, showFormerBlanks } from './corrections';
+import { showFormerBlanks } from './corrections';
 import { DATA_SET_PICTURES } from './data-set-pictures';
 import { DATA_SET_WORDS } from './data-set-words';
 import { DESIGN_PAINTS } from './design-paints';
@@ -24,7 +24,6 @@ export function installVariables(app: App): void {
     plug(namedPictures, DATA_SET_PICTURES),
     plug(keptWords, DATA_SET_WORDS),
     plug(stepEndings, followStories),
-    plug(stepEndings, rememberFilled),
     plug(stepEndings, showFormerBlanks),
     plug(stepEndings, followTextEdits),
   );

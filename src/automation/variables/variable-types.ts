@@ -53,7 +53,7 @@ declare module '../../core/document/node' {
     blanks?: readonly string[];
     /**
      * The objects that the data set has filled: their variables by slot, by object id. If such an object
-     * shows another value now, it was changed by hand. Missing in older files: see `rememberFilled`.
+     * shows another value now, it was changed by hand.
      */
     filled?: Readonly<Record<string, Bindings>>;
     /** The pictures that images showed right after they were filled, by variable. */

@@ -6,6 +6,7 @@ import { displayName } from '../../core/live/display-name';
 import { isGraph } from '../../live/graph/graph-record';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
+import { askName } from '../../shell/ui/ask-name';
 import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
 import { choices, iconButton } from '../../shell/ui/small-controls';
@@ -257,7 +258,7 @@ export class VariablesPanel extends Panel {
   private async rename(): Promise<void> {
     const { app, editor, picked } = this;
     if (!editor || !picked) return;
-    const given = await this.askName('Variable Options', picked.name);
+    const given = await askName(app, 'Variable Options', picked.name);
     if (!given) return;
     const name = sanitizeVariableName(given);
     const { doc } = editor;
@@ -285,12 +286,6 @@ export class VariablesPanel extends Panel {
       if (isSure !== true) return;
     }
     doc.transact('Delete Variable', () => deleteVariables(doc, [picked.id]));
-  }
-
-  private async askName(title: string, value: string): Promise<string | undefined> {
-    const fields = [{ key: 'name' as const, label: 'Name', value }];
-    const answer = await this.app.dialogs.form<{ name: string }>({ title, fields });
-    return answer?.name.trim();
   }
 
   /* --- data sets --- */
@@ -337,8 +332,8 @@ export class VariablesPanel extends Panel {
   }
 
   private async renameSet(): Promise<void> {
-    const { current } = this;
-    const name = current && (await this.askName('Rename Data Set', current.name));
+    const { app, current } = this;
+    const name = current && (await askName(app, 'Rename Data Set', current.name));
     if (name) this.changeSet('Rename Data Set', set => ({ ...set, name }));
   }
 

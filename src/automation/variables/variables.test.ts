@@ -20,7 +20,7 @@ import { PATTERN_TILES } from '../../paint/patterns/install';
 import { registerRecordChecks } from '../../record-checks';
 import { healThreads, linkStory } from '../../type/stories/edit-threads';
 import { applyDataSet, changedLinkedFiles } from './apply-data-set';
-import { rememberFilled, showFormerBlanks } from './corrections';
+import { showFormerBlanks } from './corrections';
 import { captureDataSet, deleteVariables, updateDataSet } from './data-sets';
 import { parseCsv, parseVisibilityValue } from './data-tables';
 import { DESIGN_PAINTS } from './design-paints';
@@ -552,25 +552,6 @@ describe('data sets', () => {
       for (const index of [1, current]) show(doc, index);
     }
     expect(['front', 'back'].map(id => doc.get(id))).toMatchObject([{ text: '13.–.–' }, { text: '13.–.–' }]);
-    unplug();
-  });
-
-  test('of older drawings keep their words where the design shows its own, and what is corrected from now on', () => {
-    const unplug = plug(stepEndings, rememberFilled);
-    const doc = tag();
-    edit(doc, () => {
-      importCsvDataSets(doc, 'Name,Role\nEve,Guide\nFinn,Press\n');
-      doc.insert(createText('Role', 0, 9, { id: 'role' }), 'layer');
-    });
-    show(doc, 2);
-    edit(doc, () => {
-      bind(doc, 'role', 'text', 'Role');
-      doc.updateRoot({ filled: undefined, filledPictures: undefined });
-    });
-    expect(parseCsv(dataSetsToCsv(doc))[3]).toEqual(['Eve', '', '', 'Guide']);
-    edit(doc, () => doc.update('name', { text: 'Eva' } as Partial<TextNode>));
-    show(doc, 3);
-    expect(rows(doc)[2]).toMatchObject({ Name: 'Eva', Role: 'Guide' });
     unplug();
   });
 
