@@ -55,7 +55,7 @@ export class ThreadList {
   draw(names: readonly string[]): boolean {
     const { comments } = this.app;
     this.names = names;
-    const listed = comments!.listed(this.editor);
+    const listed = comments!.listed();
     this.kept.begin();
     placeChildren(this.el, ...listed.map(each => this.renderThread(each)));
     return listed.length > 0;
@@ -69,7 +69,7 @@ export class ThreadList {
     const el = this.kept.get(`thread ${id}`, () => buildElement('li.comment-thread'));
     el.classList.toggle('active', isActive);
     el.classList.toggle('resolved', resolved);
-    const mayComment = comments.canComment(this.editor);
+    const mayComment = comments.canComment();
     const answers = isOpen && mayComment && !resolved;
     placeChildren(
       el,
@@ -108,11 +108,11 @@ export class ThreadList {
     const comments = this.app.comments!;
     if (isOpen) {
       this.expanded.delete(id);
-      comments.close(id, this.editor);
+      comments.close(id);
       this.actions.redraw();
     } else {
       this.expanded.add(id);
-      comments.open(id, {}, this.editor);
+      comments.open(id);
     }
   }
 
@@ -130,7 +130,7 @@ export class ThreadList {
     if (deleted) return buildElement('li.comment-message.deleted', 'Comment deleted');
     if (this.editing === id)
       return this.kept.get(`edit ${id}`, () => buildElement('li', this.editField(thread.id, message)));
-    const isOwn = comments.isMine(message, this.editor) && comments.canComment(this.editor);
+    const isOwn = comments.isMine(message) && comments.canComment();
     return buildElement(
       'li.comment-message',
       personAvatar(author?.name ?? '', author?.id),
@@ -167,7 +167,7 @@ export class ThreadList {
       store: this.texts,
       onSubmit: changed => {
         this.edit(null);
-        this.app.comments!.edit(thread, id, changed, this.editor);
+        this.app.comments!.edit(thread, id, changed);
       },
       onCancel: () => this.edit(null),
     });
@@ -181,7 +181,7 @@ export class ThreadList {
       submitLabel: 'Reply',
       store: this.texts,
       onSubmit: text => {
-        this.app.comments!.reply(id, text, this.editor);
+        this.app.comments!.reply(id, text);
         announce('Reply sent.');
       },
     });
@@ -190,15 +190,14 @@ export class ThreadList {
   private renderActions(thread: CommentThread, mayComment: boolean): HTMLElement {
     const { id, resolved } = thread;
     const comments = this.app.comments!;
-    const mayDelete =
-      mayComment && (comments.isMine(thread, this.editor) || comments.canModerate(this.editor));
+    const mayDelete = mayComment && (comments.isMine(thread) || comments.canModerate());
     const settle = () => {
-      comments.resolve(id, !resolved, this.editor);
+      comments.resolve(id, !resolved);
       announce(resolved ? 'Comment reopened.' : 'Comment resolved.');
     };
     return buildElement(
       'div.comment-actions',
-      action('locate', 'Show on Canvas', () => comments.reveal(thread, this.editor)),
+      action('locate', 'Show on Canvas', () => comments.reveal(thread)),
       mayComment && action(resolved ? 'rotate-ccw' : 'circle-check', resolved ? 'Reopen' : 'Resolve', settle),
       mayDelete && action('trash', 'Delete', () => this.actions.confirmDelete(id)),
     );

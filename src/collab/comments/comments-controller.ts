@@ -50,7 +50,10 @@ interface Talk {
 
 const commentsOf = (doc: Document) => doc.comments as DocumentComments | null;
 
-/** Reads and changes comments for the interface, in shared and unshared documents. */
+/**
+ * Reads and changes comments for the interface, in shared and unshared documents. Methods without an `editor`
+ * are about the active document.
+ */
 export class CommentsController extends Emitter<CommentsEvents> {
   filter: CommentFilter = 'open';
   /** Whether to list only threads in which the user has written. */
@@ -92,7 +95,8 @@ export class CommentsController extends Emitter<CommentsEvents> {
     return isLocal || author?.id === this.author(editor).id;
   }
 
-  canComment(editor = this.app.editor): boolean {
+  canComment(): boolean {
+    const { editor } = this.app;
     return !!editor && (this.session(editor)?.canComment ?? !editor.doc.readOnly);
   }
 
@@ -124,8 +128,8 @@ export class CommentsController extends Emitter<CommentsEvents> {
       .filter(({ thread }) => isWanted(thread) && (!this.mine || isOwn(thread)));
   }
 
-  thread(id: string, editor = this.app.editor): CommentThread | undefined {
-    return this.threads(editor).find(thread => thread.id === id);
+  thread(id: string): CommentThread | undefined {
+    return this.threads().find(thread => thread.id === id);
   }
 
   /** Returns the position of a thread's pin, in document points. */
@@ -133,114 +137,121 @@ export class CommentsController extends Emitter<CommentsEvents> {
     return threadPinPosition(thread, id => editor?.nodeBounds(id));
   }
 
-  anchorAt(x: number, y: number, node?: string | null, editor = this.app.editor): CommentAnchor {
-    const bounds = node ? editor?.nodeBounds(node) : null;
+  anchorAt(x: number, y: number, node?: string | null): CommentAnchor {
+    const bounds = node ? this.app.editor?.nodeBounds(node) : null;
     return bounds ? { x, y, node: node!, dx: x - bounds.x, dy: y - bounds.y } : { x, y };
   }
 
   /** Returns the default place for a new thread: the single selected object, or the center of the view. */
-  defaultAnchor(editor = this.app.editor): CommentAnchor {
+  defaultAnchor(): CommentAnchor {
+    const { editor } = this.app;
     const [id, ...others] = editor?.topSelection() ?? [];
     const bounds = id && !others.length && editor!.selectionBounds(false);
-    if (bounds) return this.anchorAt(bounds.x + bounds.w, bounds.y, id, editor);
+    if (bounds) return this.anchorAt(bounds.x + bounds.w, bounds.y, id);
     const { x, y, w, h } = editor!.view.visibleRect();
     return { x: x + w / 2, y: y + h / 2 };
   }
 
-  startDraft(anchor: CommentAnchor, editor = this.app.editor): void {
+  startDraft(anchor: CommentAnchor): void {
+    const { editor } = this.app;
     if (!editor) return;
     Object.assign(this.talkOf(editor.doc), { draft: { anchor }, active: null });
     this.app.openPanel('comments');
-    revealPoint(this.app, editor, this.pin({ anchor }, editor));
-    this.refresh(editor, 'draft');
+    revealPoint(this.app, editor, this.pin({ anchor }));
+    this.refresh('draft');
   }
 
-  cancelDraft(editor = this.app.editor): void {
-    if (!editor || !this.talk(editor)?.draft) return;
-    this.talkOf(editor.doc).draft = null;
-    this.refresh(editor);
+  cancelDraft(): void {
+    const talk = this.talk();
+    if (!talk?.draft) return;
+    talk.draft = null;
+    this.refresh();
   }
 
-  addThread(text: string, anchor = this.draft?.anchor, editor = this.app.editor): string | null {
+  /** Adds a thread in place of the draft, and returns its id. */
+  addThread(text: string, anchor = this.draft?.anchor): string | null {
+    const { editor } = this.app;
     const written = text.trim();
     if (!editor || !written || !anchor) return null;
     const id = commentId('ct');
-    this.apply(newThreadOps(id, commentId('cm'), this.author(editor), written, anchor), editor);
+    this.apply(newThreadOps(id, commentId('cm'), this.author(), written, anchor));
     Object.assign(this.talkOf(editor.doc), { draft: null, active: id });
     if (this.filter === 'resolved') this.filter = 'open';
-    this.refresh(editor);
+    this.refresh();
     return id;
   }
 
-  reply(thread: string, text: string, editor = this.app.editor): string | null {
+  reply(thread: string, text: string): string | null {
     const written = text.trim();
     if (!written) return null;
     const id = commentId('cm');
-    this.apply(replyOps(thread, id, this.author(editor), written), editor);
+    this.apply(replyOps(thread, id, this.author(), written));
     return id;
   }
 
-  edit(thread: string, message: string, text: string, editor = this.app.editor): void {
+  edit(thread: string, message: string, text: string): void {
     const written = text.trim();
-    if (written) this.apply(editMessageOps(thread, message, written), editor);
+    if (written) this.apply(editMessageOps(thread, message, written));
   }
 
   /** Deletes a message. Deleting the last one deletes the thread. */
-  remove(id: string, message: string, editor = this.app.editor): void {
-    const thread = this.thread(id, editor);
+  remove(id: string, message: string): void {
+    const thread = this.thread(id);
     if (!thread) return;
     const isEmpty = Object.values(thread.messages).every(each => each.deleted || each.id === message);
-    const mayDelete = this.isMine(thread, editor) || this.canModerate(editor);
-    if (isEmpty) this.close(id, editor);
-    this.apply(
-      [...deleteMessageOps(id, message), ...(isEmpty && mayDelete ? deleteThreadOps(id) : [])],
-      editor,
-    );
+    const mayDelete = this.isMine(thread) || this.canModerate();
+    if (isEmpty) this.close(id);
+    this.apply([...deleteMessageOps(id, message), ...(isEmpty && mayDelete ? deleteThreadOps(id) : [])]);
   }
 
-  removeThread(id: string, editor = this.app.editor): void {
-    this.close(id, editor);
-    this.apply(deleteThreadOps(id), editor);
+  removeThread(id: string): void {
+    this.close(id);
+    this.apply(deleteThreadOps(id));
   }
 
-  resolve(id: string, resolved = true, editor = this.app.editor): void {
-    this.apply(resolveThreadOps(id, resolved, this.author(editor)), editor);
+  resolve(id: string, resolved = true): void {
+    this.apply(resolveThreadOps(id, resolved, this.author()));
   }
 
-  open(id: string, { reveal = true } = {}, editor = this.app.editor): void {
+  open(id: string, { reveal = true } = {}): void {
+    const { editor } = this.app;
     if (!editor) return;
     const talk = this.talkOf(editor.doc);
     talk.active = id;
     // A draft that has text is kept.
     if (!talk.texts.get('draft')?.trim()) talk.draft = null;
-    const thread = this.thread(id, editor);
+    const thread = this.thread(id);
     const isHidden = thread && this.filter !== 'all' && thread.resolved !== (this.filter === 'resolved');
     if (isHidden) this.filter = 'all';
     this.app.openPanel('comments');
-    if (reveal && thread) this.reveal(thread, editor);
-    this.refresh(editor, 'thread');
+    if (reveal && thread) this.reveal(thread);
+    this.refresh('thread');
   }
 
   /** Closes a thread if it is the open one. */
-  close(id: string, editor = this.app.editor): void {
-    if (!editor || this.talk(editor)?.active !== id) return;
-    this.talkOf(editor.doc).active = null;
-    this.refresh(editor);
+  close(id: string): void {
+    const talk = this.talk();
+    if (talk?.active !== id) return;
+    talk.active = null;
+    this.refresh();
   }
 
-  reveal(thread: CommentThread, editor = this.app.editor): void {
-    if (editor) revealPoint(this.app, editor, this.pin(thread, editor));
+  reveal(thread: CommentThread): void {
+    const { editor } = this.app;
+    if (editor) revealPoint(this.app, editor, this.pin(thread));
   }
 
   setFilter(filter: CommentFilter, mine = this.mine): void {
     this.filter = filter;
     this.mine = mine;
-    this.refresh(this.app.editor);
+    this.refresh();
   }
 
   /** Stores the positions of pins on objects that are about to be deleted, so that the pins stay there. */
   keepPlaces(doc: Document, ids: readonly string[]): void {
     const editor = this.app.editors.find(each => each.doc === doc);
+    // Exports delete objects of copies that no window shows.
+    if (!editor) return;
     const threads = this.threads(editor).filter(({ anchor }) => anchor.node);
     const going = threads.length ? new Set(ids) : null;
     const isGoing = (id: string | undefined): boolean =>
@@ -255,10 +266,10 @@ export class CommentsController extends Emitter<CommentsEvents> {
   }
 
   /** Redraws the list and the pins. */
-  refresh(editor = this.app.editor, focus?: CommentPart): void {
+  refresh(focus?: CommentPart): void {
     this.wished = focus ?? this.wished;
     this.emit('ui', { focus });
-    editor?.emit('overlay');
+    this.app.editor?.emit('overlay');
   }
 
   /** Returns the part that should get the focus, and clears it. The panel may open only after the request. */
@@ -272,7 +283,8 @@ export class CommentsController extends Emitter<CommentsEvents> {
     return this.app.collab?.sessionOf(editor) ?? null;
   }
 
-  private talk(editor = this.app.editor): Talk | null {
+  private talk(): Talk | null {
+    const { editor } = this.app;
     return (editor && this.talks.get(editor.doc)) ?? null;
   }
 

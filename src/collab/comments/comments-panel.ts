@@ -199,7 +199,6 @@ export class CommentsPanel extends Panel {
 
   private async confirmDelete(thread: string, message?: string): Promise<void> {
     const { comments, app } = this;
-    const { editor } = app;
     const answer = await app.dialogs.confirm({
       title: message ? 'Delete Comment' : 'Delete Discussion',
       message: message
@@ -209,8 +208,8 @@ export class CommentsPanel extends Panel {
       danger: true,
     });
     if (answer !== true) return;
-    if (message) comments.remove(thread, message, editor);
-    else comments.removeThread(thread, editor);
+    if (message) comments.remove(thread, message);
+    else comments.removeThread(thread);
     announce(message ? 'Comment deleted.' : 'Discussion deleted.');
   }
 

@@ -48,6 +48,11 @@ it('a pin goes along with its object, and stays where it was when that is delete
   const { anchors, ...small } = rectPath('logo', 0, 0, 20, 10);
   doc.transact('Move', () => doc.update('logo', { ...small, anchors }));
   expect(pin()).toEqual([150, 50]);
+  // Exports delete objects from copies of the document.
+  const written = doc.comments;
+  const copy = drawing(rectPath('logo', 0, 0, 20, 10));
+  copy.transact('Delete', () => copy.remove('logo'));
+  expect(doc.comments).toBe(written);
   doc.transact('Delete', () => doc.remove('logo'));
   expect(pin()).toEqual([150, 50]);
 });
