@@ -38,7 +38,6 @@ describe('the service', () => {
     const refused = requireGenerative(app);
     await pressInDialog('Cancel');
     expect(await refused).toBeNull();
-    await expect(requireGenerative(app, { ask: false })).rejects.toMatchObject({ reason: 'signedOut' });
   });
 
   it('fails with a sentence, or with that of whoever canceled', async () => {

@@ -46,7 +46,7 @@ export async function rewriteDialog(app: App): Promise<boolean> {
     const wanted = { tone, length };
     void request.run(async (provider, signal) => {
       app.prefs.set('generativeTone', wanted.tone);
-      const question = buildRewritePrompt(original, { ...wanted, instruction: also.value, count: 3 });
+      const question = buildRewritePrompt(original, { ...wanted, instruction: also.value });
       const answer = parseJsonAnswer(await askChat(provider, question, { signal }));
       rewrites = answer
         .flatMap(each => cleanAnswer(each, { keepQuotes: true }) || [])

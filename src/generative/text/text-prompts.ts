@@ -90,16 +90,11 @@ export function buildTextPrompt(prompt: string, ask: string, tone: string): stri
 
 export function buildRewritePrompt(
   text: string,
-  {
-    tone,
-    length,
-    instruction,
-    count = 3,
-  }: { tone: string; length: string; instruction?: string; count?: number },
+  { tone, length, instruction }: { tone: string; length: string; instruction: string },
 ): string {
   const also = cleanPrompt(instruction);
   return lines(
-    `Rewrite the text below in ${count} different ways.`,
+    'Rewrite the text below in 3 different ways.',
     `Tone: ${tone}.`,
     REWRITE_LENGTHS.find(({ id }) => id === length)?.ask,
     also && `Also: ${also}`,

@@ -34,9 +34,7 @@ export interface FilledShape {
 }
 
 interface PlacingOptions {
-  prompt?: string;
-  /** The label of the undo step. */
-  label?: string;
+  prompt: string;
   /** Whether to select the art. False if the user has selected something else meanwhile. */
   select?: boolean;
 }
@@ -48,10 +46,10 @@ export function placeGeneratedArt(
   editor: Editor,
   result: TraceResult,
   target: GenerationTarget,
-  { prompt = '', label = VECTORS, select = true }: PlacingOptions = {},
+  { prompt, select = true }: PlacingOptions,
 ): PlacedArt {
   const { doc } = editor;
-  return doc.transact(label, () => {
+  return doc.transact(VECTORS, () => {
     const id = insertArt(doc, result, target, { name: artName(prompt) });
     if (select) editor.select([id]);
     return { kind: 'art', doc, id, target, placedBounds: geometricBounds(doc, doc.get(id)) };
@@ -105,13 +103,13 @@ export function fillShapeWithArt(
   editor: Editor,
   shapeId: string,
   result: TraceResult,
-  { prompt = '', label = 'Generative Shape Fill', select = true }: PlacingOptions = {},
+  { prompt, select = true }: PlacingOptions,
 ): FilledShape {
   const { doc } = editor;
   const shape = doc.get(shapeId);
   const parent = doc.parentOf(shapeId);
   if (!shape || !parent || !isClosedShape(shape)) throw new UserError('Select a closed shape to fill.');
-  return doc.transact(label, () => {
+  return doc.transact('Generative Shape Fill', () => {
     const clip = createGroup([], { clip: true, name: fillName(prompt) });
     doc.insert(clip, parent.id, parent.children!.indexOf(shapeId));
     const artId = coverShape(doc, clip.id, geometricBounds(doc, shape), result, { name: artName(prompt) });
