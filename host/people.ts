@@ -1,6 +1,7 @@
 import { createHash, randomBytes, randomUUID, timingSafeEqual } from 'node:crypto';
 import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { TaskQueue } from '../src/base/task-queue';
 import { HostError } from './host-error';
 import { refuseSecondHost } from './one-host';
 import { UserFiles } from './user-files';
@@ -55,7 +56,7 @@ export class People {
   private readonly known: Known[] = [];
   /** The host's own data, which no person can reach. */
   readonly folder: string;
-  private saving: Promise<void> = Promise.resolve();
+  private readonly saves = new TaskQueue();
   private told: Acquaintance[] | null = null;
 
   private constructor(folder: string) {
@@ -225,9 +226,7 @@ export class People {
       await writeFile(part, JSON.stringify(people, null, 2), { mode: 0o600, flush: true });
       await rename(part, this.path);
     };
-    const saved = this.saving.then(write);
-    this.saving = saved.catch(() => {});
-    return saved;
+    return this.saves.run(write);
   }
 }
 

@@ -16,6 +16,7 @@ import {
 } from 'node:fs/promises';
 import { basename, dirname, join, relative, sep } from 'node:path';
 import type { Readable } from 'node:stream';
+import { TaskQueue } from '../src/base/task-queue';
 import { isEntryName, numberedPath, resolveStoragePath } from '../src/files/store/storage-paths';
 import { HostError, whenMissing } from './host-error';
 
@@ -50,11 +51,8 @@ export class UserFiles {
   readonly folder: string;
   /** A subfolder that this person can't access. */
   private readonly closed: string | null;
-  /**
-   * The last replacement of a file. They run one after another, so that none comes between another's check
-   * and its change.
-   */
-  private replacing: Promise<unknown> = Promise.resolve();
+  /** Files are replaced one after another, so that no replacement comes between another's check and its change. */
+  private readonly replacements = new TaskQueue();
 
   private constructor(folder: string, username: string, closed: string | null) {
     this.folder = folder;
@@ -114,7 +112,9 @@ export class UserFiles {
       const place = await this.place(full);
       if (isNew) await moveToNewName(part, place).catch(whenTaken);
       const isThere = dedupeName || isNew;
-      const replaced = isThere ? stat(place) : this.inTurn(() => replace(part, place, unchangedSince));
+      const replaced = isThere
+        ? stat(place)
+        : this.replacements.run(() => replace(part, place, unchangedSince));
       const item = itemOf(full, await replaced);
       await flushFolder(dirname(place));
       return item;
@@ -208,12 +208,6 @@ export class UserFiles {
     if (own && own.ino === closed?.ino && own.dev === closed.dev)
       throw new HostError(403, 'forbidden', 'Outside application storage');
     return place;
-  }
-
-  private inTurn<T>(replacement: () => Promise<T>): Promise<T> {
-    const done = this.replacing.then(replacement);
-    this.replacing = done.catch(() => {});
-    return done;
   }
 
   /** Moves a file to the first free name. Safe when several are written at once. */

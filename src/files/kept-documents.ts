@@ -1,3 +1,4 @@
+import { TaskQueue } from '../base/task-queue';
 import type { StorageBackend } from './store/storage-backend';
 
 const fileOf = (folder: string, id: string) => `${folder}/${id}.tessary`;
@@ -10,7 +11,7 @@ const indexOf = (folder: string) => `${folder}/index.json`;
  */
 export class KeptDocuments<Entry extends { id: string }> {
   private readonly backends: () => readonly StorageBackend[];
-  private queue: Promise<unknown> = Promise.resolve();
+  private readonly queue = new TaskQueue();
 
   constructor(backends: () => readonly StorageBackend[]) {
     this.backends = backends;
@@ -77,9 +78,7 @@ export class KeptDocuments<Entry extends { id: string }> {
       locks && backend.kind !== 'memory'
         ? locks.request(`tessary-kept-${backend.kind}-${folder}`, rewrite)
         : rewrite();
-    const result = this.queue.then(change);
-    this.queue = result.catch(() => {});
-    return result;
+    return this.queue.run(change);
   }
 
   private async entries(backend: StorageBackend, folder: string): Promise<Entry[]> {

@@ -1,3 +1,4 @@
+import { TaskQueue } from '../base/task-queue';
 import type { FileBinding } from '../core/editor/editor-types';
 import { readMeta } from './format/read-document';
 import type { StorageBackend } from './store/storage-backend';
@@ -30,7 +31,7 @@ const copyPath = (id: string) => `${FOLDER}/${id}.tessary`;
  */
 export class RecoveryStore {
   readonly backends: StorageBackend[];
-  private queue: Promise<unknown> = Promise.resolve();
+  private readonly queue = new TaskQueue();
 
   constructor(backends: StorageBackend | readonly (StorageBackend | null | undefined)[]) {
     this.backends = [backends].flat().filter(backend => !!backend);
@@ -38,7 +39,7 @@ export class RecoveryStore {
 
   /** Saves a copy. Rejects if no back end accepts it. */
   put(entry: RecoveryEntry, data: Uint8Array<ArrayBuffer> | Blob): Promise<void> {
-    return this.enqueue(async () => {
+    return this.queue.run(async () => {
       let failure: unknown = new Error('No storage available for recovery data');
       for (const backend of this.backends) {
         try {
@@ -57,14 +58,14 @@ export class RecoveryStore {
   }
 
   remove(id: string): Promise<void> {
-    return this.enqueue(async () => {
+    return this.queue.run(async () => {
       await Promise.all(this.backends.map(backend => removeFrom(backend, id)));
     });
   }
 
   /** Returns all copies, newest first. If two have the same id, only the newer one. */
   list(): Promise<StoredRecoveryEntry[]> {
-    return this.enqueue(async () => {
+    return this.queue.run(async () => {
       const newest = new Map<string, StoredRecoveryEntry>();
       for (const backend of this.backends) {
         for (const entry of await entriesOf(backend)) {
@@ -92,12 +93,6 @@ export class RecoveryStore {
       if (copies.some(({ name }) => name === `${id}.tessary`)) return true;
     }
     return false;
-  }
-
-  private enqueue<T>(operation: () => Promise<T>): Promise<T> {
-    const result = this.queue.then(operation);
-    this.queue = result.catch(() => {});
-    return result;
   }
 }
 

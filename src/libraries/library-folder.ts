@@ -1,3 +1,4 @@
+import { TaskQueue } from '../base/task-queue';
 import type { StorageBackend } from '../files/store/storage-backend';
 import { isLibraryId, type Library, newLibrary, normalizeLibrary } from './library';
 import { editsOf, withEdits } from './library-edits';
@@ -34,7 +35,7 @@ export class LibraryFolder {
   private readonly timers = new Map<string, ReturnType<typeof setTimeout>>();
   private loading: Promise<void> | null = null;
   /** Runs reads and writes one at a time, so that neither sees a partial state. */
-  private queue: Promise<unknown> = Promise.resolve();
+  private readonly queue = new TaskQueue();
 
   /** `place` identifies the location and its user. */
   constructor(backend: StorageBackend, place: string, events: FolderEvents) {
@@ -49,11 +50,13 @@ export class LibraryFolder {
 
   load(force = false): Promise<void> {
     if (this.isLoaded && !this.isStale && !force && !this.loading) return Promise.resolve();
-    this.loading ??= this.inTurn(() => this.readAll()).finally(() => {
-      this.loading = null;
-      this.isLoaded = true;
-      this.events.changed();
-    });
+    this.loading ??= this.queue
+      .run(() => this.readAll())
+      .finally(() => {
+        this.loading = null;
+        this.isLoaded = true;
+        this.events.changed();
+      });
     return this.loading;
   }
 
@@ -74,7 +77,7 @@ export class LibraryFolder {
   async remove(id: string): Promise<void> {
     this.cancelTimer(id);
     this.setLibraries(this.libraries.filter(library => library.id !== id));
-    await this.inTurn(() => locked(id, () => this.backend.remove(this.fileName(id))));
+    await this.queue.run(() => locked(id, () => this.backend.remove(this.fileName(id))));
     this.stored.delete(id);
     this.events.written?.();
   }
@@ -155,7 +158,7 @@ export class LibraryFolder {
 
   private write(id: string): Promise<void> {
     this.cancelTimer(id);
-    return this.inTurn(async () => {
+    return this.queue.run(async () => {
       const own = this.get(id);
       if (!own || own === this.stored.get(id)) return;
       const written = await locked(id, async () => {
@@ -198,12 +201,6 @@ export class LibraryFolder {
   private cancelTimer(id: string): void {
     clearTimeout(this.timers.get(id));
     this.timers.delete(id);
-  }
-
-  private inTurn<T>(work: () => Promise<T>): Promise<T> {
-    const result = this.queue.then(work);
-    this.queue = result.catch(() => {});
-    return result;
   }
 }
 
