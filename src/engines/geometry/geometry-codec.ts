@@ -18,8 +18,7 @@ export const GeomOp = Object.freeze({
   STROKE: 13,
   OFFSET: 14,
   SIMPLIFY: 15,
-  NORMALIZE: 16,
-  UNITE_GROUPS: 17,
+  UNITE_GROUPS: 16,
 } as const);
 
 export type GeomOpCode = (typeof GeomOp)[keyof typeof GeomOp];

@@ -7,7 +7,7 @@ import { stretchOf } from './segment-parts';
 import type { SettledPiece } from './settle-ends';
 
 /** Operation code for a planar subdivision; see `engine/plane.as.ts`. */
-const PLANE = 18;
+const PLANE = 17;
 /** Edges within half of this distance are merged. */
 const TOLERANCE = 0.1;
 

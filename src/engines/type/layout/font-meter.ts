@@ -19,8 +19,7 @@ export class FontMeter {
   private readonly inks = new Map<string, Rect | null>();
   private heights: FontHeights | null = null;
   private reach: number | null = null;
-
-  readonly font: string;
+  private readonly font: string;
   /** Any style that uses the face. */
   private readonly style: ResolvedStyle;
 
