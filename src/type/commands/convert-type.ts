@@ -4,7 +4,7 @@ import type { Rect } from '../../core/geometry/types';
 import { areaCells } from '../../engines/type/layout/area-cells';
 import { LINE_BREAK } from '../../engines/type/layout/characters';
 import { layoutText } from '../../engines/type/layout/layout';
-import { paraAttrsAt } from '../../engines/type/layout/paragraphs';
+import { paraAttrsAt, sideOf } from '../../engines/type/layout/paragraphs';
 import { replaceText } from '../../engines/type/layout/restyle-text';
 import { selectedTextNodes } from '../attributes/type-targets';
 import { removeThreading } from '../stories/edit-threads';
@@ -37,10 +37,11 @@ function frameAround(text: TextNode): Rect {
   for (const { para, x, width } of lines) {
     const { align, indentLeft, indentFirst, indentRight } = paraAttrsAt(text, para);
     const room = Math.max(indentLeft, indentLeft + indentFirst) + width + indentRight + 1;
-    const centered = align === 'center' || align === 'justify-center';
-    const atRight = align === 'right' || align === 'justify-right';
-    left = Math.min(left, centered ? text.x - room / 2 : atRight ? text.x - room : text.x);
-    right = Math.max(right, centered ? text.x + room / 2 : atRight ? text.x : x + width + indentRight + 1);
+    const side = sideOf(align);
+    const starts = { left: text.x, center: text.x - room / 2, right: text.x - room };
+    const ends = { left: x + width + indentRight + 1, center: text.x + room / 2, right: text.x };
+    left = Math.min(left, starts[side]);
+    right = Math.max(right, ends[side]);
   }
   return { ...bounds, x: left, w: right - left, h };
 }
@@ -87,14 +88,12 @@ function areaToPointPatch(node: TextNode): NodePatch {
     const { contentEnd, hyphen } = lines[k - 1];
     text = replaced(text, contentEnd, start, hyphen ? `-${LINE_BREAK}` : LINE_BREAK);
   }
-  const align = node.para.align ?? 'left';
-  const centered = align === 'center' || align === 'justify-center';
-  const atRight = align === 'right' || align === 'justify-right';
   const [{ x, w, inset }] = areaCells(node, false);
+  const places = { left: x + inset, center: x + w / 2, right: x + w - inset };
   return {
     ...storyFields(text),
     kind: 'point',
-    x: centered ? x + w / 2 : atRight ? x + w - inset : x + inset,
+    x: places[sideOf(node.para.align ?? 'left')],
     y: lines[0]?.y ?? node.y + ascent,
     width: 0,
     height: 0,

@@ -7,6 +7,7 @@ import { distributeJustification, endsIdeographGap, endsLetterGap } from './just
 import type { CharMetrics, LineExtra, LineMetrics, TextLine } from './layout-types';
 import type { ListMarker } from './list-markers';
 import { hyphenWidth, measureTextWidth } from './measure-text';
+import { sideOf } from './paragraphs';
 import { justificationSettings } from './settings';
 import { sortedTabStops, type TabContext, tabAdvance } from './tabs';
 
@@ -131,11 +132,9 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
   let position = x0 + leftInset - left;
   let extra = 0;
   if (point) {
-    if (align === 'center' || align === 'justify-center') {
-      position = x0 - width / 2 + (leftInset - rightInset) / 2 - left;
-    } else if (align === 'right' || align === 'justify-right') {
-      position = x0 - width - rightInset - left;
-    }
+    align = sideOf(align);
+    if (align === 'center') position = x0 - width / 2 + (leftInset - rightInset) / 2 - left;
+    else if (align === 'right') position = x0 - width - rightInset - left;
   } else {
     const spaces = isParted(chars, start, contentEnd);
     if (align.startsWith('justify')) {
@@ -150,7 +149,7 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
       extra = contentEnd > start ? room - width : 0;
       align = 'left';
     } else {
-      align = align === 'justify-center' ? 'center' : align === 'justify-right' ? 'right' : align;
+      align = sideOf(align);
       if (align === 'center') position += (room - width) / 2;
       else if (align === 'right') position += room - width;
     }
@@ -187,8 +186,7 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
   if (marker) {
     const { str, style, size, w, gap } = marker;
     const begin = attrs.indentLeft + attrs.indentFirst;
-    const isFlush =
-      extra !== 0 || (rtl ? align === 'right' : ['left', 'justify', 'justify-all'].includes(align));
+    const isFlush = extra !== 0 || align === (rtl ? 'right' : 'left');
     const beside = rtl ? xs[contentEnd - start] + gap : xs[0] - w - gap;
     const atMargin = rtl ? x1 - rightInset + indent - begin - w : x0 + begin;
     extras.push({ str, u: isFlush ? atMargin : beside, style, size, w, after: 0 });

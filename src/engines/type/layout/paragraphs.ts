@@ -1,10 +1,16 @@
 import type { TextNode } from '../../../core/document/node';
 import { PARA_DEFAULTS } from '../../../core/document/node-defaults';
 import type { Mixed } from '../../../core/document/paint-types';
-import type { ParaAttrs, ParagraphOverrides } from '../../../core/document/text-types';
+import type { ParaAttrs, ParagraphOverrides, TextAlign } from '../../../core/document/text-types';
 import { MIXED, PARA_KEYS, valuesEqual } from './styled-ranges';
 
 export type MixedParaAttrs = { [K in keyof ParaAttrs]: ParaAttrs[K] | Mixed };
+
+/** Returns where a line is placed that doesn't fill its column. */
+export function sideOf(align: TextAlign): 'left' | 'center' | 'right' {
+  if (align === 'center' || align === 'justify-center') return 'center';
+  return align === 'right' || align === 'justify-right' ? 'right' : 'left';
+}
 
 /** Returns start and end of every paragraph, without the line feeds between them. */
 export function paragraphRanges(text: string): { start: number; end: number }[] {

@@ -11,7 +11,7 @@ import {
   scaledFontMetrics,
   trackingBehind,
 } from './measure-text';
-import { paraAttrsAt } from './paragraphs';
+import { paraAttrsAt, sideOf } from './paragraphs';
 
 /**
  * Tolerance for flattening the path, in points. With a larger one, small letters on small circles would tilt
@@ -66,11 +66,9 @@ export function layoutPathText(
   if (options.spacing && n > 1) correctSpacing(xs, adv, path, from, options.spacing);
 
   const width = xs[n];
-  const { align } = paraAttrsAt(node, 0);
-  const center = align === 'center' || align === 'justify-center';
-  const right = align === 'right' || align === 'justify-right';
   const end = path.closed ? from + path.length : path.length;
-  const start = right ? end - width : center ? (from + end - width) / 2 : from;
+  const starts = { left: from, center: (from + end - width) / 2, right: end - width };
+  const start = starts[sideOf(paraAttrsAt(node, 0).align)];
   for (let i = 0; i <= n; i++) xs[i] += start;
 
   let visibleEnd = 0;
