@@ -1,4 +1,5 @@
 import type { Document } from '../../core/document/document';
+import type { DocumentView } from '../../core/document/document-view';
 import { documentsAtRest } from '../../core/document/documents-at-rest';
 import { originOf } from '../../core/document/ids';
 import type { Node, TextNode } from '../../core/document/node';
@@ -73,6 +74,15 @@ export function ensureTypeDefaults(app: App): TypeDefaults {
     strokeWidth: 1,
   };
   return app.typeDefaults;
+}
+
+/** Returns the text that a copy shows, such as one for drawing. In symbol instances, `source` is the instance. */
+export function originalText(doc: DocumentView, { id, source = id }: TextNode): TextNode | null {
+  for (const each of [source, originOf(id)]) {
+    const node = doc.get(each);
+    if (node?.type === 'text') return node;
+  }
+  return null;
 }
 
 /**

@@ -1,19 +1,18 @@
 import { wrap } from '../../base/plug';
 import { type DocumentView, documentsElsewhere } from '../../core/document/document-view';
-import { originOf } from '../../core/document/ids';
 import type { TextNode } from '../../core/document/node';
 import { TextEngineHooks } from '../../engines/type/layout/hooks';
 import { applyStyleToText } from '../../engines/type/layout/restyle-text';
 import { NODE_STYLE_KEYS } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
-import { docOfNode } from '../attributes/type-targets';
+import { docOfNode, originalText } from '../attributes/type-targets';
 import { isThreaded, storyFrames } from './story-frames';
 
 /** Provides the text engine with the threads in open documents. */
 export function installStoryHook(app: App): void {
   const story = (node: TextNode): TextNode[] | null => {
     const doc = node.threadIn ?? docOfNode(app, node) ?? tileWith(app, node);
-    const own = doc && frameOf(doc, node);
+    const own = doc && originalText(doc, node);
     if (!own) return null;
     const frames = storyFrames(doc, own).filter(({ kind }) => kind === 'area');
     const index = frames.indexOf(own);
@@ -30,12 +29,6 @@ function tileWith({ editors }: App, node: TextNode): DocumentView | undefined {
   if (!isThreaded(node)) return undefined;
   const id = node.source ?? node.id;
   return editors.flatMap(({ doc }) => documentsElsewhere(doc)).find(tile => tile.has(id));
-}
-
-/** Returns the frame that a node shows. In symbol instances, `source` is the instance. */
-function frameOf(doc: DocumentView, { id, source = id }: TextNode): TextNode | null {
-  const frame = [source, originOf(id)].map(each => doc.get(each)).find(each => each?.type === 'text');
-  return (frame as TextNode | undefined) ?? null;
 }
 
 const heads = new WeakMap<TextNode, { head: TextNode; painted: TextNode }>();

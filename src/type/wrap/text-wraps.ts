@@ -11,7 +11,6 @@ import {
 import type { Document } from '../../core/document/document';
 import { childRecords, type DocumentView } from '../../core/document/document-view';
 import { leftOut } from '../../core/document/edited-in-place';
-import { originOf } from '../../core/document/ids';
 import type { Node, TextNode } from '../../core/document/node';
 import { flattenSubpath } from '../../core/geometry/curves';
 import { filledOutline } from '../../core/geometry/filled-outline';
@@ -23,6 +22,7 @@ import { pointInPolygon, segmentIntersectsRect } from '../../editing/gestures/ma
 import { layoutText } from '../../engines/type/layout/layout';
 import { areaFrameBounds } from '../../engines/type/layout/layout-bounds';
 import type { TextWraps, WrapShape } from '../../engines/type/layout/layout-types';
+import { originalText } from '../attributes/type-targets';
 
 /** Makes area text below this object wrap around it. */
 export interface TextWrap {
@@ -72,9 +72,9 @@ const asking = new Set<string>();
  * one of them changes. Copies made for drawing get the wraps of their originals.
  */
 export function textWrapsFor(doc: Document, text: TextNode): TextWraps | null {
-  const original = text.source === undefined ? text : originalOf(doc, text);
+  const original = text.source === undefined ? text : originalText(doc, text);
   // Prevents endless recursion: live artwork may depend on a text in the same thread.
-  if (original?.type !== 'text' || asking.has(original.id)) return null;
+  if (!original || asking.has(original.id)) return null;
   asking.add(original.id);
   try {
     const wraps = wrapsOf(doc, original);
@@ -82,12 +82,6 @@ export function textWrapsFor(doc: Document, text: TextNode): TextWraps | null {
   } finally {
     asking.delete(original.id);
   }
-}
-
-/** Returns the original of a copied text. In symbol instances, `source` is the instance. */
-function originalOf(doc: Document, { id, source = id }: TextNode): Node | undefined {
-  const node = doc.get(source);
-  return node?.type === 'text' ? node : doc.get(originOf(id));
 }
 
 /** Returns the distance between text and an object with a wrap. */
