@@ -1,3 +1,4 @@
+import { counted } from '../../base/counted';
 import type { Editor } from '../../core/editor/editor';
 import { avatarInitial } from '../../engines/sharing/comment-operations';
 import { canEditRole } from '../../engines/sharing/roles';
@@ -138,7 +139,7 @@ function people(app: App, editor: Editor, session: CollabSession): HTMLElement[]
   const participants = session.participants();
   if (!participants.length) return [];
   const others = participants.slice(COLLAB_BAR_MAX_AVATARS);
-  const label = `${participants.length} other ${participants.length === 1 ? 'person' : 'people'} here`;
+  const label = `${counted(participants.length, 'other person', 'other people')} here`;
   const more: HTMLButtonElement = buildElement(
     'button.collab-person',
     {

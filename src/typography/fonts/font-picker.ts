@@ -1,3 +1,4 @@
+import { counted } from '../../base/counted';
 import { clamp } from '../../base/numbers';
 import { randomToken } from '../../base/random';
 import {
@@ -123,7 +124,7 @@ class FontPicker {
   private option({ family, category, source, faces }: FontFamily, index: number): HTMLElement {
     const name = buildElement('span.font-name', family);
     name.style.fontFamily = ownFace(family);
-    const styles = `${faces.length} ${faces.length === 1 ? 'style' : 'styles'}`;
+    const styles = counted(faces.length, 'style');
     return buildElement(
       'div.font-option',
       { id: `${this.id}-${index}`, role: 'option', 'aria-selected': String(family === this.current) },
@@ -189,7 +190,7 @@ class FontPicker {
       const count = await listLocalFonts();
       button.remove();
       this.render();
-      announce(`${count} local font ${count === 1 ? 'family' : 'families'} added.`);
+      announce(`${counted(count, 'local font family', 'local font families')} added.`);
     } catch (error) {
       const { name, message } = error as Error;
       const refused = REFUSALS.has(name) && 'Access to local fonts was not granted.';

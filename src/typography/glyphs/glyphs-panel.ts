@@ -1,3 +1,4 @@
+import { counted } from '../../base/counted';
 import {
   type Face,
   type FontStyle,
@@ -323,6 +324,6 @@ function describeGlyph(font: ParsedFont, glyph: number, alternates: number): str
     font.glyphs.get(glyph)?.name || `Glyph ${glyph}`,
     codePoint !== null ? codePointLabel(codePoint) : character ? `alternate of ${character}` : 'unencoded',
   ];
-  if (alternates) parts.push(`${alternates} ${alternates === 1 ? 'alternate' : 'alternates'}`);
+  if (alternates) parts.push(counted(alternates, 'alternate'));
   return parts.join(' · ');
 }

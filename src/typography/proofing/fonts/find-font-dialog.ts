@@ -1,3 +1,4 @@
+import { counted } from '../../../base/counted';
 import { faceStyleName, familyFaces, familyNames } from '../../../engines/type/fonts/catalog';
 import { loadFontFace } from '../../../engines/type/fonts/load-fonts';
 import { deliverFiles, safeFileName } from '../../../files/deliver-files';
@@ -196,7 +197,7 @@ class FindFontDialog {
     const { key, wanted, chosen } = this;
     if (!wanted || !key) return;
     const count = replaceFontsInUse(this.app, [{ key, attrs: wanted }]);
-    this.status.textContent = `Changed ${chosen ? fontDisplayName(chosen) : 'the font'} in ${objects(count)}.`;
+    this.status.textContent = `Changed ${chosen ? fontDisplayName(chosen) : 'the font'} in ${counted(count, 'object')}.`;
     this.match = null;
     this.refresh();
   }
@@ -208,7 +209,7 @@ class FindFontDialog {
       app.setTool(app.lastSelectionTool || 'selection');
     const ids = selectableTexts(doc, chosen);
     app.editor!.select(ids);
-    this.status.textContent = `Selected ${objects(ids.length)}.`;
+    this.status.textContent = `Selected ${counted(ids.length, 'object')}.`;
   }
 
   private async saveList(): Promise<void> {
@@ -217,8 +218,8 @@ class FindFontDialog {
     const lines = fonts.map(font =>
       [
         fontDisplayName(font),
-        objects(font.objects.size),
-        `${font.chars} ${font.chars === 1 ? 'character' : 'characters'}`,
+        counted(font.objects.size, 'object'),
+        counted(font.chars, 'character'),
         ...(font.missing ? ['missing'] : []),
       ].join('\t'),
     );
@@ -236,8 +237,6 @@ class FindFontDialog {
   }
 }
 
-const objects = (count: number): string => `${count} ${count === 1 ? 'object' : 'objects'}`;
-
 function fontRow(font: FontUse): ElementChild {
   const name = buildElement('span.font-name', fontDisplayName(font));
   if (!font.missing) {
@@ -252,7 +251,7 @@ function fontRow(font: FontUse): ElementChild {
   return [
     name,
     font.missing && buildElement('span.font-missing', badge, 'Missing'),
-    buildElement('span.named-list-detail', objects(font.objects.size)),
+    buildElement('span.named-list-detail', counted(font.objects.size, 'object')),
   ];
 }
 

@@ -1,3 +1,4 @@
+import { counted } from '../../../base/counted';
 import type { Editor } from '../../../core/editor/editor';
 import { languageLabel } from '../../../engines/type/hyphenation/languages';
 import { loadSpellDictionary, type SpellKey } from '../../../engines/type/spelling/dictionaries';
@@ -138,9 +139,7 @@ class SpellingDialog {
     const session = activeTypeSession(this.app);
     session?.setSelection(session.range.end, session.range.end);
     const unchecked = this.walk.uncheckedLanguages().map(languageLabel).join(', ');
-    const result = changes
-      ? `${changes} ${changes === 1 ? 'change' : 'changes'} made.`
-      : 'No more unknown words.';
+    const result = changes ? `${counted(changes, 'change')} made.` : 'No more unknown words.';
     const left = unchecked && ` There is no dictionary for text in: ${unchecked}.`;
     this.showNothing(`Spelling check complete. ${result}${left}`);
   }

@@ -1,3 +1,4 @@
+import { counted } from '../../../base/counted';
 import { loadOnce } from '../../../base/load-once';
 import type { Document } from '../../../core/document/document';
 import { declarePreferences } from '../../../core/document/preferences';
@@ -240,7 +241,7 @@ abstract class StylesPanel extends Panel {
   private selectUnused(): void {
     const unused = unusedStyles(this.editor!.doc, this.kind);
     this.select(unused);
-    const count = `${unused.length} unused ${unused.length === 1 ? 'style' : 'styles'} selected.`;
+    const count = `${counted(unused.length, 'unused style')} selected.`;
     this.app.notify(unused.length ? count : 'Every style is in use.', { polite: unused.length > 0 });
   }
 
