@@ -10,6 +10,11 @@ export function seededRandom(seed: number): () => number {
   };
 }
 
+/** Returns a seed for the random numbers of a new object. */
+export function randomSeed(): number {
+  return Math.floor(Math.random() * 2147483647);
+}
+
 /** Returns six random letters and digits, for ids that only have to be unique on one page. */
 export function randomToken(): string {
   return Math.random().toString(36).slice(2, 8).padEnd(6, '0');

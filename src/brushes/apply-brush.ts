@@ -1,10 +1,10 @@
+import { randomSeed } from '../base/random';
 import { type Needs, takeOver } from '../core/document/definitions';
 import type { Document } from '../core/document/document';
 import type { Paint } from '../core/document/paint-types';
 import type { Editor } from '../core/editor/editor';
 import { changeAppearanceItem } from '../effects/appearance/edit-appearance';
 import type { Brush, BrushRef } from '../engines/brushes/brush';
-import { newBrushSeed } from '../engines/brushes/brush-types';
 import type { App } from '../shell/app/app';
 import { setCurrentBrush } from './brush-state';
 import { brushTargets, currentBrushIdOf, targetedStrokeItem } from './brush-targets';
@@ -24,7 +24,7 @@ export function applyBrush(editor: Editor, brushId: string, label = 'Apply Brush
   const targets = brushTargets(editor);
   // Strokes that already have this brush keep their seed.
   const refTo = (ref: BrushRef | null | undefined): BrushRef =>
-    ref?.id === brushId ? ref : { id: brushId, seed: newBrushSeed() };
+    ref?.id === brushId ? ref : { id: brushId, seed: randomSeed() };
   doc.transact(label, () => {
     addToDocument(doc, brush);
     if (targeted) {

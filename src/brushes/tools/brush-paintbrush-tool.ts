@@ -1,3 +1,4 @@
+import { randomSeed } from '../../base/random';
 import { createPath } from '../../core/document/create-node';
 import type { StyleFields } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
@@ -6,7 +7,7 @@ import type { PointerSample, ToolEvent } from '../../core/editor/tool-event';
 import { newArtStyle } from '../../editing/gestures/new-art-style';
 import { reshapePath } from '../../editing/gestures/reshape-path';
 import type { Brush, BrushRef, StrokeSamples } from '../../engines/brushes/brush';
-import { brushUsesPressure, hasVariationMode, newBrushSeed } from '../../engines/brushes/brush-types';
+import { brushUsesPressure, hasVariationMode } from '../../engines/brushes/brush-types';
 import { evalVariation } from '../../engines/brushes/brush-values';
 import { penPressure, strokeVelocity } from '../../engines/brushes/stroke-samples';
 import { OPTIONS_HEADING } from '../../shell/ui/form-dialog';
@@ -70,7 +71,7 @@ export class BrushPaintbrushTool extends PaintbrushTool {
   override onPointerDown(event: ToolEvent): void {
     this.byPen = event.pointerType === 'pen';
     this.brush = this.doc && findBrush(this.doc, brushState(this.app).currentId);
-    this.seed = newBrushSeed();
+    this.seed = randomSeed();
     this.underWay = new StrokeUnderWay();
     super.onPointerDown(event);
   }

@@ -1,4 +1,4 @@
-import { randomSeed } from '../../engines/distortion/noise';
+import { randomSeed } from '../../base/random';
 import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
 

@@ -127,8 +127,3 @@ export function hasVariationMode(brush: Brush | null | undefined, mode: Variatio
 export function brushUsesPressure(brush: Brush | null | undefined): boolean {
   return brush?.type === 'bristle' || hasVariationMode(brush, 'pressure');
 }
-
-/** Returns a random seed for the variations of a new stroke. */
-export function newBrushSeed(): number {
-  return Math.floor(Math.random() * 2147483647);
-}

@@ -1,3 +1,4 @@
+import { randomSeed } from '../../base/random';
 import type { Effect } from '../../core/document/node';
 
 /*
@@ -13,11 +14,6 @@ export function hashNoise(a: number, b: number, c: number, d?: number): number {
   if (d !== undefined) h = stir(h, d);
   h = Math.imul(h ^ (h >>> 16), 73244475);
   return ((h ^ (h >>> 16)) >>> 0) / 2147483648 - 1;
-}
-
-/** Returns a random seed for a new effect. */
-export function randomSeed(): number {
-  return Math.floor(Math.random() * 2147483647);
 }
 
 /** Adds a random seed to an effect that has none. */
