@@ -4,12 +4,13 @@ import { geometricBounds } from '../../core/bounds/node-bounds';
 import { createCompound, createGroup, createPath, createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
+import { pointInPolygon } from '../../core/geometry/point-in-polygon';
 import { lineAnchors } from '../../core/geometry/shapes';
 import { appearanceKind } from '../../core/live/appearance-kind';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { textEngine } from '../../core/text/text-engine';
 import { type HitOptions, hitTestDocument } from './hit-test';
-import { nodesInRect, pointInPolygon } from './marquee';
+import { nodesInRect } from './marquee';
 
 const black = { type: 'solid', color: '#000000' } as const;
 

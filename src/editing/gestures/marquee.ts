@@ -124,17 +124,6 @@ export function segmentIntersectsRect(x0: number, y0: number, x1: number, y1: nu
   );
 }
 
-/** Returns true if a point lies inside a polygon, by the even-odd rule. */
-export function pointInPolygon(x: number, y: number, points: readonly Point[]): boolean {
-  let inside = false;
-  let b = points.at(-1);
-  for (const a of points) {
-    if (b && a.y > y !== b.y > y && x < ((b.x - a.x) * (y - a.y)) / (b.y - a.y) + a.x) inside = !inside;
-    b = a;
-  }
-  return inside;
-}
-
 export function pointInRect({ x, y }: Point, rect: Rect): boolean {
   return x >= rect.x && x <= rect.x + rect.w && y >= rect.y && y <= rect.y + rect.h;
 }

@@ -2,6 +2,7 @@ import { clamp, countUpTo } from '../../base/numbers';
 import type { StyleFields } from '../../core/document/node';
 import type { GradientPaint } from '../../core/document/paint-types';
 import { flattenSubpath } from '../../core/geometry/curves';
+import { pointInPolygon } from '../../core/geometry/point-in-polygon';
 import type { Point, Subpath } from '../../core/geometry/types';
 import { gradientColorAt, sortStops } from './gradient';
 import { strokeGradientMode } from './stroke-gradient';
@@ -271,13 +272,7 @@ function isInside(polylines: readonly Polyline[], { points }: Polyline): boolean
   const away = 1e-4;
   const x = (a.x + b.x) / 2 - (b.y - a.y) * away;
   const y = (a.y + b.y) / 2 + (b.x - a.x) * away;
-  let inside = false;
-  for (const { points: list } of polylines)
-    list.forEach((p, i) => {
-      const q = list[(i + 1) % list.length];
-      if (p.y > y !== q.y > y && x < p.x + ((y - p.y) / (q.y - p.y)) * (q.x - p.x)) inside = !inside;
-    });
-  return inside;
+  return polylines.filter(({ points }) => pointInPolygon(x, y, points)).length % 2 > 0;
 }
 
 function beside({ x, y }: Point, normal: Point, offset: number): Point {

@@ -1,8 +1,8 @@
 import { pointsBounds } from '../../core/bounds/rects';
 import type { ToolEvent } from '../../core/editor/tool-event';
+import { pointInPolygon } from '../../core/geometry/point-in-polygon';
 import type { Point } from '../../core/geometry/types';
 import { drawDragOutline } from '../../editing/gestures/drag-outline';
-import { pointInPolygon } from '../../editing/gestures/marquee';
 import { DirectSelectionTool } from './direct-selection-tool';
 import { deselectInRegion, selectInRegion } from './select-region';
 
