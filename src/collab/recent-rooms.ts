@@ -1,3 +1,4 @@
+import { TaskQueue } from '../base/task-queue';
 import type { FileBinding } from '../core/editor/editor-types';
 import type { Role } from '../engines/sharing/roles';
 import type { CloudKeyValueStore } from '../shell/app/cloud-sdk';
@@ -20,7 +21,7 @@ export interface SharedDocEntry {
 /** The user's recently opened shared documents, newest first. Storage errors are ignored. */
 export class RecentRooms {
   private readonly store: CloudKeyValueStore | undefined;
-  private queue: Promise<unknown> = Promise.resolve();
+  private readonly queue = new TaskQueue();
 
   constructor(store: CloudKeyValueStore | undefined) {
     this.store = store;
@@ -43,12 +44,10 @@ export class RecentRooms {
   }
 
   private change(edit: (entries: SharedDocEntry[]) => SharedDocEntry[]): Promise<void> {
-    const done = this.queue.then(async () => {
+    return this.queue.run(async () => {
       const entries = edit(await this.list()).slice(0, COLLAB_DOCS_MAX);
       await this.store?.set(COLLAB_DOCS_KEY, entries, { disableSharing: true }).catch(() => {});
     });
-    this.queue = done;
-    return done;
   }
 }
 

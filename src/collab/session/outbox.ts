@@ -1,3 +1,4 @@
+import { TaskQueue } from '../../base/task-queue';
 import type { ChangeBatch, RoomState } from '../../engines/sharing/records';
 import type { Role } from '../../engines/sharing/roles';
 import { serializeRoomState } from '../../engines/sharing/room-state';
@@ -47,7 +48,7 @@ export class Outbox {
   private readonly stored = new Map<CollabSession, Map<string, boolean>>();
   private readonly known = new Map<CollabSession, number | null>();
   private readonly timers = new Map<CollabSession, ReturnType<typeof setTimeout>>();
-  private queue: Promise<unknown> = Promise.resolve();
+  private readonly queue = new TaskQueue();
   private isAnnounced = false;
 
   constructor(pages?: CloudPages) {
@@ -80,12 +81,13 @@ export class Outbox {
   async abandoned(user: string, room?: string): Promise<OutboxEntry[]> {
     // Sessions that close during this call handle their own changes.
     const open = new Set(this.open);
-    await this.queue;
-    const stored = await inStore('readonly', async store => {
-      const keys = await requested(store.getAllKeys());
-      const values = await requested<unknown[]>(store.getAll());
-      return keys.map((key, index) => [String(key), values[index]] as const);
-    }).catch(() => []);
+    const readAll = () =>
+      inStore('readonly', async store => {
+        const keys = await requested(store.getAllKeys());
+        const values = await requested<unknown[]>(store.getAll());
+        return keys.map((key, index) => [String(key), values[index]] as const);
+      });
+    const stored = await this.queue.run(readAll).catch(() => []);
     if (!stored.length) return [];
     const sessions = stored.filter(([key]) => !key.includes(' ')).map(([, value]) => value as StoredSession);
     const live = await liveSessions(this.pages);
@@ -160,9 +162,7 @@ export class Outbox {
   }
 
   private run(work: (store: IDBObjectStore) => void): Promise<void> {
-    const done = this.queue.then(() => inStore('readwrite', async store => work(store))).catch(() => {});
-    this.queue = done;
-    return done;
+    return this.queue.run(() => inStore('readwrite', async store => work(store))).catch(() => {});
   }
 }
 
