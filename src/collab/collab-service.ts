@@ -127,13 +127,13 @@ export class CollabService extends Emitter<CollabServiceEvents> {
   }
 
   /** Opens a shared document, or activates the tab that already shows it. */
-  async open(link: string | SharedPlace, { activate = true } = {}): Promise<Editor> {
+  async open(link: string | SharedPlace): Promise<Editor> {
     const place = typeof link === 'string' ? parseShareLink(link, location.href) : link;
     if (!place) throw new CollabError('This is not a Tessary share link.', 400);
     const { room, invite } = place;
     const shown = this.editorOf(room);
     if (shown) {
-      if (activate) this.app.activate(shown);
+      this.app.activate(shown);
       return shown;
     }
     const user = this.identity;
@@ -160,7 +160,7 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     // In-place editing by another participant must not become a mode of this window.
     followEdits(doc, true);
     sharedDocuments.add(doc);
-    const editor = this.app.addDocument(doc, { file: { kind: 'shared', name, room }, activate });
+    const editor = this.app.addDocument(doc, { file: { kind: 'shared', name, room } });
     await this.restoreOwnFile(editor, session);
     this.attach(editor, session);
     void this.outbox.write(session).then(() => left.forEach(entry => void this.outbox.forget(entry.session)));

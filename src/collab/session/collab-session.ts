@@ -348,7 +348,7 @@ export class CollabSession extends Emitter<SessionEvents> {
 
   /** Handles a failed commit. Returns whether the queue can continue. */
   private async goesOnAfter(change: PendingChange, error: CollabError): Promise<boolean> {
-    const { status = 0 } = error;
+    const { status } = error;
     if (status === OLD_PAGE) this.noteUpdate(error.message);
     if (status === 403 && change.nodes.length) {
       // The role has changed or access was removed. `sync` finds out which.
@@ -435,7 +435,7 @@ export class CollabSession extends Emitter<SessionEvents> {
     return false;
   }
 
-  private syncFailed({ status = 0, message }: CollabError): void {
+  private syncFailed({ status, message }: CollabError): void {
     if (this.isClosed) return;
     if (status === OLD_PAGE) this.noteUpdate(message);
     if (ROOM_GONE.has(status)) this.end('closed', message);

@@ -7,10 +7,10 @@ export class CollabError extends UserError {
   /** The host is unreachable or has a temporary problem, so the request can be retried. */
   readonly offline: boolean;
 
-  constructor(message: string, status = 0, offline = !status || (status >= 500 && status !== 501)) {
+  constructor(message: string, status = 0) {
     super(message);
     this.name = 'CollabError';
     this.status = status;
-    this.offline = offline;
+    this.offline = !status || (status >= 500 && status !== 501);
   }
 }
