@@ -107,7 +107,7 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
   const marker = plan.first ? plan.marker : null;
   const indent = lineIndent(attrs, plan.first, marker);
   const rtl = !!chars.levels && runsFromRight(text);
-  const [leftInset, rightInset] = insetsOf(attrs, indent, rtl);
+  const insets = insetsOf(attrs, indent, rtl);
   const tabs: TabContext = {
     stops: sortedTabStops(attrs.tabs),
     origin: point ? indent : x0 - plan.cellLeft + indent,
@@ -126,69 +126,22 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
 
   // Only words after the last tab are spread, so that text stays at its tab stops.
   const free = reached.length ? reached.at(-1)!.i + 1 : start;
-  const canGrow = free === start || isParted(chars, free, contentEnd);
-
-  let align: TextAlign = attrs.align || 'left';
-  let position = x0 + leftInset - left;
-  let extra = 0;
-  if (point) {
-    align = sideOf(align);
-    if (align === 'center') position = x0 - width / 2 + (leftInset - rightInset) / 2 - left;
-    else if (align === 'right') position = x0 - width - rightInset - left;
-  } else {
-    const spaces = isParted(chars, start, contentEnd);
-    if (align.startsWith('justify')) {
-      const { singleWord } = justificationSettings(attrs);
-      if (!plan.last && contentEnd > start && !spaces && singleWord !== 'justify') align = singleWord;
-    }
-    const fills = align === 'justify-all' || (align.startsWith('justify') && !plan.last);
-    if (
-      (fills && room > width && canGrow) ||
-      (align.startsWith('justify') && spaces && width > room + 1e-6)
-    ) {
-      extra = contentEnd > start ? room - width : 0;
-      align = 'left';
-    } else {
-      align = sideOf(align);
-      if (align === 'center') position += (room - width) / 2;
-      else if (align === 'right') position += room - width;
-    }
-  }
-
+  const { position, side, extra } = point
+    ? besideAnchor(attrs, x0, width, insets, left)
+    : inColumn(chars, attrs, plan, { contentEnd, free, room, width, position: x0 + insets[0] - left });
   const from = extra > 0 ? free : start;
-  const distribute = (width: number) =>
-    distributeJustification(chars, from, contentEnd, width, justificationSettings(attrs));
-  let shares = extra ? distribute(extra) : null;
-  const spread = !!shares && (shares.letter !== 0 || shares.ideograph !== 0 || shares.glyph !== 1);
-  // Ligatures are split, since letter spacing separates their letters.
-  const ligature = spread ? chars.ligature : null;
-  if (ligature) {
-    let joined = 0;
-    for (let i = from; i < contentEnd; i++) joined += ligature[i];
-    if (joined) shares = distribute(extra + joined);
-  }
   // A right-to-left line ends at the left.
-  let moved = position + (rtl ? hyphenWide : 0);
-  for (let i = start; i <= end; i++) {
-    xs[i - start] += moved;
-    if (!shares || i < from || i >= contentEnd) continue;
-    if (ligature) moved -= ligature[i];
-    if (isWordSpace(text[i])) moved += shares.space;
-    else if (endsLetterGap(chars, i)) {
-      moved += chars.gw[i] * (shares.glyph - 1);
-      if (i === contentEnd - 1) continue;
-      moved += shares.letter + (endsIdeographGap(chars, i) ? shares.ideograph : 0);
-    }
-  }
+  const first = position + (rtl ? hyphenWide : 0);
+  const { shares, spread } = moveCharacters(chars, attrs, xs, { start, end, contentEnd, from, first, extra });
 
   const order = lineOrder(chars, { start, contentEnd, end, xs }, hyphenWide);
   const extras: LineExtra[] = [];
   if (marker) {
     const { str, style, size, w, gap } = marker;
     const begin = attrs.indentLeft + attrs.indentFirst;
-    const isFlush = extra !== 0 || align === (rtl ? 'right' : 'left');
+    const isFlush = extra !== 0 || side === (rtl ? 'right' : 'left');
     const beside = rtl ? xs[contentEnd - start] + gap : xs[0] - w - gap;
-    const atMargin = rtl ? x1 - rightInset + indent - begin - w : x0 + begin;
+    const atMargin = rtl ? x1 - insets[1] + indent - begin - w : x0 + begin;
     extras.push({ str, u: isFlush ? atMargin : beside, style, size, w, after: 0 });
   }
   for (const tab of reached) {
@@ -223,6 +176,95 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
     text: text.slice(start, end),
     ...(extras.length ? { extras } : null),
   };
+}
+
+/** Where a line begins, and the width that a justified line gains or loses. */
+interface Placement {
+  position: number;
+  side: 'left' | 'center' | 'right';
+  extra: number;
+}
+
+/** Places a line of point text. `outside` is how far its first character hangs out on the left. */
+function besideAnchor(
+  { align }: ParaAttrs,
+  anchor: number,
+  width: number,
+  [leftInset, rightInset]: readonly [number, number],
+  outside: number,
+): Placement {
+  const side = sideOf(align);
+  const starts = {
+    left: anchor + leftInset,
+    center: anchor - width / 2 + (leftInset - rightInset) / 2,
+    right: anchor - width - rightInset,
+  };
+  return { position: starts[side] - outside, side, extra: 0 };
+}
+
+/** Aligns or justifies a line in its column. `position` is where it begins if it is aligned left. */
+function inColumn(
+  chars: CharMetrics,
+  attrs: ParaAttrs,
+  { start, last }: LinePlan,
+  line: { contentEnd: number; free: number; room: number; width: number; position: number },
+): Placement {
+  const { contentEnd, free, room, width, position } = line;
+  const hasSpaces = isParted(chars, start, contentEnd);
+  let { align } = attrs;
+  if (align.startsWith('justify') && !last && !hasSpaces && contentEnd > start)
+    align = alignOfSingleWord(attrs);
+  const isJustified = align.startsWith('justify');
+  const canGrow = free === start || isParted(chars, free, contentEnd);
+  const isStretched = isJustified && (!last || align === 'justify-all') && room > width && canGrow;
+  const isSqueezed = isJustified && hasSpaces && width > room + 1e-6;
+  if (isStretched || isSqueezed)
+    return { position, side: 'left', extra: contentEnd > start ? room - width : 0 };
+  const side = sideOf(align);
+  const shifts = { left: 0, center: (room - width) / 2, right: room - width };
+  return { position: position + shifts[side], side, extra: 0 };
+}
+
+function alignOfSingleWord(attrs: ParaAttrs): TextAlign {
+  const { singleWord } = justificationSettings(attrs);
+  return singleWord === 'justify' ? attrs.align : singleWord;
+}
+
+/**
+ * Moves the boundaries of a line to their final positions, the first one to `first`. From `from` on, spreads
+ * the characters by `extra`. Returns what each kind of gap gets, and whether letters are spaced, too.
+ */
+function moveCharacters(
+  chars: CharMetrics,
+  attrs: ParaAttrs,
+  xs: Float64Array,
+  line: { start: number; end: number; contentEnd: number; from: number; first: number; extra: number },
+) {
+  const { start, end, contentEnd, from, first, extra } = line;
+  const distribute = (width: number) =>
+    distributeJustification(chars, from, contentEnd, width, justificationSettings(attrs));
+  let shares = extra ? distribute(extra) : null;
+  const spread = !!shares && (shares.letter !== 0 || shares.ideograph !== 0 || shares.glyph !== 1);
+  // Ligatures are split, since letter spacing separates their letters.
+  const ligature = spread ? chars.ligature : null;
+  if (ligature) {
+    let joined = 0;
+    for (let i = from; i < contentEnd; i++) joined += ligature[i];
+    if (joined) shares = distribute(extra + joined);
+  }
+  let moved = first;
+  for (let i = start; i <= end; i++) {
+    xs[i - start] += moved;
+    if (!shares || i < from || i >= contentEnd) continue;
+    if (ligature) moved -= ligature[i];
+    if (isWordSpace(chars.text[i])) moved += shares.space;
+    else if (endsLetterGap(chars, i)) {
+      moved += chars.gw[i] * (shares.glyph - 1);
+      if (i === contentEnd - 1) continue;
+      moved += shares.letter + (endsIdeographGap(chars, i) ? shares.ideograph : 0);
+    }
+  }
+  return { shares, spread };
 }
 
 /**
