@@ -5,7 +5,7 @@ import { NODE_STYLE_KEYS } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import { setCharAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
 import { ensureTypeDefaults } from '../../type/attributes/type-targets';
-import { applyStylesToText, type StyleTarget } from './apply-styles-to-text';
+import { applyStylesToText } from './apply-styles-to-text';
 import { restyleTargets, type StyleTargets, styleTargets, tellSession } from './style-targets';
 import {
   CHAR_STYLE_KEYS,
@@ -35,7 +35,8 @@ export function applyTextStyle(app: App, kind: StyleKind, id: string, { clear = 
   if (targets.mode === 'defaults') applyToNewType(app, lists, kind, style);
   else if (isCaretTarget(targets, kind)) setCharAttrs(app, caretAttrs(lists, targets, style), { label });
   else {
-    editor.doc.transact(label, () => giveStyle(app, targets, kind, style, { clear }));
+    const target = () => ({ id: tagOf(style.id), clear });
+    editor.doc.transact(label, () => restyleTargets(editor.doc, targets, { kind, target }));
     tellSession(app);
   }
 }
@@ -47,9 +48,9 @@ export function applyTextStyle(app: App, kind: StyleKind, id: string, { clear = 
 export function assignNewStyle(app: App, kind: StyleKind, style: TextStyle): void {
   const targets = styleTargets(app);
   if (targets.mode === 'defaults') return;
-  const lists = documentStyles(app.editor!.doc);
-  if (isCaretTarget(targets, kind)) setCharAttrs(app, caretAttrs(lists, targets, style));
-  else giveStyle(app, targets, kind, style, { keep: true });
+  const { doc } = app.editor!;
+  if (isCaretTarget(targets, kind)) setCharAttrs(app, caretAttrs(documentStyles(doc), targets, style));
+  else restyleTargets(doc, targets, { kind, target: () => ({ id: tagOf(style.id), keep: true }) });
 }
 
 /** Removes all overrides from the targeted text. */
@@ -57,17 +58,8 @@ export function clearStyleOverrides(app: App, kind: StyleKind): void {
   const targets = styleTargets(app);
   if (!app.editor || targets.mode === 'defaults') return;
   const { doc } = app.editor;
-  const oldLists = documentStyles(doc);
-  const own = (id: string | null) => ({ id, clear: true });
-  doc.transact('Clear Overrides', () =>
-    restyleTargets(
-      doc,
-      targets,
-      kind === 'para'
-        ? { oldLists, paraTarget: (_, id) => own(id) }
-        : { oldLists, charTarget: (_start, _end, id) => own(id) },
-    ),
-  );
+  const target = (id: string | null) => ({ id, clear: true });
+  doc.transact('Clear Overrides', () => restyleTargets(doc, targets, { kind, target }));
   tellSession(app);
 }
 
@@ -81,23 +73,6 @@ export function isCaretTarget(targets: StyleTargets, kind: StyleKind): targets i
 function caretAttrs(lists: StyleLists, { node, start }: SessionTargets, { id }: TextStyle): RunOverrides {
   const { paraStyle } = paraAttrsAt(node, paragraphIndexAt(node.text, start));
   return { ...effectiveCharAttrs(lists, paraStyle, id), charStyle: tagOf(id) };
-}
-
-function giveStyle(
-  app: App,
-  targets: StyleTargets,
-  kind: StyleKind,
-  style: TextStyle,
-  how: Omit<StyleTarget, 'id'>,
-): void {
-  const { doc } = app.editor!;
-  const target = () => ({ id: tagOf(style.id), ...how });
-  const oldLists = documentStyles(doc);
-  restyleTargets(
-    doc,
-    targets,
-    kind === 'para' ? { oldLists, paraTarget: target } : { oldLists, charTarget: target },
-  );
 }
 
 function applyToNewType(app: App, lists: StyleLists, kind: StyleKind, { id }: TextStyle): void {

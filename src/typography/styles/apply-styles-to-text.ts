@@ -1,6 +1,11 @@
 import type { TextNode } from '../../core/document/node';
 import type { CharAttrs, ParaAttrs, ResolvedStyle, StyleAttrs } from '../../core/document/text-types';
-import { normalizeParas, paraAttrsAt, paragraphRanges } from '../../engines/type/layout/paragraphs';
+import {
+  normalizeParas,
+  paraAttrsAt,
+  paragraphRanges,
+  touchedParagraphs,
+} from '../../engines/type/layout/paragraphs';
 import { normalizeRuns, type TextPatch } from '../../engines/type/layout/restyle-text';
 import { statedSizes } from '../../engines/type/layout/seen-sizes';
 import {
@@ -15,6 +20,7 @@ import {
   effectiveCharAttrs,
   PARA_STYLE_KEYS,
   resolveParaStyle,
+  type StyleKind,
   type StyleLists,
 } from './text-styles';
 
@@ -27,15 +33,20 @@ export interface StyleTarget {
   keep?: boolean;
 }
 
+/** Gives text another style of one kind. */
+export interface StyleChange {
+  kind: StyleKind;
+  /** Returns the new style for text with the style `id`, or null to keep that one. */
+  target(id: string | null): StyleTarget | null;
+  /** The part of the text that changes. Without it, all of the text does. */
+  range?: { start: number; end: number };
+}
+
 export interface Restyling {
   oldLists: StyleLists;
   /** The new style definitions, if they change. */
   newLists?: StyleLists;
-  /** Returns the new style of a paragraph, or null to keep the current one. */
-  paraTarget?(index: number, id: string | null): StyleTarget | null;
-  charTarget?(start: number, end: number, id: string | null, paragraph: number): StyleTarget | null;
-  /** Offsets at which the result of `charTarget` changes. */
-  cuts?: readonly number[];
+  change?: StyleChange;
 }
 
 /** A range with a single style within one paragraph. The last range of a paragraph includes its line feed. */
@@ -58,12 +69,22 @@ interface Paragraph {
  * Overrides are kept unless they are cleared.
  */
 export function applyStylesToText(node: TextNode, restyling: Restyling): TextPatch | null {
-  const paragraphs = paragraphRanges(node.text).map((_, index) => restyleParagraph(node, index, restyling));
-  const pieces = styledPieces(node, restyling.cuts).map(piece => ({
-    ...piece,
-    style: restyleCharacters(node, piece, paragraphs[piece.paragraph], restyling),
-    before: piece.style,
-  }));
+  const { kind, target, range = { start: 0, end: node.text.length } } = restyling.change ?? {};
+  const [first, last] = restyling.change?.range
+    ? touchedParagraphs(node, range)
+    : [0, Number.POSITIVE_INFINITY];
+  const paragraphs = paragraphRanges(node.text).map((_, index) => {
+    const isTarget = kind === 'para' && index >= first && index <= last;
+    const { paraStyle } = paraAttrsAt(node, index);
+    return restyleParagraph(node, index, restyling, isTarget ? target!(paraStyle) : null);
+  });
+  const pieces = styledPieces(node, [range.start, range.end]).map(piece => {
+    const { start, end, style: before, paragraph } = piece;
+    const isTarget = kind === 'char' && start >= range.start && end <= range.end;
+    const wanted = isTarget ? target!(before.charStyle) : null;
+    const style = restyleCharacters(node, before, paragraphs[paragraph], restyling, wanted);
+    return { ...piece, style, before };
+  });
   const parasChange = paragraphs.some(({ attrs }, index) => attrs !== paraAttrsAt(node, index));
   const charsChange = pieces.some(({ style, before }) => style !== before);
   if (!parasChange && !charsChange) return null;
@@ -97,11 +118,14 @@ export function styledPieces(node: TextNode, cuts: readonly number[] = []): Styl
   return pieces;
 }
 
-function restyleParagraph(node: TextNode, index: number, restyling: Restyling): Paragraph {
-  const { oldLists, newLists = oldLists, paraTarget } = restyling;
+function restyleParagraph(
+  node: TextNode,
+  index: number,
+  { oldLists, newLists = oldLists }: Restyling,
+  target: StyleTarget | null,
+): Paragraph {
   const old = paraAttrsAt(node, index);
   const from = old.paraStyle;
-  const target = paraTarget?.(index, from);
   if (target?.keep) return { from, to: from, clear: false, attrs: { ...old, paraStyle: target.id } };
   const to = target ? target.id : from;
   const clear = !!target?.clear;
@@ -115,12 +139,12 @@ function restyleParagraph(node: TextNode, index: number, restyling: Restyling): 
 
 function restyleCharacters(
   node: TextNode,
-  { start, end, style, paragraph: index }: StyledPiece,
+  style: ResolvedStyle,
   paragraph: Paragraph,
-  { oldLists, newLists = oldLists, charTarget }: Restyling,
+  { oldLists, newLists = oldLists }: Restyling,
+  target: StyleTarget | null,
 ): ResolvedStyle {
   const from = style.charStyle;
-  const target = charTarget?.(start, end, from, index);
   const to = target ? target.id : from;
   const tagged = style.charStyle === to ? style : { ...style, charStyle: to };
   if (target?.keep) return tagged;

@@ -120,14 +120,7 @@ export function deleteStyles(
   const list = lists[kind].filter(({ id }) => !deleted.has(id)).map(style => rebased(style, deleted));
   const { one, title } = STYLE_KINDS[kind];
   doc.transact(`Delete ${deleted.size === 1 ? one : title}`, () => {
-    restyleDocument(
-      doc,
-      lists,
-      lists,
-      kind === 'para'
-        ? { paraTarget: (_, id) => target(id) }
-        : { charTarget: (_start, _end, id) => target(id) },
-    );
+    restyleDocument(doc, lists, lists, { kind, target });
     storeStyles(doc, { ...lists, [kind]: list });
   });
   tellSession(app);

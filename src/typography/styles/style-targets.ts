@@ -18,8 +18,8 @@ import {
 } from '../../type/attributes/type-targets';
 import type { TypeSession } from '../../type/editing/type-session';
 import { rewriteTexts } from '../proofing/texts/document-texts';
-import { applyStylesToText, type Restyling } from './apply-styles-to-text';
-import type { StyleLists } from './text-styles';
+import { applyStylesToText, type StyleChange } from './apply-styles-to-text';
+import { documentStyles, type StyleLists } from './text-styles';
 
 /**
  * The text that style commands apply to: the edited range, or else the selected stories, or else new type.
@@ -69,25 +69,20 @@ export function currentTextAttrs(app: App): CurrentAttrs {
   };
 }
 
-/** Applies styles to the targeted text. Must run inside a transaction. */
+/** Gives the targeted text other styles. Must run inside a transaction. */
 export function restyleTargets(
   doc: Document,
   targets: StyleTargets,
-  { paraTarget, charTarget, ...restyling }: Restyling,
+  change: Pick<StyleChange, 'kind' | 'target'>,
 ): void {
-  if (targets.mode === 'objects') {
-    for (const node of targets.nodes) restyle(doc, node, { ...restyling, paraTarget, charTarget });
+  if (targets.mode === 'defaults') return;
+  const oldLists = documentStyles(doc);
+  const isPart = targets.mode === 'session';
+  for (const node of isPart ? [targets.node] : targets.nodes) {
+    const range = isPart ? { start: targets.start, end: targets.end } : undefined;
+    const patch = applyStylesToText(node, { oldLists, change: { ...change, range } });
+    if (patch) doc.update(node.id, patch);
   }
-  if (targets.mode !== 'session') return;
-  const { node, start, end } = targets;
-  const [first, last] = touchedParagraphs(node, targets);
-  restyle(doc, node, {
-    ...restyling,
-    cuts: [start, end],
-    paraTarget: (index, id) => (index >= first && index <= last ? (paraTarget?.(index, id) ?? null) : null),
-    charTarget: (from, to, id, index) =>
-      from >= start && to <= end ? (charTarget?.(from, to, id, index) ?? null) : null,
-  });
 }
 
 /** Updates all text of the document after styles have changed. Must run inside a transaction. */
@@ -95,15 +90,9 @@ export function restyleDocument(
   doc: Document,
   oldLists: StyleLists,
   newLists: StyleLists,
-  targets: Pick<Restyling, 'paraTarget' | 'charTarget'> = {},
+  change?: StyleChange,
 ): void {
-  const restyling = { ...targets, oldLists, newLists };
-  rewriteTexts(doc, ({ node }) => applyStylesToText(node, restyling));
-}
-
-function restyle(doc: Document, node: TextNode, restyling: Restyling): void {
-  const patch = applyStylesToText(node, restyling);
-  if (patch) doc.update(node.id, patch);
+  rewriteTexts(doc, ({ node }) => applyStylesToText(node, { oldLists, newLists, change }));
 }
 
 /** Notifies an open editing session that its text was reformatted. */

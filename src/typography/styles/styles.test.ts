@@ -78,7 +78,10 @@ const article = (): TextNode => {
   const node = createText('Big news\nText', 0, 0, { strokeWidth: 1 });
   const head = {
     ...node,
-    ...applyStylesToText(node, { oldLists: lists(20), paraTarget: i => (i ? null : { id: 'head' }) }),
+    ...applyStylesToText(node, {
+      oldLists: lists(20),
+      change: { kind: 'para', target: () => ({ id: 'head' }), range: { start: 0, end: 0 } },
+    }),
   };
   const char = { ...CHAR_DEFAULTS, fontSize: 12 };
   return {
@@ -106,8 +109,7 @@ test('text follows a changed style, except where something else was set by hand'
 test('cleared paragraphs lose what was set by hand, and keep their character styles', () => {
   const tagged = applyStylesToText(article(), {
     oldLists: lists(20),
-    cuts: [4, 8],
-    charTarget: start => (start === 4 ? { id: 'strong' } : null),
+    change: { kind: 'char', target: () => ({ id: 'strong' }), range: { start: 4, end: 8 } },
   });
   const node = { ...article(), ...tagged } as TextNode;
   expect(styledRanges(node).map(({ start, style }) => [start, style.charStyle, style.fontWeight])).toEqual([
@@ -119,7 +121,7 @@ test('cleared paragraphs lose what was set by hand, and keep their character sty
   ]);
   const cleared = applyStylesToText(node, {
     oldLists: lists(20),
-    paraTarget: () => ({ id: null, clear: true }),
+    change: { kind: 'para', target: () => ({ id: null, clear: true }) },
   });
   const plain = { ...node, ...cleared } as TextNode;
   expect(sizes(plain).every(([, size]) => size === 12)).toBe(true);
