@@ -1,3 +1,4 @@
+import { sameItems } from '../base/equal';
 import { clamp } from '../base/numbers';
 import type { LayerNode, Node } from '../core/document/node';
 import type { Editor } from '../core/editor/editor';
@@ -286,7 +287,7 @@ export class LayersPanel extends Panel {
   private openAroundSelection(editor: Editor): void {
     const { selection } = editor;
     const state = [selection, selection.version];
-    if (state.every((each, i) => each === this.revealedFor[i])) return;
+    if (sameItems(state, this.revealedFor)) return;
     this.revealedFor = state;
     for (const id of nodesAroundSelection(editor)) this.expanded.add(id);
   }
@@ -438,7 +439,7 @@ function nodesAroundSelection(editor: Editor): ReadonlySet<string> {
   if (!selection.size) return NOTHING;
   const key = [selection, selection.version, doc.paintOrder()];
   const known = aroundSelections.get(editor);
-  if (known && key.every((each, i) => each === known.key[i])) return known.ids;
+  if (known && sameItems(key, known.key)) return known.ids;
   const ids = new Set<string>();
   for (const id of selection)
     for (let up = doc.get(id)?.parent; up && up !== 'root' && !ids.has(up); up = doc.get(up)?.parent)

@@ -1,8 +1,9 @@
+import { sameItems } from '../../base/equal';
 import type { DocumentView } from '../document/document-view';
 import type { Effect, Node } from '../document/node';
 import { applyMatrix, rotateMatrix, translateMatrix } from '../geometry/matrix';
 import type { Point } from '../geometry/types';
-import { earlierArtwork, type Generated, type LiveResult, sameValues } from '../live/generate-live';
+import { earlierArtwork, type Generated, type LiveResult } from '../live/generate-live';
 import type { GenerationCount } from '../live/generation-count';
 import { dependsOnPlace } from '../live/live-kinds';
 import { VirtualDocument } from '../live/virtual-document';
@@ -141,7 +142,7 @@ function sameDependences(before: Generated, { dependences }: Pick<Generated, 'de
     before.dependences.length === dependences.length &&
     dependences.every(({ kind, values }, i) => {
       const earlier = before.dependences[i];
-      return earlier.kind === kind && sameValues(earlier.values, values);
+      return earlier.kind === kind && sameItems(earlier.values, values);
     })
   );
 }

@@ -1,4 +1,5 @@
 import { now } from '../../base/artwork-modules';
+import { sameItems } from '../../base/equal';
 import { onTextCachesReset } from '../../engines/type/layout/hooks';
 import { isPathOrCompound } from '../document/appearance';
 import { DocumentTree } from '../document/document-tree';
@@ -7,7 +8,7 @@ import type { ImageNode, Node, TextNode } from '../document/node';
 import { applyLiveCorners } from '../geometry/corners';
 import { subpathBounds, subpathsBounds } from '../geometry/curves';
 import type { Rect } from '../geometry/types';
-import { generateLive, type LiveResult, sameValues } from '../live/generate-live';
+import { generateLive, type LiveResult } from '../live/generate-live';
 import { artworkKindOf, liveGeneratorOf, liveGeneratorsVersion } from '../live/live-kinds';
 import { hasPathEffectType } from '../live/path-effect-registry';
 import {
@@ -240,7 +241,7 @@ export function liveGroupBeneath(node: Node): Node | null {
   if (artworkKindOf(node)?.bounds !== 'source') return null;
   const copy: Node = { ...node, effects: undefined, appearance: undefined };
   const known = bareCopies.get(node.live);
-  const bare = known && sameValues(Object.entries(known).flat(), Object.entries(copy).flat()) ? known : copy;
+  const bare = known && sameItems(Object.entries(known).flat(), Object.entries(copy).flat()) ? known : copy;
   bareCopies.set(node.live, bare);
   return artworkKindOf(bare) && bare;
 }

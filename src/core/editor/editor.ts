@@ -1,4 +1,5 @@
 import { Emitter } from '../../base/emitter';
+import { sameItems } from '../../base/equal';
 import { clamp } from '../../base/numbers';
 import { fittingStyle } from '../../engines/paint/fitting-paint';
 import { editablePath } from '../../engines/type/layout/editable-path';
@@ -456,7 +457,7 @@ export class Editor extends Emitter<EditorEvents> {
   private listSelection(): ListedSelection {
     const { doc, selection } = this;
     const key = [selection, selection.version, doc.structureVersion()];
-    if (this.listed?.key.every((each, i) => each === key[i])) return this.listed;
+    if (this.listed && sameItems(this.listed.key, key)) return this.listed;
     const all = doc.sortByPaintOrder(selection);
     // Selected objects are usually siblings, so check each parent only once.
     const inSelection = new Map<string, boolean>();

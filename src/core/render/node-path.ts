@@ -1,3 +1,4 @@
+import { sameItems } from '../../base/equal';
 import type { DocumentView } from '../document/document-view';
 import type { CompoundNode, Node } from '../document/node';
 import type { Anchor } from '../geometry/types';
@@ -43,8 +44,7 @@ export function fillRuleOf(node: Node): CanvasFillRule {
 function compoundPath(doc: DocumentView, node: CompoundNode): Path2D {
   const members = node.children.flatMap(id => doc.get(id) ?? []);
   const known = compounds.get(node);
-  if (known && known.members.length === members.length && members.every((m, i) => m === known.members[i]))
-    return known.path;
+  if (known && sameItems(members, known.members)) return known.path;
   const path = tracedPath(rawSubpaths(doc, node));
   compounds.set(node, { members, path });
   return path;

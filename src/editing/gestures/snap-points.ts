@@ -1,4 +1,5 @@
 import { countWhile } from '../../base/count-while';
+import { sameItems } from '../../base/equal';
 import { boundsVersion, sharedBounds } from '../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../core/bounds/rects';
 import type { Document } from '../../core/document/document';
@@ -55,9 +56,8 @@ export function collectSnapPoints(editor: Editor, exclude: ReadonlySet<string> =
   const scope = [viewOptions, boundsVersion(), snapPointProviders.size, x, y, w, h, ...exclude];
   const { version } = doc.nodes;
   const known = gathered.get(editor);
-  const same = known?.scope.length === scope.length && scope.every((value, i) => value === known.scope[i]);
-  const context =
-    same && changedOnly(doc, exclude, known.version) ? known.context : gather(editor, exclude, visible);
+  const isCurrent = known && sameItems(scope, known.scope) && changedOnly(doc, exclude, known.version);
+  const context = isCurrent ? known.context : gather(editor, exclude, visible);
   gathered.set(editor, { context, version, scope });
   return context;
 }

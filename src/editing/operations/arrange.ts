@@ -1,3 +1,4 @@
+import { sameItems } from '../../base/equal';
 import { UserError } from '../../base/user-error';
 import { clippingPathId } from '../../core/document/clipping-path';
 import type { Editor } from '../../core/editor/editor';
@@ -24,7 +25,7 @@ export function arrangeSelection(editor: Editor, mode: ArrangeMode): void {
       const clipping = clippingPathId(parent);
       const stacked = reorder(clipping ? children.slice(0, -1) : children, selected, mode);
       if (clipping) stacked.push(clipping);
-      if (stacked.every((id, i) => id === children[i])) continue;
+      if (sameItems(stacked, children)) continue;
       tx.structural = true;
       doc.update(parent.id, { children: stacked });
     }

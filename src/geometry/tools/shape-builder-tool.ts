@@ -1,3 +1,4 @@
+import { sameItems } from '../../base/equal';
 import { newestOnly } from '../../base/newest-only';
 import { clipsItsGroup } from '../../core/document/clipping-path';
 import type { Editor } from '../../core/editor/editor';
@@ -117,8 +118,7 @@ export class ShapeBuilderTool extends GestureTool {
   /** Divides the selected shapes into faces, unless they are up to date. */
   private async findFaces(editor: Editor): Promise<void> {
     const leaves = cachedSelectedPathItems(editor);
-    if (this.known && isSameList(this.known.leaves, leaves) && areCurrent(editor, this.known.operands))
-      return;
+    if (this.known && sameItems(this.known.leaves, leaves) && areCurrent(editor, this.known.operands)) return;
     this.known = this.hovered = null;
     this.overlay();
     if (!leaves.length) {
@@ -134,7 +134,7 @@ export class ShapeBuilderTool extends GestureTool {
     );
     const faces = await runGeometry(GeomOp.DIVIDE, shapes);
     // Ignore the result if the selection has changed: its faces were requested separately.
-    if (!this.unfollow || this.editor !== editor || !isSameList(cachedSelectedPathItems(editor), leaves))
+    if (!this.unfollow || this.editor !== editor || !sameItems(cachedSelectedPathItems(editor), leaves))
       return;
     this.known = {
       leaves,
@@ -156,8 +156,4 @@ export class ShapeBuilderTool extends GestureTool {
  */
 function areCurrent({ doc }: Editor, operands: readonly Operand[]): boolean {
   return operands.every(({ source }) => doc.get(source.id) === source);
-}
-
-function isSameList(a: readonly unknown[], b: readonly unknown[]): boolean {
-  return a.length === b.length && a.every((each, i) => each === b[i]);
 }

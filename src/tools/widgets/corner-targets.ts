@@ -1,3 +1,4 @@
+import { sameItems } from '../../base/equal';
 import type { Node, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import {
@@ -8,7 +9,6 @@ import {
 } from '../../core/geometry/corners';
 import { applyMatrix, rotateMatrix } from '../../core/geometry/matrix';
 import type { CornerType, Point, RectShape } from '../../core/geometry/types';
-import { sameValues } from '../../core/live/generate-live';
 import { outlineLeaves } from '../../core/render/selection-outlines';
 import type { App } from '../../shell/app/app';
 import { radiiOf, typesOf } from '../properties/live-shape-fields';
@@ -53,7 +53,7 @@ export function cornerWidgetTargets(app: App): CornerTarget[] {
     return [];
   const { doc, selection, selectionChanges, view } = editor;
   const state = [toolId, selection, selection.version, selectionChanges, doc.nodes, doc.nodes.version];
-  if (!sameValues(known.state, state)) known = { state, targets: findTargets(editor, toolId) };
+  if (!sameItems(known.state, state)) known = { state, targets: findTargets(editor, toolId) };
   const targets = known.targets.filter(({ node: { shape } }) => {
     return shape?.kind !== 'rect' || Math.min(shape.w, shape.h) * view.zoom >= LEAST_SIDE;
   });

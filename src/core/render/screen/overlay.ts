@@ -1,9 +1,9 @@
+import { sameItems } from '../../../base/equal';
 import { editablePath } from '../../../engines/type/layout/editable-path';
 import { boundsVersion, sharedBounds } from '../../bounds/node-bounds';
 import type { Node } from '../../document/node';
 import type { Editor } from '../../editor/editor';
 import { applyMatrix } from '../../geometry/matrix';
-import { sameValues } from '../../live/generate-live';
 import { drawBoundingBox } from '../bounding-box';
 import { overlayPainters, type ThemeColors } from '../canvas-hooks';
 import { newLayer } from '../offscreen-layers';
@@ -78,7 +78,7 @@ function drawSelection(context: CanvasRenderingContext2D, editor: Editor): void 
   const state = [editor.selectionChanges, doc.nodes.version, boundsVersion(), view.matrix, ...look];
   const known = kept.get(context);
   // During a drag each pass differs, so only cache what was already shown before.
-  if (!known || !sameValues(known.state, state)) {
+  if (!known || !sameItems(known.state, state)) {
     kept.set(context, { state, picture: null });
     drawSelectedArtwork(context, editor, mode);
     return;
