@@ -40,5 +40,8 @@ export function deepEqual(a: unknown, b: unknown): boolean {
 /** Whether two lists contain identical items. Null only equals null. */
 export function sameItems(a: readonly unknown[] | null, b: readonly unknown[] | null): boolean {
   if (a === b) return true;
-  return !!a && !!b && a.length === b.length && a.every((item, i) => item === b[i]);
+  if (!a || !b || a.length !== b.length) return false;
+  // No callback, since this compares long lists in each frame.
+  for (let i = 0; i < a.length; i++) if (a[i] !== b[i]) return false;
+  return true;
 }

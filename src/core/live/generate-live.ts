@@ -1,3 +1,4 @@
+import { sameItems } from '../../base/equal';
 import { childRecords, type DocumentView } from '../document/document-view';
 import type { Node } from '../document/node';
 import { GenerationCount, GenerationLimitError, generationHooks } from './generation-count';
@@ -163,15 +164,7 @@ export function dependencesOf(
 }
 
 export function areUnchanged(doc: DocumentView, dependences: readonly Dependence[]): boolean {
-  return dependences.every(({ kind, node, values }) => sameValues(values, dependencies(kind, doc, node)));
-}
-
-/** Whether two lists contain identical values. */
-export function sameValues(a: readonly unknown[], b: readonly unknown[]): boolean {
-  if (a === b) return true;
-  if (a.length !== b.length) return false;
-  for (let i = 0; i < a.length; i++) if (a[i] !== b[i]) return false;
-  return true;
+  return dependences.every(({ kind, node, values }) => sameItems(values, dependencies(kind, doc, node)));
 }
 
 /** Returns the count of the live object that is being generated, or that the nodes of a view belong to. */
@@ -184,7 +177,7 @@ function knownResult(kind: RegisteredLiveKind, doc: DocumentView, node: Node): L
   if (known?.doc !== doc || known.kind !== kind.key || known.kinds !== liveGeneratorsVersion()) return null;
   const version = doc.nodesVersion;
   if (version === undefined || known.version !== version) {
-    if (!sameValues(known.below, recordsBelow(doc, node))) return null;
+    if (!sameItems(known.below, recordsBelow(doc, node))) return null;
     known.version = version;
   }
   return areUnchanged(doc, known.dependences) ? known.result : null;

@@ -1,6 +1,6 @@
+import { sameItems } from '../../base/equal';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
-import { sameValues } from '../../core/live/generate-live';
 import { applyStyleToSelection } from '../../editing/operations/apply-paint';
 import { changeEach } from '../../editing/operations/change-each';
 import { MIXED } from '../../engines/paint/paint';
@@ -108,7 +108,7 @@ export class AppearancePanel extends Panel {
       return;
     }
     const owners = appearanceSelection(editor);
-    if (!sameValues(owners, this.owners)) {
+    if (!sameItems(owners, this.owners)) {
       this.expanded.clear();
       if (!this.selectedRow?.startsWith('effect:')) this.selectedRow = null;
     }

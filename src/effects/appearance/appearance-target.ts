@@ -1,3 +1,4 @@
+import { sameItems } from '../../base/equal';
 import {
   appearanceItemPaint,
   appearanceStrokeProp,
@@ -7,7 +8,6 @@ import {
 import type { Document } from '../../core/document/document';
 import type { AppearanceItem, Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import { sameValues } from '../../core/live/generate-live';
 import { MIXED } from '../../engines/paint/paint';
 import { commonAnswer, commonLook } from './common-look';
 
@@ -102,7 +102,7 @@ export function targetIndex(editor: Editor): number | null {
   const target = editor.appearanceTarget;
   if (!target) return null;
   const ids = appearanceSelection(editor);
-  if (target.ids !== ids && !sameValues(target.ids, ids)) {
+  if (target.ids !== ids && !sameItems(target.ids, ids)) {
     editor.appearanceTarget = null;
     return null;
   }

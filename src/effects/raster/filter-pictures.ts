@@ -1,3 +1,4 @@
+import { sameItems } from '../../base/equal';
 import { keepLatest } from '../../base/keep-latest';
 import type { WorkControls } from '../../base/long-work';
 import { sharedBounds } from '../../core/bounds/node-bounds';
@@ -6,7 +7,6 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, Node } from '../../core/document/node';
 import { invertMatrix, multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../core/geometry/types';
-import { sameValues } from '../../core/live/generate-live';
 import type { DrawingAhead } from '../../core/live/settled-artwork';
 import { imagesMissedBy, missImages } from '../../core/render/decoded-images';
 import { drawNode } from '../../core/render/draw-node';
@@ -198,7 +198,7 @@ function isSharp({ isWhole, area: { k, finalK } }: Made, scale?: number): boolea
 function madeBefore(wanted: Wanted): (Made & { shown: NodePicture }) | null {
   const { doc, node, effect, options } = wanted;
   const identity = artworkIdentity(doc, node, options);
-  const known = made.get(node)?.find(each => each.effect === effect && sameValues(each.identity, identity));
+  const known = made.get(node)?.find(each => each.effect === effect && sameItems(each.identity, identity));
   const shown = known && placed(known, wanted);
   return shown ? { ...known, shown } : null;
 }

@@ -1,3 +1,4 @@
+import { sameItems } from '../../base/equal';
 import type { BoundsKind } from '../../core/bounds/bounds-kind';
 import { boundsVersion, sharedBounds } from '../../core/bounds/node-bounds';
 import { inflateRect, rectsIntersect, transformRectBounds, unionRect } from '../../core/bounds/rects';
@@ -5,7 +6,7 @@ import { childRecords, type DocumentView } from '../../core/document/document-vi
 import type { Node } from '../../core/document/node';
 import { applyMatrix, IDENTITY_MATRIX, invertMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Point, Rect } from '../../core/geometry/types';
-import { recordsBelow, sameValues } from '../../core/live/generate-live';
+import { recordsBelow } from '../../core/live/generate-live';
 import { generationLimit } from '../../core/live/generation-count';
 import { VirtualDocument } from '../../core/live/virtual-document';
 import { drawNode } from '../../core/render/draw-node';
@@ -117,7 +118,7 @@ function inPlace(doc: DocumentView, group: Node): InPlace | null {
   const isSame = before?.doc === doc && before.epoch === epoch;
   if (isSame && version !== undefined && before.version === version) return before.found;
   const below = recordsBelow(doc, group);
-  if (isSame && sameValues(before.below, below)) {
+  if (isSame && sameItems(before.below, below)) {
     before.version = version;
     return before.found;
   }

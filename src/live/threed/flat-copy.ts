@@ -1,5 +1,5 @@
+import { sameItems } from '../../base/equal';
 import type { Node } from '../../core/document/node';
-import { sameValues } from '../../core/live/generate-live';
 
 /** The flat copy of each node record. Copies are freed together with their nodes. */
 const copies = new WeakMap<Node, Node>();
@@ -43,6 +43,6 @@ function isSameRecord(a: Node, b: Node): boolean {
   return (
     keys.length === Object.keys(before).length &&
     keys.every(key => before[key] === after[key]) &&
-    sameValues(a.effects ?? [], b.effects ?? [])
+    sameItems(a.effects ?? [], b.effects ?? [])
   );
 }

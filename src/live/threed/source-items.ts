@@ -1,3 +1,4 @@
+import { sameItems } from '../../base/equal';
 import { clippingPath } from '../../core/bounds/node-bounds';
 import { createCompound } from '../../core/document/create-node';
 import type { DocumentView } from '../../core/document/document-view';
@@ -13,7 +14,6 @@ import {
   dependencesOf,
   generateLive,
   recordsBelow,
-  sameValues,
 } from '../../core/live/generate-live';
 import { liveGeneratorOf } from '../../core/live/live-kinds';
 import { isMasked } from '../../core/live/mask-art';
@@ -75,7 +75,7 @@ export function threeDSourceItems(doc: DocumentView, node: Node): ThreeDSources 
     known?.doc === doc &&
     known.state === state &&
     known.patterns === doc.root.patterns &&
-    sameValues(known.below, below) &&
+    sameItems(known.below, below) &&
     areUnchanged(doc, known.dependences)
   )
     return known.sources;

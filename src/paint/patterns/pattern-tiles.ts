@@ -1,13 +1,8 @@
+import { sameItems } from '../../base/equal';
 import { boundsVersion } from '../../core/bounds/node-bounds';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Matrix, Rect } from '../../core/geometry/types';
-import {
-  areUnchanged,
-  type Dependence,
-  dependencesOf,
-  recordsBelow,
-  sameValues,
-} from '../../core/live/generate-live';
+import { areUnchanged, type Dependence, dependencesOf, recordsBelow } from '../../core/live/generate-live';
 import { isLiveNode } from '../../core/live/live-kinds';
 import { imagesMissedBy, type MissedImages, missImages } from '../../core/render/decoded-images';
 import { drawNode } from '../../core/render/draw-node';
@@ -91,7 +86,7 @@ export function rasterizePatternTile(
   const isSameSize = (tile: KeptTile) =>
     tile.scale === size && tile.longest === longest && tile.view === view;
   const tile = before.find(each => isSameSize(each) && bitmaps.has(each.canvas));
-  if (tile && sameValues(tile.state, state) && areUnchanged(view, tile.dependences)) {
+  if (tile && sameItems(tile.state, state) && areUnchanged(view, tile.dependences)) {
     if (tile.missing) missImages(tile.missing);
     bitmaps.keep(tile.canvas);
     return tile;

@@ -1,9 +1,10 @@
+import { sameItems } from '../../base/equal';
 import { UserError } from '../../base/user-error';
 import { DocumentTree } from '../../core/document/document-tree';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import { isInstance, isSymbolDefinition } from '../../core/document/symbol-records';
-import { areUnchanged, type Dependence, dependencesOf, sameValues } from '../../core/live/generate-live';
+import { areUnchanged, type Dependence, dependencesOf } from '../../core/live/generate-live';
 import { liveGeneratorOf } from '../../core/live/live-kinds';
 import { VirtualDocument } from '../../core/live/virtual-document';
 import { getSymbol, symbolEditingStack } from './symbol-store';
@@ -88,7 +89,7 @@ export function dependenciesOfInstance(doc: DocumentView, symbolId: string): rea
   open.add(symbolId);
   try {
     const records = collect(home, symbolId);
-    if (before && sameValues(before.state.records, records) && areUnchanged(home, before.state.dependences)) {
+    if (before && sameItems(before.state.records, records) && areUnchanged(home, before.state.dependences)) {
       before.version = version;
       return before.list;
     }

@@ -1,6 +1,6 @@
+import { sameItems } from '../../base/equal';
 import { declarePreferences } from '../../core/document/preferences';
 import type { SymbolDefinition } from '../../core/document/symbol-records';
-import { sameValues } from '../../core/live/generate-live';
 import { imageLoadHook } from '../../core/render/decoded-images';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { setListContent } from '../../shell/panels/list-content';
@@ -140,7 +140,7 @@ export class SymbolsPanel extends Panel {
 
   override update(): void {
     const key = this.contentKey();
-    if (sameValues(key, this.renderKey)) this.refreshButtons();
+    if (sameItems(key, this.renderKey)) this.refreshButtons();
     else this.render(key);
   }
 
@@ -298,7 +298,7 @@ export class SymbolsPanel extends Panel {
       ...Object.values(marks),
     ];
     const known = rows.get(id);
-    if (known && sameValues(known.from, from)) return known.el;
+    if (known && sameItems(known.from, from)) return known.el;
     const el = symbolRow(doc, definition, view, marks, {
       onclick: event => this.press(id, event),
       ondblclick: () => this.edit(id),

@@ -1,6 +1,6 @@
+import { sameItems } from '../../../base/equal';
 import { boundsVersion } from '../../../core/bounds/node-bounds';
 import type { Editor } from '../../../core/editor/editor';
-import { sameValues } from '../../../core/live/generate-live';
 import type { MenuSpec } from '../../../shell/commands/menu-types';
 import { Panel } from '../../../shell/panels/panel';
 import { buildElement, type ElementChild } from '../../../shell/ui/build-element';
@@ -298,7 +298,7 @@ export class PatternOptionsPanel extends Panel {
     this.refreshers.push((_, editor, layer) => {
       // Panels update much more often than the artwork changes.
       const state = [editor, editor.doc.nodesVersion, boundsVersion()];
-      if (sameValues(state, shown)) return;
+      if (sameItems(state, shown)) return;
       shown = state;
       drawPreview(canvas, editor, layer);
     });
