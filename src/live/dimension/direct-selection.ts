@@ -9,7 +9,6 @@ export const directDimensionPoints: DirectSelectionPlugin = {
     const handle = editor && hitDimensionHandle(editor, event);
     if (!handle) return null;
     const { associative } = dimensionToolSettings(app);
-    const drag = dragDimensionHandle(editor, handle, event, associative);
-    return { ...drag, up: drag.end };
+    return dragDimensionHandle(editor, handle, event, associative);
   },
 };

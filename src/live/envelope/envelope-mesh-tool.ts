@@ -32,7 +32,7 @@ export const envelopeDirectSelection: Required<Pick<DirectSelectionPlugin, 'poin
     if (!under) return drag;
     const { selection } = tool.editor!;
     if (event.shift || !selection.has(under.id)) tool.editor!.select([under.id], { add: event.shift });
-    return {};
+    return true;
   },
   marquee: gridSelection.marquee,
 };

@@ -2,12 +2,13 @@ import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Rect } from '../../core/geometry/types';
+import type { Gesture } from '../../editing/gestures/gesture';
 import { pointInRect } from '../../editing/gestures/marquee';
 import type { Tool } from '../../editing/gestures/tool';
 import { meshPatchAt } from '../../engines/mesh/mesh-hits';
 import { meshCellPoints } from '../../engines/mesh/mesh-node';
-import type { DirectSelectionPlugin, PluginDrag } from '../../tools/selection/direct-selection-hooks';
-import { type GridDrag, gridHandleDrag, gridPointDrag, type OpenChange } from './grid-drags';
+import type { DirectSelectionPlugin } from '../../tools/selection/direct-selection-hooks';
+import { gridHandleDrag, gridPointDrag, type OpenChange } from './grid-drags';
 import type { GridObjects } from './grid-objects';
 
 /**
@@ -31,22 +32,27 @@ function pressGrid<N extends Node>(
   objects: GridObjects<N>,
   { editor }: Tool,
   event: ToolEvent,
-): PluginDrag | null {
+): Gesture | true | null {
   if (!editor) return null;
   atPress.set(objects as GridObjects<never>, objects.selected(editor));
   const open: OpenChange = label => (editor.doc.tx || editor.doc.readOnly ? null : editor.doc.begin(label));
   const under = objects.at(editor, event.x, event.y);
   const grip = objects.gripAt(editor, event, objects.editable(editor, under));
-  if (grip?.dir) return pluginDrag(gridHandleDrag(editor, objects, grip.node, grip.k, grip.dir, open));
+  if (grip?.dir) return gridHandleDrag(editor, objects, grip.node, grip.k, grip.dir, open);
   if (grip) {
     const { node, k } = grip;
     const selected = objects.selectedOf(editor, node.id);
     const isOneOfMany = selected.has(k) && !event.shift && countSelected(objects, editor) > 1;
     if (event.shift) objects.select(editor, node.id, [k], { toggle: true });
     else if (!selected.has(k)) objects.select(editor, node.id, [k]);
-    if (!objects.selectedOf(editor, node.id).has(k)) return {};
-    const click = isOneOfMany ? () => objects.select(editor, node.id, [k]) : undefined;
-    return pluginDrag(gridPointDrag(editor, objects, node, k, event, open), click);
+    if (!objects.selectedOf(editor, node.id).has(k)) return true;
+    const drag = gridPointDrag(editor, objects, node, k, event, open);
+    if (!isOneOfMany) return drag;
+    const end = (at: ToolEvent) => {
+      drag.end(at);
+      if (!drag.moved) objects.select(editor, node.id, [k]);
+    };
+    return { ...drag, end };
   }
   const grid = under && objects.gridOf(editor.doc, under.id);
   const patch = grid && meshPatchAt(grid, event.x, event.y);
@@ -54,7 +60,7 @@ function pressGrid<N extends Node>(
   const corners = meshCellPoints(grid, patch.i, patch.j);
   const selected = objects.selectedOf(editor, under.id);
   if (!corners.every(k => selected.has(k))) objects.select(editor, under.id, corners, { add: event.shift });
-  return pluginDrag(gridPointDrag(editor, objects, under, corners[0], event, open));
+  return gridPointDrag(editor, objects, under, corners[0], event, open);
 }
 
 /** Selects the grid points inside a marquee. */
@@ -84,15 +90,4 @@ function countSelected<N extends Node>(objects: GridObjects<N>, editor: Editor):
   let count = 0;
   for (const indexes of objects.selected(editor).values()) count += indexes.size;
   return count;
-}
-
-function pluginDrag(drag: GridDrag, click?: () => void): PluginDrag {
-  return {
-    move: event => drag.move(event),
-    up(event) {
-      drag.end(event);
-      if (!drag.moved) click?.();
-    },
-    cancel: () => drag.cancel(),
-  };
 }

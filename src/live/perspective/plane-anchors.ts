@@ -13,11 +13,11 @@ import {
   anchorHandleAt,
   offsetAnchors,
 } from '../../editing/gestures/anchor-handles';
-import { alongDirections, isDragged, reachOf } from '../../editing/gestures/gesture';
+import { alongDirections, type Gesture, isDragged, reachOf } from '../../editing/gestures/gesture';
 import { hitTestDocument } from '../../editing/gestures/hit-test';
 import { pointInRect } from '../../editing/gestures/marquee';
 import { reshapePath } from '../../editing/gestures/reshape-path';
-import type { DirectSelectionPlugin, PluginDrag } from '../../tools/selection/direct-selection-hooks';
+import type { DirectSelectionPlugin } from '../../tools/selection/direct-selection-hooks';
 import { bendSegment } from '../../tools/selection/path-gestures';
 import { dragWidget } from '../../tools/widgets/widget-drag';
 import { attachmentFrame, isPerspectiveAttachment, perspectiveGroupOf } from './perspective-group';
@@ -90,7 +90,7 @@ function reachablePaths(editor: Editor): PathNode[] {
 }
 
 /** Selects the pressed anchor and drags all selected anchors. */
-function pressAnchor(editor: Editor, press: ToolEvent, { path: { id }, index }: AnchorHit): PluginDrag {
+function pressAnchor(editor: Editor, press: ToolEvent, { path: { id }, index }: AnchorHit): Gesture {
   const chosen = editor.anchors.get(id);
   let click: (() => void) | undefined;
   if (!chosen?.has(index))
@@ -101,7 +101,7 @@ function pressAnchor(editor: Editor, press: ToolEvent, { path: { id }, index }: 
 }
 
 /** Drags the segment under the pointer: curves are bent, straight segments are moved. */
-function pressSegment(editor: Editor, press: ToolEvent, paths: readonly PathNode[]): PluginDrag | null {
+function pressSegment(editor: Editor, press: ToolEvent, paths: readonly PathNode[]): Gesture | null {
   const reach = hitTolerance(editor, reachOf(press, 4));
   for (const { id, anchors, closed } of [...paths].reverse()) {
     const nearest = nearestOnSubpath(anchors, closed, press.x, press.y);
@@ -130,7 +130,7 @@ function pressSegment(editor: Editor, press: ToolEvent, paths: readonly PathNode
         const at = onPlane(event);
         if (at) bend.move(at);
       },
-      up: event => bend.end(event),
+      end: event => bend.end(event),
       cancel: () => bend.cancel(),
     };
   }
@@ -138,7 +138,7 @@ function pressSegment(editor: Editor, press: ToolEvent, paths: readonly PathNode
 }
 
 /** Moves the selected anchors on their planes, following the pointer. */
-function dragAnchors(editor: Editor, press: ToolEvent, click?: () => void): PluginDrag {
+function dragAnchors(editor: Editor, press: ToolEvent, click?: () => void): Gesture {
   const { doc } = editor;
   const targets = [...editor.anchors].flatMap(([id, indexes]) => {
     const [path, frame] = [doc.get(id), frameOf(doc, id)];
@@ -146,7 +146,7 @@ function dragAnchors(editor: Editor, press: ToolEvent, click?: () => void): Plug
     return path?.type === 'path' && from ? { path, indexes: new Set(indexes), frame, from } : [];
   });
   let moved = false;
-  const drag = dragWidget(editor, {
+  return dragWidget(editor, {
     label: 'Move',
     click,
     follow(event) {
@@ -168,16 +168,15 @@ function dragAnchors(editor: Editor, press: ToolEvent, click?: () => void): Plug
       };
     },
   });
-  return { ...drag, up: drag.end };
 }
 
 /** Drags one handle. At smooth anchors, the opposite handle rotates with it unless Alt is held. */
-function dragHandle(editor: Editor, press: ToolEvent, { path: { id }, index, part }: AnchorHit): PluginDrag {
+function dragHandle(editor: Editor, press: ToolEvent, { path: { id }, index, part }: AnchorHit): Gesture {
   const { doc } = editor;
   const [path, frame] = [doc.get(id) as PathNode, frameOf(doc, id)!];
   const before = path.anchors[index];
   const side = part === 'in' ? 'in' : 'out';
-  const drag = dragWidget(editor, {
+  return dragWidget(editor, {
     label: 'Move Handle',
     follow(event) {
       const at = isDragged(editor, press, event, 0) && unprojectToPlane(frame, event.x, event.y);
@@ -187,7 +186,6 @@ function dragHandle(editor: Editor, press: ToolEvent, { path: { id }, index, par
       return { text: '', change: () => reshapePath(doc, path, path.anchors.with(index, anchor)) };
     },
   });
-  return { ...drag, up: drag.end };
 }
 
 /** Returns the frame of the plane that contains a node. */

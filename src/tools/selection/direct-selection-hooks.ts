@@ -1,16 +1,8 @@
 import type { Node } from '../../core/document/node';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Rect } from '../../core/geometry/types';
-import type { OverlayPainter } from '../../core/render/canvas-hooks';
+import type { Gesture } from '../../editing/gestures/gesture';
 import type { Tool } from '../../editing/gestures/tool';
-
-/** Handles the pointer after a plugin has accepted a press. */
-export interface PluginDrag {
-  move?(event: ToolEvent): void;
-  up?(event: ToolEvent): void;
-  cancel?(): void;
-  drawOverlay?(...overlay: Parameters<OverlayPainter>): void;
-}
 
 /** A feature with its own editable points for the Direct Selection tool. */
 export interface DirectSelectionPlugin {
@@ -18,7 +10,10 @@ export interface DirectSelectionPlugin {
   acceptsAlt?: boolean;
   /** Returns a cursor if the pointer is over one of the feature's points. */
   hover?(tool: Tool, event: ToolEvent): string | null | undefined;
-  pointerDown?(tool: Tool, event: ToolEvent): PluginDrag | null | undefined;
+  /**
+   * Returns a gesture that follows the pointer, true if the press has been handled, or nothing to pass it on.
+   */
+  pointerDown?(tool: Tool, event: ToolEvent): Gesture | true | null | undefined;
   /** Called after the tool's own marquee selection. With `add`, the previous selection is kept. */
   marquee?(tool: Tool, rect: Rect, add: boolean): void;
   /** Returns true if the plugin has handled the double click. */

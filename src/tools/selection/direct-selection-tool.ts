@@ -68,8 +68,12 @@ export class DirectSelectionTool extends GestureTool {
   override onPointerDown(event: ToolEvent): void {
     const { editor } = this;
     if (!editor) return;
-    this.drag = this.pluginDrag(event);
-    if (this.drag) return;
+    for (const plugin of directSelectionPlugins) {
+      const taken = (!event.alt || plugin.acceptsAlt) && plugin.pointerDown?.(this, event);
+      if (!taken) continue;
+      this.drag = taken === true ? null : taken;
+      return;
+    }
     const reach = reachOf(event, ANCHOR_REACH);
     const grabbed = anchorHandleAt(editor, event.sx, event.sy, directCandidatePaths(editor), { reach });
     if (event.alt && (!grabbed || grabbed.part === 'anchor')) this.drag = this.throughGroups(event);
@@ -118,20 +122,6 @@ export class DirectSelectionTool extends GestureTool {
   startSegmentDrag(event: ToolEvent, path: PathNode, { index, t }: NearestPoint): void {
     if (isStraightSegment(segmentAt(path.anchors, index))) this.startObjectDrag(event);
     else this.drag = bendSegment(this.editor!, event, path, index, t, this.open);
-  }
-
-  private pluginDrag(event: ToolEvent): Gesture | null {
-    for (const plugin of directSelectionPlugins) {
-      const drag = (!event.alt || plugin.acceptsAlt) && plugin.pointerDown?.(this, event);
-      if (!drag) continue;
-      return {
-        move: at => drag.move?.(at),
-        end: at => drag.up?.(at),
-        cancel: () => drag.cancel?.(),
-        drawOverlay: (...overlay) => drag.drawOverlay?.(...overlay),
-      };
-    }
-    return null;
   }
 
   /** Delegates the gesture to the Group Selection tool. */

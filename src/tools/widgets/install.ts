@@ -29,10 +29,7 @@ export function installCornerWidgets(app: App): void {
         tool.overlay();
         return id && 'pointer';
       },
-      pointerDown(_tool, event) {
-        const drag = handleAt(event)?.begin(event);
-        return drag && { ...drag, up: drag.end };
-      },
+      pointerDown: (_tool, event) => handleAt(event)?.begin(event),
       doubleClick(_tool, event) {
         const handle = handleAt(event);
         handle?.doubleClick?.(event);

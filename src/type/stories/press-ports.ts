@@ -68,9 +68,7 @@ export const portPlugin = (app: App): DirectSelectionPlugin => ({
   hover: ({ editor }, event) => filledPort(editor, event) && THREAD_LINK_CURSOR,
   pointerDown(tool, event) {
     const port = filledPort(tool.editor, event);
-    if (!port) return null;
-    const { move, end } = pressPort(app, tool, event, port);
-    return { move, up: end };
+    return port && pressPort(app, tool, event, port);
   },
 });
 
