@@ -2,8 +2,8 @@ import type { Editor } from '../../core/editor/editor';
 import { formatDocLength } from '../../core/editor/measures';
 import { rulerOrigin } from '../../core/editor/ruler-origin';
 import type { ToolEvent } from '../../core/editor/tool-event';
-import { reachOf } from '../../editing/gestures/gesture';
-import type { CanvasWidget, WidgetDrag } from '../../tools/selection/canvas-widgets';
+import { type Gesture, reachOf } from '../../editing/gestures/gesture';
+import type { CanvasWidget } from '../../tools/selection/canvas-widgets';
 import type { SelectionTool } from '../../tools/selection/selection-tool';
 import { guideAt, selectGuide, setGuide } from './guides';
 
@@ -27,7 +27,7 @@ export function guideWidget(tool: SelectionTool): CanvasWidget {
 }
 
 /** Drags a guide. Dropping it on its ruler deletes it. */
-function dragGuide(editor: Editor, press: ToolEvent, index: number): WidgetDrag {
+function dragGuide(editor: Editor, press: ToolEvent, index: number): Gesture {
   const { doc, view, viewOptions } = editor;
   selectGuide(editor, index);
   const guide = doc.root.guides[index];

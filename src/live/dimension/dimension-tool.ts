@@ -2,10 +2,9 @@ import type { Document } from '../../core/document/document';
 import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Point } from '../../core/geometry/types';
-import { clearFeedback, DRAG_THRESHOLD } from '../../editing/gestures/gesture';
+import { clearFeedback, DRAG_THRESHOLD, type Gesture } from '../../editing/gestures/gesture';
 import type { SnapContext } from '../../editing/gestures/snap-points';
 import { Tool } from '../../editing/gestures/tool';
-import type { WidgetDrag } from '../../tools/selection/canvas-widgets';
 import { createDimension } from './create-dimension';
 import { dimensionToolHint, dimensionToolSettings, newDimensionStyle } from './dimension-choices';
 import { DIMENSION_KIND_LABELS, type LinearOrientation, type MeasuredPoints } from './dimension-record';
@@ -20,7 +19,7 @@ import { formatDimensionLength } from './value-text';
 interface Grab {
   handle: DimensionHandle;
   press: ToolEvent;
-  drag: WidgetDrag | null;
+  drag: Gesture | null;
 }
 
 /** How long snap targets are cached while hovering, in milliseconds. */

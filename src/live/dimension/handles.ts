@@ -4,8 +4,7 @@ import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { squaredDistanceToSpan } from '../../core/geometry/fit-curves';
 import type { Point } from '../../core/geometry/types';
-import { reachOf } from '../../editing/gestures/gesture';
-import type { WidgetDrag } from '../../tools/selection/canvas-widgets';
+import { type Gesture, reachOf } from '../../editing/gestures/gesture';
 import { dragWidget } from '../../tools/widgets/widget-drag';
 import { selectedDimensions } from './dimension-choices';
 import { dimensionLayout } from './dimension-layout';
@@ -84,7 +83,7 @@ export function dragDimensionHandle(
   { node, part, layout }: DimensionHandle,
   press: ToolEvent,
   associative: boolean,
-): WidgetDrag {
+): Gesture {
   const { doc } = editor;
   const from: DimensionNode = { ...node, ...layout.effective };
   const follow =

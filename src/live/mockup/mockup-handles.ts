@@ -4,9 +4,9 @@ import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Point } from '../../core/geometry/types';
 import type { ThemeColors } from '../../core/render/canvas-hooks';
 import { layerColorOf } from '../../core/render/selection-outlines';
-import { reachOf } from '../../editing/gestures/gesture';
+import { type Gesture, reachOf } from '../../editing/gestures/gesture';
 import type { App } from '../../shell/app/app';
-import type { WidgetDrag, WidgetHandle } from '../../tools/selection/canvas-widgets';
+import type { WidgetHandle } from '../../tools/selection/canvas-widgets';
 import { dragWidget, showsWidgets } from '../../tools/widgets/widget-drag';
 import { singleLiveGroup } from '../selected-live-groups';
 import { setMockupQuad } from './mockup-operations';
@@ -114,7 +114,7 @@ function dragHandle(
   quad: Quad,
   handle: number,
   press: ToolEvent,
-): WidgetDrag {
+): Gesture {
   const length = (value: number) => formatDocLength(editor, value);
   return dragWidget(editor, {
     label: handle === MOVE ? 'Move Mockup Art' : 'Move Mockup Corner',

@@ -4,7 +4,7 @@ import type { Editor } from '../../core/editor/editor';
 import { formatDocLength } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { applyLinear, applyMatrix, invertMatrix, translateMatrix } from '../../core/geometry/matrix';
-import type { WidgetDrag } from '../../tools/selection/canvas-widgets';
+import type { Gesture } from '../../editing/gestures/gesture';
 import { dragWidget, selectBeneath, type WidgetStep } from '../../tools/widgets/widget-drag';
 import { cellCount, type GridLayout, gridLayout, instanceCount, radialGeometry } from './repeat-geometry';
 import type { RepeatHandle, RepeatHandleId } from './repeat-handles';
@@ -37,7 +37,7 @@ export function dragRepeatHandle(
   group: RepeatNode,
   handle: RepeatHandle,
   press: ToolEvent,
-): WidgetDrag {
+): Gesture {
   const { id } = handle;
   const label = UNDO_TEXTS[id];
   const click = selectBeneath(editor);

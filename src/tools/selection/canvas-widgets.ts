@@ -2,16 +2,13 @@ import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Gesture } from '../../editing/gestures/gesture';
 
-/** Handles the pointer after a press on a widget handle. */
-export type WidgetDrag = Pick<Gesture, 'move' | 'end' | 'cancel'>;
-
 /** A draggable handle of a canvas widget. */
 export interface WidgetHandle {
   id: string;
   cursor?: string;
   /** A text for the status bar. */
   tip?: string;
-  begin(event: ToolEvent): WidgetDrag;
+  begin(event: ToolEvent): Gesture;
   doubleClick?(event: ToolEvent): void;
 }
 

@@ -5,10 +5,10 @@ import { formatDocLength } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { tangentDistance } from '../../core/geometry/corners';
 import type { CornerType, Point } from '../../core/geometry/types';
-import { isDragged } from '../../editing/gestures/gesture';
+import { type Gesture, isDragged } from '../../editing/gestures/gesture';
 import type { App } from '../../shell/app/app';
 import { CORNER_TYPE_OPTIONS, ROUNDING_OPTIONS } from '../properties/live-shape-fields';
-import type { WidgetDrag, WidgetHandle } from '../selection/canvas-widgets';
+import type { WidgetHandle } from '../selection/canvas-widgets';
 import { applyCornerSettings } from './corner-settings';
 import {
   CORNER_WIDGET_OFFSET,
@@ -86,7 +86,7 @@ function isInMiddle({ doc, view }: Editor, event: ToolEvent, { node }: CornerTar
 }
 
 /** Rounds the corners so that the pressed widget follows the pointer. */
-function dragCorner(app: App, editor: Editor, press: ToolEvent, target: CornerTarget): WidgetDrag {
+function dragCorner(app: App, editor: Editor, press: ToolEvent, target: CornerTarget): Gesture {
   const targets = cornerWidgetTargets(app);
   const { x, y, theta, bisector, arcR, rounding } = target;
   const { zoom } = editor.view;

@@ -6,9 +6,10 @@ import type { ToolEvent } from '../../core/editor/tool-event';
 import { applyMatrix, cosDegrees, rotateMatrix, sinDegrees } from '../../core/geometry/matrix';
 import { isPieShape } from '../../core/geometry/shapes';
 import type { EllipseShape, LiveShape, Point, PolygonShape } from '../../core/geometry/types';
+import type { Gesture } from '../../editing/gestures/gesture';
 import type { App } from '../../shell/app/app';
 import { changeShape, type ShapedPath } from '../properties/live-shape-edit';
-import type { WidgetDrag, WidgetHandle } from '../selection/canvas-widgets';
+import type { WidgetHandle } from '../selection/canvas-widgets';
 import { dragWidget, isOnWidget, showsWidgets, WIDGET_COLOR } from './widget-drag';
 
 declare module '../../core/editor/view-options' {
@@ -147,7 +148,7 @@ async function pieAnglesDialog(app: App): Promise<void> {
  * Moves one end of a pie, or rotates the whole pie with Alt. Turns a full ellipse into a pie that starts or
  * ends at 0 degrees.
  */
-function dragPie(app: App, editor: Editor, press: ToolEvent, end: PieEnd): WidgetDrag {
+function dragPie(app: App, editor: Editor, press: ToolEvent, end: PieEnd): Gesture {
   const { id, shape } = shapeWidgetTarget(app, 'ellipse')!;
   const { pieStart, pieEnd } = pieAngles(shape);
   const from = angleAround(shape, press);
@@ -169,7 +170,7 @@ function dragPie(app: App, editor: Editor, press: ToolEvent, end: PieEnd): Widge
 }
 
 /** Changes the number of sides of a polygon: dragging up adds sides, dragging down removes them. */
-function dragSides(app: App, editor: Editor, press: ToolEvent): WidgetDrag {
+function dragSides(app: App, editor: Editor, press: ToolEvent): Gesture {
   const { id, shape } = shapeWidgetTarget(app, 'polygon')!;
   const before = Math.round(shape.sides);
   let sides = before;

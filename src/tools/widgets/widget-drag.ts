@@ -2,11 +2,10 @@ import type { Transaction } from '../../core/document/history';
 import type { Editor } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
-import { clearFeedback, reachOf } from '../../editing/gestures/gesture';
+import { clearFeedback, type Gesture, reachOf } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
 import { hitTestDocument } from '../../editing/gestures/hit-test';
 import type { App } from '../../shell/app/app';
-import type { WidgetDrag } from '../selection/canvas-widgets';
 
 /** Maximum distance of the pointer from the center of a widget, in screen pixels. */
 const REACH = 7.5;
@@ -33,9 +32,9 @@ export interface WidgetDragOptions {
 let held: object | null = null;
 
 /** Creates a drag of a widget. All changes form one undo step, which starts with the first change. */
-export function dragWidget(editor: Editor, { label, follow, click }: WidgetDragOptions): WidgetDrag {
+export function dragWidget(editor: Editor, { label, follow, click }: WidgetDragOptions): Gesture {
   let tx: Transaction | null = null;
-  const drag: WidgetDrag = {
+  const drag: Gesture = {
     move(event) {
       const step = follow(event);
       if (!step || (!tx && editor.doc.tx)) return;

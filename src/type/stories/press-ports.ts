@@ -2,10 +2,10 @@ import type { TextNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { ToolInHand } from '../../core/editor/tool-in-hand';
-import { isDragged, reachOf } from '../../editing/gestures/gesture';
+import { type Gesture, isDragged, reachOf } from '../../editing/gestures/gesture';
 import { layoutText } from '../../engines/type/layout/layout';
 import type { App } from '../../shell/app/app';
-import type { CanvasWidget, WidgetDrag } from '../../tools/selection/canvas-widgets';
+import type { CanvasWidget } from '../../tools/selection/canvas-widgets';
 import type { DirectSelectionPlugin } from '../../tools/selection/direct-selection-hooks';
 import { portStates, textPorts } from '../overlay/text-ports';
 import { isAreaText } from './thread-commands';
@@ -77,7 +77,7 @@ function filledPort(editor: Editor | null, event: ToolEvent): PressedPort | null
   return port && portStates(editor!, port.node, layoutText(port.node))[port.side] !== 'empty' ? port : null;
 }
 
-function pressPort(app: App, tool: ToolInHand, press: ToolEvent, { node, side }: PressedPort): WidgetDrag {
+function pressPort(app: App, tool: ToolInHand, press: ToolEvent, { node, side }: PressedPort): Gesture {
   return {
     move(event) {
       if (!isDragged(app.editor!, press, event)) return;
