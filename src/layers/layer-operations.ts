@@ -63,7 +63,7 @@ export function mergeLayers(doc: Document, ids: readonly string[], targetId: str
 }
 
 /** Returns whether flattening to this layer would delete hidden artwork. */
-export function hasHiddenArtwork(doc: Document, receivingId?: string): boolean {
+export function hasHiddenArtwork(doc: Document, receivingId: string): boolean {
   const receiving = receivingId && topLayerOf(doc, receivingId);
   return layersInReach(doc).some(
     layer => layer.hidden && !!layer.children?.length && (layer.id === receiving || !isTemplate(layer)),

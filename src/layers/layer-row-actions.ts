@@ -13,7 +13,7 @@ const FLAG_LABELS: Record<LayerFlag, [off: string, on: string]> = {
 };
 
 /** Toggles a flag of a node. With `others`, toggles it for the siblings and clears it for the node. */
-export function toggleRowFlag(editor: Editor, { id }: Node, flag: LayerFlag, others = false): void {
+export function toggleRowFlag(editor: Editor, { id }: Node, flag: LayerFlag, others: boolean): void {
   const { doc } = editor;
   const has = (node: Node | undefined) => !!(node as Partial<Record<LayerFlag, boolean>> | undefined)?.[flag];
   const wasOn = has(doc.get(id));
@@ -31,7 +31,7 @@ export function toggleRowFlag(editor: Editor, { id }: Node, flag: LayerFlag, oth
 }
 
 /** Selects the object of a row, or all objects on a layer. Hidden and locked ones can't be selected. */
-export function selectRowNode(editor: Editor, { id }: Node, extend = false): void {
+export function selectRowNode(editor: Editor, { id }: Node, extend: boolean): void {
   const { doc } = editor;
   const node = doc.get(id);
   if (!node || doc.isHidden(id) || doc.isLocked(id)) return;

@@ -10,7 +10,7 @@ export const GUIDE_COLORS = [
 ] as const;
 
 /** Returns the color of a preset. A custom color is returned unchanged. */
-export function guideColorValue<T = undefined>(name: unknown, fallback?: T): string | T {
+export function guideColorValue<T = undefined>(name: unknown, fallback: T): string | T {
   const preset = GUIDE_COLORS.find(each => each.value === name);
   if (preset) return preset.color;
   return typeof name === 'string' && /^#[0-9a-f]{6}$/i.test(name) ? name : (fallback as T);

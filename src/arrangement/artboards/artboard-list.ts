@@ -124,7 +124,7 @@ export function duplicateArtboard(
   index: number,
   dx: number,
   dy: number,
-  { withArtwork = false, artwork }: MoveArtboardOptions = {},
+  { withArtwork = false, artwork }: MoveArtboardOptions,
 ): { index: number; artwork: string[] } {
   const source = doc.artboards[index];
   if (!source) return { index: -1, artwork: [] };

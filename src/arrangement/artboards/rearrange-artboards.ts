@@ -19,7 +19,7 @@ export interface RearrangeOptions {
 }
 
 /** Rearranges all artboards, starting at their top left corner. Must run inside a transaction. */
-export function rearrangeArtboards(doc: Document, options: RearrangeOptions = {}): Rect[] {
+export function rearrangeArtboards(doc: Document, options: RearrangeOptions): Rect[] {
   const { artboards } = doc;
   const artwork = (options.moveArtwork ?? true) ? artworkByArtboard(doc) : [];
   const companions = artwork.map((_, i) => companionsOf(doc, i));
@@ -34,7 +34,7 @@ export function rearrangeArtboards(doc: Document, options: RearrangeOptions = {}
 }
 
 /** Returns the new positions of artboards. */
-export function arrangedPlaces(artboards: readonly Rect[], options: RearrangeOptions = {}): Rect[] {
+export function arrangedPlaces(artboards: readonly Rect[], options: RearrangeOptions): Rect[] {
   const { layout = 'gridRow', columns = 2, spacing = LEAST_ARTBOARD_GAP, rtl = false } = options;
   const isSingle = layout === 'row' || layout === 'column';
   const length = isSingle ? artboards.length : Math.max(1, Math.round(columns));

@@ -16,7 +16,7 @@ export interface ResizeOptions {
 export function drawnRect(
   from: Point,
   to: Point,
-  { shift, alt }: Pick<ResizeOptions, 'shift' | 'alt'> = {},
+  { shift, alt }: Pick<ResizeOptions, 'shift' | 'alt'>,
 ): Rect {
   let [dx, dy] = [to.x - from.x, to.y - from.y];
   if (shift) {

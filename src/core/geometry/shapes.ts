@@ -124,7 +124,7 @@ export function pieAnchors(
 }
 
 /** Returns a regular polygon whose first vertex is straight above the center. */
-export function polygonAnchors(cx: number, cy: number, r: number, sides = 6): Anchor[] {
+export function polygonAnchors(cx: number, cy: number, r: number, sides: number): Anchor[] {
   const count = atLeastThree(sides);
   return Array.from({ length: count }, (_, i) => anchorAround(cx, cy, r, (i * 360) / count));
 }
@@ -170,7 +170,7 @@ export function arcAnchors(
   y1: number,
   x2: number,
   y2: number,
-  options: ArcOptions | boolean = {},
+  options: ArcOptions | boolean,
 ): Anchor[] {
   const {
     slope = 50,
@@ -200,8 +200,8 @@ export function spiralAnchors(
   cx: number,
   cy: number,
   radius: number,
-  decay = 0.8,
-  segments = 10,
+  decay: number,
+  segments: number,
   clockwise = true,
 ): Anchor[] {
   const turn = clockwise ? 1 : -1;
@@ -235,8 +235,8 @@ export function rectGridLines(
   y: number,
   w: number,
   h: number,
-  rows = 5,
-  columns = 5,
+  rows: number,
+  columns: number,
   { rowSkew = 0, colSkew = 0 }: { rowSkew?: number; colSkew?: number } = {},
 ): { frame: Anchor[]; lines: Anchor[][] } {
   return {
@@ -257,8 +257,8 @@ export function polarGridLines(
   y: number,
   w: number,
   h: number,
-  rings = 5,
-  radials = 5,
+  rings: number,
+  radials: number,
   { ringSkew = 0, radialSkew = 0 }: { ringSkew?: number; radialSkew?: number } = {},
 ): { circles: Anchor[][]; lines: Anchor[][] } {
   const cx = x + w / 2;
@@ -291,7 +291,7 @@ export function liveShapeOutline(shape: LiveShape): Anchor[] | null {
  */
 export function liveShapeOutlineKeepingCorners(
   shape: LiveShape,
-  current: readonly Anchor[] = [],
+  current: readonly Anchor[],
 ): Anchor[] | null {
   const outline = liveShapeOutline(shape);
   const corner = current[0]?.corner;

@@ -72,7 +72,7 @@ export async function eachShown(
   doc: DocumentView,
   ids: readonly string[],
   visit: Visit,
-  needed: DrawnArtwork = {},
+  needed: DrawnArtwork,
 ): Promise<void> {
   await makeInSteps(withTiles(doc, ids), { ...needed, visit });
 }

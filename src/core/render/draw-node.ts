@@ -45,11 +45,7 @@ declare module '../document/node' {
 }
 
 /** Draws the visible layers of a document from bottom to top. */
-export function drawLayers(
-  context: CanvasRenderingContext2D,
-  doc: DocumentView,
-  options: DrawOptions = {},
-): void {
+export function drawLayers(context: CanvasRenderingContext2D, doc: DocumentView, options: DrawOptions): void {
   context.save();
   try {
     for (const id of doc.root.children) paintNode(context, doc, doc.get(id), options);

@@ -53,7 +53,7 @@ export function fillAndStroke(
   node: Node,
   path: Path2D,
   line: Node,
-  thinnest = 0,
+  thinnest: number,
 ): void {
   const { fill } = node;
   const fillRule = fillRuleOf(node);

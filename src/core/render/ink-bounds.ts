@@ -18,7 +18,7 @@ const MOST_SIDE = 2560;
  * only tell how far corners, letters and effects may reach. `scale` is pixels per point; very large artwork
  * is measured more coarsely.
  */
-export function inkBounds(doc: DocumentView, nodes: readonly Node[], scale = 1): Rect | null {
+export function inkBounds(doc: DocumentView, nodes: readonly Node[], scale: number): Rect | null {
   let painted: Rect | null = null;
   for (const node of nodes) painted = unionRect(painted, sharedBounds(doc, node, 'painted'));
   if (!painted) return null;

@@ -133,7 +133,7 @@ export function drawAnchorSquare(
   y: number,
   color: string,
   filled: boolean,
-  size = 6,
+  size: number,
 ): void {
   const corners = [Math.round(x - size / 2), Math.round(y - size / 2)];
   fillSquares(context, { color, filled, size, corners });

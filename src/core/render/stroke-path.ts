@@ -48,7 +48,7 @@ export function strokeAligned(
     fillInside?: ((layer: CanvasRenderingContext2D) => void) | null;
     line?: Node;
     thinnest?: number;
-  } = {},
+  },
 ): void {
   if (isOutsideStroke(node)) {
     const { strokeStyle } = context;

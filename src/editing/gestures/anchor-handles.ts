@@ -21,7 +21,7 @@ export function anchorHandleAt(
   sx: number,
   sy: number,
   paths: Iterable<PathNode>,
-  { handles = true, reach = ANCHOR_REACH } = {},
+  { handles = true, reach = ANCHOR_REACH },
 ): AnchorHit | null {
   const { x, y } = editor.view.toDoc(sx, sy);
   let nearest = (reach * editor.view.unit) ** 2;

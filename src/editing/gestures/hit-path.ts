@@ -33,8 +33,8 @@ export function hitPathNode(
   x: number,
   y: number,
   tolerance: number,
-  outline = false,
-  fillOnly = false,
+  outline: boolean,
+  fillOnly: boolean,
 ): boolean {
   const path = outline ? nodePath(doc, node) : effectPath(doc, node);
   if (!path) return false;

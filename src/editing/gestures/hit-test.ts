@@ -55,7 +55,7 @@ function hitTestContainer(
   x: number,
   y: number,
   tolerance: number,
-  options: HitOptions = {},
+  options: HitOptions,
 ): Node | null {
   const children = container.children ?? [];
   if (
@@ -116,7 +116,7 @@ function hitLiveItems(
   x: number,
   y: number,
   tolerance: number,
-  options: HitOptions = {},
+  options: HitOptions,
 ): Node | null {
   const places = liveGeneratorOf(node)?.placesAt?.(doc, node, { x, y }, tolerance);
   if (places) {
@@ -156,7 +156,7 @@ function hitLayerAppearance(
   x: number,
   y: number,
   tolerance: number,
-  options: HitOptions = {},
+  options: HitOptions,
 ): Node | null {
   const { items, vdoc } = appearanceExpansion(doc, layer);
   for (let i = items.length - 1; i >= 0; i--) {

@@ -93,7 +93,7 @@ export function scaleFrameTo(
   frame: Frame,
   handle: HandleName,
   pointer: Point,
-  { fromCenter = false, proportional = false } = {},
+  { fromCenter = false, proportional = false },
 ): FrameScaling {
   const side = handleDirection(handle);
   const at = toFramePoint(frame, pointer.x, pointer.y);

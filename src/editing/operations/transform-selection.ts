@@ -67,7 +67,7 @@ export function rotateSelection(editor: Editor, degrees: number): void {
 export function transformTop(
   editor: Editor,
   matrix: Matrix,
-  { copy = false, opts }: SelectionTransform = {},
+  { copy = false, opts }: SelectionTransform,
 ): void {
   const ids = editor.topSelection();
   transformNodes(editor.doc, copy ? copyInPlace(editor, ids) : ids, matrix, opts);

@@ -19,7 +19,7 @@ export type GradientTarget = 'mesh' | 'steps';
 /** Converts the gradient fills of the selected paths to gradient meshes or to bands of solid color. */
 export async function expandGradients(
   app: App,
-  to: GradientTarget = 'steps',
+  to: GradientTarget,
   steps = 255,
   step = undoStep('Expand'),
 ): Promise<boolean> {

@@ -18,7 +18,7 @@ let choice = 'system';
 let platformDark: MediaQueryList | null = null;
 
 /** Applies a theme, stores it for the next start and dispatches `themechange` on the window. */
-export function applyTheme(wanted = 'system'): void {
+export function applyTheme(wanted: string): void {
   choice = THEMES.some(theme => theme.value === wanted) ? wanted : 'system';
   if (!platformDark) {
     platformDark = matchMedia('(prefers-color-scheme: dark)');

@@ -16,7 +16,7 @@ export function showToast(
     error = false,
     action,
     timeout = action ? 15_000 : 3200,
-  }: { error?: boolean; action?: NoticeAction; timeout?: number } = {},
+  }: { error?: boolean; action?: NoticeAction; timeout?: number },
 ): void {
   const act = () => {
     toast.remove();

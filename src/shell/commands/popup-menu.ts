@@ -57,7 +57,7 @@ export function contextMenu(
   entries: readonly MenuSpec[],
   x: number,
   y: number,
-  label = 'Context menu',
+  label: string,
 ): MenuHandle | null {
   const items = pruneMenu(menuItems(app, entries));
   return items.length ? popupMenu(app, items, { x, y, label }) : null;

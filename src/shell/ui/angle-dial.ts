@@ -20,7 +20,7 @@ export function angleDial({
 }: {
   label?: string;
   onChange?(value: number): unknown;
-} = {}): AngleDial {
+}): AngleDial {
   const hand = document.createElementNS(SVG, 'line');
   const el = buildElement(
     'div.angle-dial',

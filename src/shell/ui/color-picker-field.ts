@@ -43,7 +43,7 @@ const STEPS: Record<string, [s: number, v: number]> = {
  * Creates a color picker with saturation, brightness, hue, hex and RGB fields, and a screen color picker if
  * available.
  */
-export function colorPickerField(options: ColorPickerOptions = {}): ColorPickerField {
+export function colorPickerField(options: ColorPickerOptions): ColorPickerField {
   const { label = 'Color', onInput, onCommit } = options;
   let { isSuggested = false } = options;
   // Store the hue separately, because black, white and grays have none.

@@ -46,7 +46,7 @@ export function refPointField({
   value?: RefPoint;
   label?: string;
   onChange?(value: RefPoint): unknown;
-} = {}): RefPointField {
+}): RefPointField {
   let current = { ...value };
   const indexOf = ({ x, y }: RefPoint): number =>
     REFERENCE_POINTS.findIndex(point => point.x === x && point.y === y);

@@ -17,7 +17,7 @@ export interface IconButtonOptions {
 export function iconButton(
   iconName: string,
   label: string,
-  onClick?: ((event: MouseEvent) => unknown) | null,
+  onClick: ((event: MouseEvent) => unknown) | null,
   { shortcut = '', pressed, className = '', size = 16, disabled = false }: IconButtonOptions = {},
 ): HTMLButtonElement {
   return buildElement(

@@ -22,7 +22,7 @@ export function selectInRegion(
   editor: Editor,
   inside: (point: Point) => boolean,
   rect: Rect,
-  { add = false, segments = false, toggle = false }: RegionOptions = {},
+  { add = false, segments = false, toggle = false }: RegionOptions,
 ): void {
   if (!add) {
     editor.clearSelection();

@@ -74,7 +74,7 @@ export function splitScene(
   bitmaps: ScratchBitmaps,
   name: string,
   stretch: Stretch,
-  { moving = () => false, bare = false }: SplitOptions = {},
+  { moving = () => false, bare = false }: SplitOptions,
 ): SplitScene {
   const { order, from, to } = stretch;
   // New artwork is drawn with the stretch, as is what a layer paints of symbols. If the stretch is empty,
