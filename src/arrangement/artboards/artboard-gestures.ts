@@ -8,6 +8,7 @@ import type { ToolEvent } from '../../core/editor/tool-event';
 import { translateMatrix } from '../../core/geometry/matrix';
 import type { Point, Rect } from '../../core/geometry/types';
 import { boundingBoxHandles, type HandleName } from '../../core/render/bounding-box';
+import { drawnRect } from '../../editing/gestures/drawn-rect';
 import { type Gesture, isDragged, showDistance } from '../../editing/gestures/gesture';
 import { clearMovedPicture, movesAsPicture, showMovedPicture } from '../../editing/gestures/moved-picture';
 import { snapMove, snapPoint } from '../../editing/gestures/snap';
@@ -16,7 +17,7 @@ import { artboardArtwork } from './artboard-artwork';
 import { addArtboard, artboardStep, duplicateArtboard, updateArtboard } from './artboard-list';
 import { outlineRect } from './artboard-overlay';
 import { artboardSnapContext } from './artboard-snap';
-import { drawnRect, resizeRectByHandle } from './resize-rect';
+import { resizeRectByHandle } from './resize-rect';
 
 /** Starts a change. Returns null if the document can't be changed. */
 export type OpenChange = <T>(begin: () => T) => T | null;

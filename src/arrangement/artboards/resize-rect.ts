@@ -11,25 +11,6 @@ export interface ResizeOptions {
 }
 
 /**
- * Returns the rectangle drawn between two points. Shift makes it a square, Alt centers it on the first point.
- */
-export function drawnRect(
-  from: Point,
-  to: Point,
-  { shift, alt }: Pick<ResizeOptions, 'shift' | 'alt'>,
-): Rect {
-  let [dx, dy] = [to.x - from.x, to.y - from.y];
-  if (shift) {
-    const side = Math.max(Math.abs(dx), Math.abs(dy));
-    dx = dx < 0 ? -side : side;
-    dy = dy < 0 ? -side : side;
-  }
-  const [w, h] = [Math.abs(dx), Math.abs(dy)];
-  if (alt) return { x: from.x - w, y: from.y - h, w: 2 * w, h: 2 * h };
-  return { x: Math.min(from.x, from.x + dx), y: Math.min(from.y, from.y + dy), w, h };
-}
-
-/**
  * Returns the rectangle after one of its handles was dragged. It is flipped if the handle passes the opposite
  * side.
  */

@@ -2,8 +2,8 @@ import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Rect } from '../../core/geometry/types';
 import { drawMarquee } from './drag-outline';
+import { drawnRect } from './drawn-rect';
 import type { Gesture } from './gesture';
-import { dragRect } from './marquee';
 
 /**
  * Creates a gesture that draws a marquee and passes its rectangle to `select`, unless it is smaller than
@@ -16,7 +16,7 @@ export function marqueeGesture(
   least = 2,
 ): Gesture {
   let corner = press;
-  const rect = () => dragRect({ x0: press.x, y0: press.y, x: corner.x, y: corner.y });
+  const rect = () => drawnRect(press, corner);
   return {
     move(event) {
       corner = event;

@@ -13,11 +13,6 @@ import { insideOutline } from './hit-path';
 /** Maximum distance between a curve and its flattened segments, in points. */
 const FLATNESS = 0.5;
 
-/** Returns the rectangle between two opposite corners. */
-export function dragRect({ x0, y0, x, y }: { x0: number; y0: number; x: number; y: number }): Rect {
-  return { x: Math.min(x0, x), y: Math.min(y0, y), w: Math.abs(x - x0), h: Math.abs(y - y0) };
-}
-
 export interface MarqueeOptions {
   /** Returns members of compound paths instead of the compound path. */
   intoCompound?: boolean;

@@ -1,9 +1,10 @@
 import { clamp } from '../../base/numbers';
 import { arcAnchors } from '../../core/geometry/shapes';
 import type { Point } from '../../core/geometry/types';
+import { evenSides } from '../../editing/gestures/drawn-rect';
 import type { FormField, FormValues } from '../../shell/ui/dialog-types';
 import type { PathItem } from './shape-items';
-import { evenSides, type ShapeDrag } from './shape-tool';
+import type { ShapeDrag } from './shape-tool';
 import { ShapeToolWithOptions } from './shape-tool-with-options';
 
 interface ArcOptions {

@@ -4,6 +4,7 @@ import type { Editor } from '../../core/editor/editor';
 import { formatDocLength } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Point, Rect } from '../../core/geometry/types';
+import { drawnRect } from '../../editing/gestures/drawn-rect';
 import { clearFeedback, DRAG_THRESHOLD } from '../../editing/gestures/gesture';
 import { snapPoint } from '../../editing/gestures/snap';
 import { collectSnapPoints, type SnapContext } from '../../editing/gestures/snap-points';
@@ -164,12 +165,7 @@ export abstract class ShapeTool extends Tool {
 
   /** Returns the rectangle of a drag: a square with Shift, centered at the press with Alt. */
   box(drag: ShapeDrag): Rect {
-    const { x0, y0, shift, alt } = drag;
-    let { x: dx, y: dy } = this.span(drag);
-    if (shift) ({ x: dx, y: dy } = evenSides(dx, dy));
-    const [w, h] = [Math.abs(dx), Math.abs(dy)];
-    if (alt) return { x: x0 - w, y: y0 - h, w: 2 * w, h: 2 * h };
-    return { x: Math.min(x0, x0 + dx), y: Math.min(y0, y0 + dy), w, h };
+    return drawnRect({ x: drag.x0, y: drag.y0 }, this.endOf(drag), drag);
   }
 
   /** Converts a document point to the drawing plane. */
@@ -224,13 +220,13 @@ export abstract class ShapeTool extends Tool {
   }
 
   /**
-   * Returns the extent of the drag. If the start and end have snapped to the same line, uses the unsnapped
-   * pointer position, since the shape would otherwise be flat.
+   * Returns the end of the drag. If start and end have snapped to the same line, uses the unsnapped pointer
+   * position, since the shape would otherwise be flat.
    */
-  private span({ x0, y0, x, y, plane, last }: ShapeDrag): Point {
+  private endOf({ x0, y0, x, y, plane, last }: ShapeDrag): Point {
     const pointer = last && !this.editor?.viewOptions.snapToGrid && this.toPlane(plane, last);
-    const at = pointer || { x, y };
-    return { x: x - x0 || at.x - x0, y: y - y0 || at.y - y0 };
+    const free = pointer || { x, y };
+    return { x: x === x0 ? free.x : x, y: y === y0 ? free.y : y };
   }
 
   private mayDraw(editor: Editor): boolean {
@@ -297,10 +293,4 @@ export abstract class ShapeTool extends Tool {
     drag.shapes.push(this.place(editor, node, descendants, drag.plane));
     editor.select(drag.shapes);
   }
-}
-
-/** Makes both sides as long as the longer one and keeps their directions. */
-export function evenSides(dx: number, dy: number): Point {
-  const side = Math.max(Math.abs(dx), Math.abs(dy));
-  return { x: dx < 0 ? -side : side, y: dy < 0 ? -side : side };
 }

@@ -1,7 +1,7 @@
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { drawMarquee } from '../../editing/gestures/drag-outline';
+import { drawnRect } from '../../editing/gestures/drawn-rect';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
-import { dragRect } from '../../editing/gestures/marquee';
 
 /** Minimum width and height of a drag that zooms to an area, in screen pixels. */
 const LEAST_AREA = 4;
@@ -28,7 +28,7 @@ export class ZoomTool extends GestureTool {
     const { editor } = this;
     if (!editor) return;
     let corner = press;
-    const area = () => dragRect({ x0: press.x, y0: press.y, x: corner.x, y: corner.y });
+    const area = () => drawnRect(press, corner);
     this.drag = {
       move(event) {
         corner = event;

@@ -6,10 +6,10 @@ import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Rect } from '../../core/geometry/types';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
 import { drawMarquee } from '../../editing/gestures/drag-outline';
+import { drawnRect } from '../../editing/gestures/drawn-rect';
 import { type Gesture, isDragged, reachOf } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
 import { hitTestDocument } from '../../editing/gestures/hit-test';
-import { dragRect } from '../../editing/gestures/marquee';
 import { placeAbove } from '../../editing/gestures/placement';
 import { areaFrameBounds } from '../../engines/type/layout/layout-bounds';
 import { THREAD_COLOR, textPorts } from '../overlay/text-ports';
@@ -154,9 +154,8 @@ export class ThreadTextTool extends GestureTool {
     const target = this.targetAt(start);
     let frame: Rect | null = null;
     return {
-      move: ({ x, y }) => {
-        if (!frame && !isDragged(editor!, start, { x, y }, 4)) return;
-        frame = dragRect({ x0: start.x, y0: start.y, x, y });
+      move: event => {
+        if (frame || isDragged(editor!, start, event, 4)) frame = drawnRect(start, event);
       },
       end: () => {
         const { source } = this;

@@ -5,10 +5,9 @@ import type { ToolEvent } from '../../core/editor/tool-event';
 import { applyMatrix, invertMatrix } from '../../core/geometry/matrix';
 import type { Point, Rect } from '../../core/geometry/types';
 import { drawMarquee } from '../../editing/gestures/drag-outline';
+import { drawnRect } from '../../editing/gestures/drawn-rect';
 import { type Gesture, isDragged } from '../../editing/gestures/gesture';
-import { dragRect } from '../../editing/gestures/marquee';
 import { pathMeasure } from '../../engines/type/layout/path-text';
-import { evenSides } from '../../tools/drawing/shape-tool';
 import type { TypeSession } from '../editing/type-session';
 
 /** Selects text from the press to the pointer. */
@@ -49,15 +48,14 @@ export function startBracket(node: TextNode): Point | null {
 /** Creates type at a click, or in a dragged frame. */
 export function createType(
   editor: Editor,
-  { x: x0, y: y0 }: ToolEvent,
+  press: ToolEvent,
   made: { click(event: ToolEvent): void; drag(frame: Rect): void },
 ): Gesture {
   let frame: Rect | null = null;
   return {
-    move({ x, y, shift }) {
-      if (!frame && !isDragged(editor, { x: x0, y: y0 }, { x, y }, 4)) return;
-      const side = shift ? evenSides(x - x0, y - y0) : { x: x - x0, y: y - y0 };
-      frame = dragRect({ x0, y0, x: x0 + side.x, y: y0 + side.y });
+    move(event) {
+      if (frame || isDragged(editor, press, event, 4))
+        frame = drawnRect(press, event, { shift: event.shift });
     },
     end(event) {
       if (!frame) made.click(event);

@@ -1,11 +1,12 @@
 import type { OpenChange } from '../../../arrangement/artboards/artboard-gestures';
-import { drawnRect, resizeRectByHandle } from '../../../arrangement/artboards/resize-rect';
+import { resizeRectByHandle } from '../../../arrangement/artboards/resize-rect';
 import type { Transaction } from '../../../core/document/history';
 import type { Editor } from '../../../core/editor/editor';
 import type { ToolEvent } from '../../../core/editor/tool-event';
 import type { Rect } from '../../../core/geometry/types';
 import type { HandleName } from '../../../core/render/bounding-box';
 import { polygon } from '../../../core/render/selection-outlines';
+import { drawnRect } from '../../../editing/gestures/drawn-rect';
 import { type Gesture, isDragged } from '../../../editing/gestures/gesture';
 import { cornersOnScreen, sliceStrokeColor } from './slice-overlay';
 import { setSliceSelection, sliceSelection } from './slice-selection';
