@@ -138,7 +138,7 @@ describe('the Paintbrush', () => {
   const drawn = () => hand.editor.doc.children('layer').at(-1) as PathNode;
 
   test('keeps how hard a pen was pressed, and nothing of a mouse', () => {
-    const samples = (x: number, pressure: number) => [{ x, y: 300, pressure, tiltX: 0, tiltY: 0, time: x }];
+    const samples = (x: number, pressure: number) => [{ x, y: 300, pressure, time: x }];
     const at = (x: number, pressure: number) => ({
       ...hand.at([x, 300], { pointerType: 'pen' }),
       samples: samples(x, pressure),

@@ -93,21 +93,21 @@ test('a drag reaches the tool in document coordinates, a hover only without a dr
   expect(log).toEqual(['Hover 0,0', 'PointerDown 10,10', 'PointerMove 20,10', 'PointerUp 20,10']);
 });
 
-test('a drag tells every place that the pen has passed, and how it was held', () => {
-  const pen = { pointerType: 'pen', pressure: 0.2, tiltX: 30 };
+test('a drag tells every place that the pen has passed, and how hard it was pressed', () => {
+  const pen = { pointerType: 'pen', pressure: 0.2 };
   const at = (x: number, pressure: number) =>
     new PointerEvent('pointermove', { ...pen, clientX: 100 + x, clientY: 90, pressure });
   const passed: number[][] = [];
   input.app.tool!.onPointerMove = event => {
-    for (const { x, y, pressure, tiltX } of passedSamples(event)) passed.push([x, y, pressure, tiltX]);
+    for (const { x, y, pressure } of passedSamples(event)) passed.push([x, y, pressure]);
   };
   send('pointerdown', 30, 40, pen);
   send('pointermove', 70, 40, { ...pen, coalescedEvents: [at(50, 0.5), at(70, 0.75)] });
   // Pressing a key meanwhile must not count as a movement.
   document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Shift', shiftKey: true }));
   expect(passed).toEqual([
-    [20, 10, 0.5, 30],
-    [30, 10, 0.75, 30],
+    [20, 10, 0.5],
+    [30, 10, 0.75],
     [30, 10, expect.closeTo(0.2), 30],
   ]);
 });

@@ -139,7 +139,6 @@ export class PointerInput {
       shift: event.shiftKey,
       alt: event.altKey,
       mod: IS_MAC ? event.metaKey : event.ctrlKey,
-      button: event.button,
       pointerType: pointer.pointerType || 'mouse',
       pressure: pointer.pressure || 0.5,
       native: event,

@@ -4,9 +4,6 @@ import type { Point } from '../geometry/types';
 export interface PointerSample extends Point {
   /** 0 to 1; 0.5 when the device reports none. */
   pressure: number;
-  /** Tilt of a pen in degrees, to the right and toward the user; 0 for other devices. */
-  tiltX: number;
-  tiltY: number;
   /** Milliseconds since the page was opened. */
   time: number;
 }
@@ -23,7 +20,6 @@ export interface ToolEvent {
   alt: boolean;
   /** Command on macOS and iOS, Ctrl elsewhere. */
   mod: boolean;
-  button: number;
   pointerType: string;
   /** 0 to 1; 0.5 when the device reports none. */
   pressure: number;
@@ -42,14 +38,12 @@ export function passedSamples(event: ToolEvent): readonly PointerSample[] {
 
 /** Returns the state that a device has reported at a position. */
 export function sampleOf({ x, y }: Point, event: PointerEvent | MouseEvent): PointerSample {
-  const { pressure = 0.5, tiltX = 0, tiltY = 0, pointerType } = event as Partial<PointerEvent>;
+  const { pressure = 0.5, pointerType } = event as Partial<PointerEvent>;
   // A pen that hardly touches reports 0, but so do devices that can't measure pressure.
   return {
     x,
     y,
     pressure: pointerType === 'pen' ? pressure : pressure || 0.5,
-    tiltX,
-    tiltY,
     time: event.timeStamp,
   };
 }
