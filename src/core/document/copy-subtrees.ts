@@ -44,14 +44,14 @@ export function detachSubtrees(doc: Document, subtrees: Subtree[]): Subtree[] {
 }
 
 /**
- * Copies subtrees with new ids, except for ids that `keeps` accepts. Links within one call are kept. `ids`
- * receives the id of each copy, by the id of its original. The same subtree may be passed twice.
+ * Copies subtrees with new ids, except for ids that `keeps` accepts. Links within one call are kept. The
+ * same subtree may be passed twice.
  */
 export function copySubtrees(
   subtrees: readonly Subtree[],
-  ids: Map<string, string> = new Map(),
   keeps: (id: string) => boolean = () => false,
 ): NodeCopy[] {
+  const ids = new Map<string, string>();
   const own = subtrees.map(({ nodes }) => {
     const copies = new Map(
       nodes.map(({ id, type }) => [id, keeps(id) && !ids.has(id) ? id : newId(type[0])]),

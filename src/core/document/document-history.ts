@@ -430,7 +430,6 @@ export class DocumentHistory extends DocumentTree {
       lists: new Map(),
       selectionBefore: tx.selectionBefore,
       selectionAfter: this.selection?.get() ?? null,
-      structural: tx.structural,
       time: Date.now(),
     };
     for (const [id, record] of tx.before) keepStates(entry, id, record, after.get(id));

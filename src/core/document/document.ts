@@ -213,12 +213,9 @@ export class Document extends DocumentHistory {
     return copy;
   }
 
-  /**
-   * Returns copies of several nodes. Links among them are kept, unknown ids are skipped. Adds the id of each
-   * copy to `ids`, by the id of its original.
-   */
-  cloneSubtrees(nodeIds: Iterable<string>, ids?: Map<string, string>): NodeCopy[] {
-    return copySubtrees(this.exportSubtrees(nodeIds), ids);
+  /** Returns copies of several nodes. Links among them are kept, unknown ids are skipped. */
+  cloneSubtrees(nodeIds: Iterable<string>): NodeCopy[] {
+    return copySubtrees(this.exportSubtrees(nodeIds));
   }
 
   /** Returns a node and its descendants, to be inserted later or in another document. */

@@ -71,7 +71,6 @@ export interface HistoryEntry {
   lists: Map<string, ListChange>;
   selectionBefore: SelectionSnapshot | null;
   selectionAfter: SelectionSnapshot | null;
-  structural: boolean;
   /** Time of the last commit that went into the step. */
   time: number;
   /** A file holds this state, so later commits must not merge into the step. */

@@ -225,11 +225,11 @@ export function subpathLength(anchors: readonly Anchor[], closed: boolean, toler
  * Returns the area enclosed by a path, positive if it runs clockwise on screen. An open path is closed by a
  * straight line. Coordinates are relative to the first point, to stay precise far from the origin.
  */
-export function signedArea(anchors: readonly Anchor[], closed = true): number {
+export function signedArea(anchors: readonly Anchor[]): number {
   if (!anchors.length) return 0;
   const { x, y } = anchors[0];
   let doubled = 0;
-  flattenAnchors(anchors, closed, 0.5, (x0, y0, x1, y1) => {
+  flattenAnchors(anchors, true, 0.5, (x0, y0, x1, y1) => {
     doubled += (x0 - x) * (y1 - y) - (x1 - x) * (y0 - y);
   });
   return doubled / 2;

@@ -110,10 +110,10 @@ it('polygons and stars start straight up and have at least three corners', () =>
 });
 
 it.each([
-  ['a quarter ellipse', {}, [5.523, 0, 10, 10 - 5.523]],
+  ['a quarter ellipse', { slope: 50 }, [5.523, 0, 10, 10 - 5.523]],
   ['a straight line', { slope: 0 }, [0, 0, 10, 10]],
-  ['the other side', true, [0, 5.523, 10 - 5.523, 10]],
-  ['leaving along y', { base: 'y' as const }, [0, 5.523, 10 - 5.523, 10]],
+  ['the other side', { slope: -50 }, [0, 5.523, 10 - 5.523, 10]],
+  ['leaving along y', { slope: 50, base: 'y' as const }, [0, 5.523, 10 - 5.523, 10]],
   ['a slope beyond the limit', { slope: 500 }, [11.046, 0, 10, 10 - 11.046]],
 ])('an arc: %s', (_name, options, handles) => {
   const [start, end] = arcAnchors(0, 0, 10, 10, options);
@@ -121,7 +121,7 @@ it.each([
 });
 
 it('a spiral winds inwards by quarter turns', () => {
-  const spiral = spiralAnchors(0, 0, 100, 0.5, 3);
+  const spiral = spiralAnchors(0, 0, 100, 0.5, 3, true);
   expect(places(spiral)).toEqual([
     [0, -100],
     [50, 0],

@@ -157,26 +157,21 @@ export interface ArcOptions {
   /**
    * -100 to 100: 50 is a quarter ellipse, 0 a straight line. Negative values bend the arc to the other side.
    */
-  slope?: number;
+  slope: number;
   /** The axis along which the arc leaves its start point. */
   base?: 'x' | 'y';
   /** Adds the corner that turns the arc into a closed wedge. */
   closed?: boolean;
 }
 
-/** Returns an arc between two points. `true` means a slope of -50, `false` one of 50. */
+/** Returns an arc between two points. */
 export function arcAnchors(
   x1: number,
   y1: number,
   x2: number,
   y2: number,
-  options: ArcOptions | boolean,
+  { slope, base, closed }: ArcOptions,
 ): Anchor[] {
-  const {
-    slope = 50,
-    base,
-    closed,
-  }: ArcOptions = typeof options === 'boolean' ? { slope: options ? -50 : 50 } : options;
   const s = clamp(slope, -100, 100);
   const c = (Math.abs(s) / 50) * KAPPA;
   const alongX = (base !== 'y') === s >= 0;
@@ -202,7 +197,7 @@ export function spiralAnchors(
   radius: number,
   decay: number,
   segments: number,
-  clockwise = true,
+  clockwise: boolean,
 ): Anchor[] {
   const turn = clockwise ? 1 : -1;
   const anchors: Anchor[] = [];

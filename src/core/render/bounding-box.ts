@@ -5,15 +5,10 @@ import { polygon } from './selection-outlines';
 
 export type HandleName = 'nw' | 'n' | 'ne' | 'e' | 'se' | 's' | 'sw' | 'w';
 
-/**
- * A handle of a selection frame: `x` and `y` on screen, `dx` and `dy` in the document, `fx` and `fy` in the
- * frame's own coordinates.
- */
+/** A handle of a selection frame: `x` and `y` on screen, `dx` and `dy` in the document. */
 export interface FrameHandle extends Point {
   dx: number;
   dy: number;
-  fx: number;
-  fy: number;
 }
 
 /** Positions of the handles as fractions of the frame's width and height. */
@@ -41,10 +36,8 @@ export function boundingBoxHandles(
   frame: Rect & Partial<Frame>,
 ): Record<HandleName, FrameHandle> {
   const handles = PLACES.map(([name, u, v]) => {
-    const fx = frame.x + u * frame.w;
-    const fy = frame.y + v * frame.h;
-    const at = fromFramePoint(frame, fx, fy);
-    return [name, { ...editor.view.toScreen(at.x, at.y), dx: at.x, dy: at.y, fx, fy }];
+    const at = fromFramePoint(frame, frame.x + u * frame.w, frame.y + v * frame.h);
+    return [name, { ...editor.view.toScreen(at.x, at.y), dx: at.x, dy: at.y }];
   });
   return Object.fromEntries(handles);
 }

@@ -163,14 +163,13 @@ test('a marquee takes what it touches: lines it meets, fills around it, boxes it
     rectPath('empty', 200, 0, 100, 100, { fill: null }),
     [createGroup([], { id: 'group' }), rectPath('locked', 200, 0, 100, 100, { locked: true })],
   );
-  const found = (x: number, y: number, size: number, options = {}) =>
-    nodesInRect(doc, { x, y, w: size, h: size }, options).map(({ id }) => id);
+  const found = (x: number, y: number, size: number) =>
+    nodesInRect(doc, { x, y, w: size, h: size }).map(({ id }) => id);
   expect(found(0, 60, 10)).toEqual([]);
   expect(found(45, 70, 10)).toEqual(['arc']);
   expect(found(-10, -10, 200)).toEqual(['arc']);
   expect(found(240, 40, 10)).toEqual(['filled']);
   expect(found(195, 40, 10)).toEqual(['filled', 'empty']);
-  expect(found(195, 40, 10, { includeLocked: true })).toEqual(['filled', 'empty', 'locked']);
 });
 
 test('a marquee takes what is clipped only where it shows', () => {

@@ -16,7 +16,6 @@ const FLATNESS = 0.5;
 export interface MarqueeOptions {
   /** Returns members of compound paths instead of the compound path. */
   intoCompound?: boolean;
-  includeLocked?: boolean;
 }
 
 /** Returns the visible, unlocked objects that a rectangle touches, in document order. Searches groups. */
@@ -44,7 +43,7 @@ function collect(
   const absent = leftOut(doc);
   for (const id of container.children ?? []) {
     const child = doc.get(id);
-    if (!child || absent.has(id) || child.hidden || (child.locked && !options.includeLocked)) continue;
+    if (!child || absent.has(id) || child.hidden || child.locked) continue;
     if (child.type === 'layer' || (child.type === 'group' && !liveGeneratorOf(child)?.ownSpace)) {
       const seen = insideClip(doc, child, rect);
       if (seen) collect(doc, child, seen, options, found);

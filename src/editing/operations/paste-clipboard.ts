@@ -50,7 +50,7 @@ export function pasteClipboard(
     const layers = besides ? new Map<string, string>() : layersFor(doc, data, items);
     const goals = new Set(items.map(({ root }) => layers.get(root)));
     const pasted = offsets(editor, data, mode, center).flatMap(({ x, y }) => {
-      const copies = copySubtrees(items, new Map(), id => !!data.isCut && !doc.has(id));
+      const copies = copySubtrees(items, id => !!data.isCut && !doc.has(id));
       const inserted = copies.map(({ node }) => node.id);
       for (const layer of goals) {
         const own = copies.filter((_, i) => layers.get(items[i].root) === layer);

@@ -159,13 +159,13 @@ const plainOutline = ({ anchors, closed }: Subpath): Subpath => ({ anchors, clos
  * Expands all selected objects that can be expanded. Selects the results, unless the user has changed the
  * selection.
  */
-export async function expandAppearance(editor: Editor, label = 'Expand Appearance'): Promise<boolean> {
+export async function expandAppearance(editor: Editor): Promise<boolean> {
   const { doc, selectionChanges } = editor;
   const selected = editor.topSelection();
   await readyToExpand(doc, selected);
   const ids = selected.filter(id => hasExpandableAppearance(doc, doc.get(id)));
   if (!ids.length) return false;
-  doc.transact(label, () => {
+  doc.transact('Expand Appearance', () => {
     const hasNewSelection = editor.selectionChanges !== selectionChanges;
     const expanded = ids.map(id => expandAppearanceOf(doc, id));
     if (!hasNewSelection) editor.select(expanded);

@@ -7,7 +7,6 @@ export interface CloudSdk {
   env?: string;
   /** True for the device store. */
   offline?: boolean;
-  authToken?: string;
   auth: CloudAuth;
   fs: CloudFileSystem;
   perms?: CloudPermissions;
@@ -24,8 +23,6 @@ export interface CloudSdk {
   ai?: CloudAi;
   /** Returns a path as the user knows it, for example its location on disk. */
   placeOf?(path: string): string;
-  workers?: CloudWorkers;
-  peer?: CloudPeers;
   exit?(): void;
 }
 
@@ -157,16 +154,6 @@ export interface PictureRequest {
   ratio: { w: number; h: number };
   /** An image and its mask as `data:` addresses. Areas to paint are white in the mask. */
   input_images?: [picture: string, mask: string];
-}
-
-export interface CloudWorkers {
-  create(name: string, scriptPath: string): Promise<{ url?: string }>;
-  exec(address: string, request: RequestInit): Promise<Response>;
-}
-
-export interface CloudPeers {
-  serve(): Promise<unknown>;
-  connect(inviteCode: string): Promise<unknown>;
 }
 
 declare global {

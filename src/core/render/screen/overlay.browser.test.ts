@@ -135,7 +135,7 @@ test('the bounding box has eight handles, a small one four', () => {
   editor.view.set({ zoom: 0.3 });
   expect(calls('rect')).toHaveLength(4);
   const { ne } = boundingBoxHandles(editor, { x: 0, y: 0, w: 10, h: 20, angle: 90 });
-  expect([ne.dx, ne.dy, ne.fx, ne.fy].map(Math.round)).toEqual([0, 10, 10, 0]);
+  expect([ne.dx, ne.dy].map(Math.round)).toEqual([0, 10]);
   expect(ne.y).toBeCloseTo(3);
 });
 
