@@ -108,7 +108,7 @@ test('a drag tells every place that the pen has passed, and how hard it was pres
   expect(passed).toEqual([
     [20, 10, 0.5],
     [30, 10, 0.75],
-    [30, 10, expect.closeTo(0.2), 30],
+    [30, 10, expect.closeTo(0.2)],
   ]);
 });
 
