@@ -38,7 +38,7 @@ export class ArtboardTool extends GestureTool {
     if (!editor) return;
     const handle = handleAt(editor, event);
     if (handle) this.setCursor(resizeCursorFor(editor, { angle: 0 }, handle));
-    else if (editor.artboardAt(event.x, event.y) >= 0) this.setCursor(event.alt ? 'copy' : 'move');
+    else if (editor.artboardAt(event) >= 0) this.setCursor(event.alt ? 'copy' : 'move');
     else this.setCursor('crosshair');
   }
 
@@ -46,7 +46,7 @@ export class ArtboardTool extends GestureTool {
     const { editor, open } = this;
     if (!editor) return;
     const handle = handleAt(editor, event);
-    const index = editor.artboardAt(event.x, event.y);
+    const index = editor.artboardAt(event);
     if (handle) this.drag = resizeArtboard(editor, event, editor.activeArtboard, handle, open);
     else if (index < 0) this.drag = drawArtboard(editor, event, open);
     else {
@@ -58,7 +58,7 @@ export class ArtboardTool extends GestureTool {
 
   override onDoubleClick(event: ToolEvent): void {
     const { editor } = this;
-    const index = editor?.artboardAt(event.x, event.y) ?? -1;
+    const index = editor?.artboardAt(event) ?? -1;
     if (!editor || index < 0) return;
     editor.setActiveArtboard(index);
     this.openOptions();

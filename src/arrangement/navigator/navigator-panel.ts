@@ -1,4 +1,5 @@
 import { clamp, roundTo } from '../../base/numbers';
+import { pointInRect } from '../../core/bounds/rects';
 import { declarePreferences } from '../../core/document/preferences';
 import { typedZoom } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
@@ -270,10 +271,12 @@ export class NavigatorPanel extends Panel {
       editor.viewChanged();
     };
     const from = at(press);
-    const { x, y, w, h } = view.visibleRect();
-    const isInBox = from.x >= x && from.x <= x + w && from.y >= y && from.y <= y + h;
+    const seen = view.visibleRect();
+    const isInBox = pointInRect(from, seen);
     // Keep the initial distance between pointer and box, so that it doesn't jump.
-    const held = isInBox ? { x: from.x - x - w / 2, y: from.y - y - h / 2 } : { x: 0, y: 0 };
+    const held = isInBox
+      ? { x: from.x - seen.x - seen.w / 2, y: from.y - seen.y - seen.h / 2 }
+      : { x: 0, y: 0 };
     if (!isInBox) center(from.x, from.y);
     followPointer(picture, press, event => {
       const to = at(event);

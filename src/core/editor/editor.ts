@@ -5,7 +5,7 @@ import { fittingStyle } from '../../engines/paint/fitting-paint';
 import { editablePath } from '../../engines/type/layout/editable-path';
 import { commonAngle, selectionFrameBounds } from '../bounds/frame-bounds';
 import { boundsOfList, boundsVersion, geometricBounds, idsBounds } from '../bounds/node-bounds';
-import { rectsIntersect, unionRect } from '../bounds/rects';
+import { pointInRect, rectsIntersect, unionRect } from '../bounds/rects';
 import { createGroup } from '../document/create-node';
 import type { Document } from '../document/document';
 import type { DocumentChange } from '../document/document-tree';
@@ -375,11 +375,10 @@ export class Editor extends Emitter<EditorEvents> {
   }
 
   /** Activates the topmost artboard at a point, unless the active one contains it, too. */
-  activateArtboardAt({ x, y }: Point): void {
-    const isInside = (board: Artboard | null) =>
-      !!board && x >= board.x && y >= board.y && x <= board.x + board.w && y <= board.y + board.h;
-    if (isInside(this.artboard())) return;
-    const index = this.doc.artboards.findLastIndex(isInside);
+  activateArtboardAt(point: Point): void {
+    const active = this.artboard();
+    if (active && pointInRect(point, active)) return;
+    const index = this.artboardAt(point);
     if (index >= 0) this.setActiveArtboard(index);
   }
 
@@ -389,10 +388,8 @@ export class Editor extends Emitter<EditorEvents> {
   }
 
   /** Returns the index of the topmost artboard that contains the point, or -1. */
-  artboardAt(x: number, y: number): number {
-    return this.doc.artboards.findLastIndex(
-      board => x >= board.x && x <= board.x + board.w && y >= board.y && y <= board.y + board.h,
-    );
+  artboardAt(point: Point): number {
+    return this.doc.artboards.findLastIndex(board => pointInRect(point, board));
   }
 
   setViewOption<K extends keyof ViewOptions>(key: K, value: ViewOptions[K]): void {

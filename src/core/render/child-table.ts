@@ -1,5 +1,5 @@
 import { boundsVersion, sharedBounds } from '../bounds/node-bounds';
-import { unionRect } from '../bounds/rects';
+import { pointInRect, unionRect } from '../bounds/rects';
 import { DocumentTree } from '../document/document-tree';
 import type { DocumentView } from '../document/document-view';
 import type { Node } from '../document/node';
@@ -76,7 +76,7 @@ export class ChildTable {
    * point is outside. Keeps hit tests away from children that aren't visible.
    */
   slotsAround(x: number, y: number): Int32Array {
-    const rect = this.seen && holds(this.seen, x, y) ? this.seen : EVERYWHERE;
+    const rect = this.seen && pointInRect({ x, y }, this.seen) ? this.seen : EVERYWHERE;
     if (this.near?.rect !== rect) this.near = { rect, slots: slotsIn(this.boxes, rect) };
     return this.near.slots;
   }
@@ -402,8 +402,4 @@ function slotsIn(boxes: Float64Array, rect: Rect): Int32Array {
     slots[count++] = k / 4;
   }
   return slots.subarray(0, count);
-}
-
-function holds({ x, y, w, h }: Rect, px: number, py: number): boolean {
-  return px >= x && px <= x + w && py >= y && py <= y + h;
 }

@@ -1,5 +1,5 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
-import { rectsIntersect } from '../../core/bounds/rects';
+import { pointInRect, rectsIntersect } from '../../core/bounds/rects';
 import { clippingPathId } from '../../core/document/clipping-path';
 import type { DocumentView } from '../../core/document/document-view';
 import { leftOut } from '../../core/document/edited-in-place';
@@ -116,10 +116,6 @@ export function segmentIntersectsRect(x0: number, y0: number, x1: number, y1: nu
     cut(y0 - y1, y0 - rect.y) &&
     cut(y1 - y0, rect.y + rect.h - y0)
   );
-}
-
-export function pointInRect({ x, y }: Point, rect: Rect): boolean {
-  return x >= rect.x && x <= rect.x + rect.w && y >= rect.y && y <= rect.y + rect.h;
 }
 
 function members(doc: DocumentView, compound: Node): PathNode[] {

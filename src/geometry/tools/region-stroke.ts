@@ -1,7 +1,7 @@
+import { pointInRect } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
 import type { Point, Rect } from '../../core/geometry/types';
 import { scratchContext } from '../../editing/gestures/hit-path';
-import { pointInRect } from '../../editing/gestures/marquee';
 import type { GeomResult } from '../../engines/geometry/geometry-codec';
 import { drawDocPath, drawDocPolyline } from '../tool-support';
 

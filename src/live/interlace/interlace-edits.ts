@@ -1,6 +1,6 @@
 import { isEqual } from '../../base/equal';
 import { geometricBounds } from '../../core/bounds/node-bounds';
-import { rectsIntersect } from '../../core/bounds/rects';
+import { pointInRect, rectsIntersect } from '../../core/bounds/rects';
 import { createGroup } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import { childRecords, type DocumentView } from '../../core/document/document-view';
@@ -10,7 +10,6 @@ import { flattenSubpath, subpathsBounds } from '../../core/geometry/curves';
 import type { Rect, Subpath } from '../../core/geometry/types';
 import { isPlainGroup } from '../../core/live/live-kinds';
 import { hitTestNode } from '../../editing/gestures/hit-test';
-import { pointInRect } from '../../editing/gestures/marquee';
 import { dissolve } from '../../editing/operations/grouping';
 import { gatherInto } from '../../editing/operations/selected-objects';
 import { isInside } from '../../engines/geometry/planar-map/inside';

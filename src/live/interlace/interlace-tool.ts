@@ -1,5 +1,5 @@
 import { visualBounds } from '../../core/bounds/node-bounds';
-import { inflateRect } from '../../core/bounds/rects';
+import { inflateRect, pointInRect } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
 import { passedSamples, type ToolEvent } from '../../core/editor/tool-event';
@@ -10,7 +10,6 @@ import type { ThemeColors } from '../../core/render/canvas-hooks';
 import { drawNodeOutline, outlineLeaves } from '../../core/render/selection-outlines';
 import { type Gesture, isDragged, reachOf } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
-import { pointInRect } from '../../editing/gestures/marquee';
 import { transactionsEnded } from '../../engines/geometry/results';
 import { drawDocPolyline } from '../../geometry/tool-support';
 import { singleLiveGroup } from '../selected-live-groups';

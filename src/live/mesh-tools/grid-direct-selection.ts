@@ -1,9 +1,9 @@
+import { pointInRect } from '../../core/bounds/rects';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Rect } from '../../core/geometry/types';
 import type { Gesture } from '../../editing/gestures/gesture';
-import { pointInRect } from '../../editing/gestures/marquee';
 import type { Tool } from '../../editing/gestures/tool';
 import { meshPatchAt } from '../../engines/mesh/mesh-hits';
 import { meshCellPoints } from '../../engines/mesh/mesh-node';

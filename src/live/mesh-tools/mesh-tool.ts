@@ -1,5 +1,5 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
-import { inflateRect } from '../../core/bounds/rects';
+import { inflateRect, pointInRect } from '../../core/bounds/rects';
 import type { Transaction } from '../../core/document/history';
 import type { Node, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
@@ -8,7 +8,6 @@ import type { ToolEvent } from '../../core/editor/tool-event';
 import { reachOf } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
 import { hitTestDocument } from '../../editing/gestures/hit-test';
-import { pointInRect } from '../../editing/gestures/marquee';
 import { addMeshPointToNode, deleteMeshLines } from '../../engines/mesh/change-mesh';
 import { convertPathToMesh, isEditablePath } from '../../engines/mesh/convert-path';
 import { hitMeshLine } from '../../engines/mesh/mesh-hits';

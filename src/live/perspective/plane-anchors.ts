@@ -1,3 +1,4 @@
+import { pointInRect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
@@ -15,7 +16,6 @@ import {
 } from '../../editing/gestures/anchor-handles';
 import { alongDirections, type Gesture, isDragged, reachOf } from '../../editing/gestures/gesture';
 import { hitTestDocument } from '../../editing/gestures/hit-test';
-import { pointInRect } from '../../editing/gestures/marquee';
 import { reshapePath } from '../../editing/gestures/reshape-path';
 import type { DirectSelectionPlugin } from '../../tools/selection/direct-selection-hooks';
 import { bendSegment } from '../../tools/selection/path-gestures';

@@ -1,4 +1,5 @@
 import { isEqual } from '../../base/equal';
+import { pointInRect } from '../../core/bounds/rects';
 import { createGroup, createPath } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
@@ -6,7 +7,6 @@ import type { Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { flattenSubpath, makeAnchor, subpathsBounds } from '../../core/geometry/curves';
 import { filledOutline } from '../../core/geometry/filled-outline';
-import type { Rect } from '../../core/geometry/types';
 import { dissolve } from '../../editing/operations/grouping';
 import { gatherInto, moveObjects } from '../../editing/operations/selected-objects';
 import { nodeSubpaths, type PathItem } from '../../engines/geometry/engine-shapes';
@@ -129,16 +129,13 @@ function filledArea(doc: DocumentView, source: PathItem) {
   return {
     fill: source.fill!,
     contains(x: number, y: number): boolean {
-      if (!bounds || !isWithin(bounds, x, y)) return false;
+      if (!bounds || !pointInRect({ x, y }, bounds)) return false;
       const winding = windingAt(polys, x, y);
       // Each loop around the point changes the winding number by one, in either direction.
       return isEvenOdd ? winding % 2 !== 0 : winding !== 0;
     },
   };
 }
-
-const isWithin = ({ x, y, w, h }: Rect, px: number, py: number) =>
-  px >= x && px <= x + w && py >= y && py <= y + h;
 
 /** Creates a Paint Regions group from objects and returns its id, or null if none of them can be a source. */
 export function makePaintRegions(

@@ -1,3 +1,4 @@
+import { pointInRect } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
@@ -5,7 +6,6 @@ import type { Rect } from '../../core/geometry/types';
 import type { ThemeColors } from '../../core/render/canvas-hooks';
 import { reachOf } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
-import { pointInRect } from '../../editing/gestures/marquee';
 import { marqueeGesture } from '../../editing/gestures/marquee-gesture';
 import { faceSamplePoints } from '../../engines/geometry/planar-map/planar-lookup';
 import { regionMap } from '../../engines/geometry/planar-map/region-map';

@@ -1,9 +1,8 @@
-import { inflateRect } from '../../core/bounds/rects';
+import { inflateRect, pointInRect } from '../../core/bounds/rects';
 import { visibleChildrenBounds } from '../../core/bounds/virtual-copies';
 import type { Document } from '../../core/document/document';
 import type { Editor } from '../../core/editor/editor';
 import { liveGeneratorOf } from '../../core/live/live-kinds';
-import { pointInRect } from '../../editing/gestures/marquee';
 import { selectedObjects } from '../../editing/operations/selected-objects';
 import { isPathItem } from '../../engines/geometry/engine-shapes';
 import { edgeAt, faceAt } from '../../engines/geometry/planar-map/planar-lookup';

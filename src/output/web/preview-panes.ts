@@ -1,3 +1,4 @@
+import { pointInRect } from '../../core/bounds/rects';
 import type { Rect } from '../../core/geometry/types';
 import { buildElement } from '../../shell/ui/build-element';
 import { segmentedControl } from '../../shell/ui/segmented-control';
@@ -169,10 +170,7 @@ function rowAt(
   const shown = canvas.getBoundingClientRect();
   const x = ((clientX - shown.left) / shown.width) * canvas.width;
   const y = ((clientY - shown.top) / shown.height) * canvas.height;
-  return area.rows.find(row => {
-    const box = boxOf(area, row);
-    return x >= box.x && x <= box.x + box.w && y >= box.y && y <= box.y + box.h;
-  });
+  return area.rows.find(row => pointInRect({ x, y }, boxOf(area, row)));
 }
 
 function drawResult(

@@ -1,4 +1,4 @@
-import { pointsBounds } from '../../core/bounds/rects';
+import { pointInRect, pointsBounds } from '../../core/bounds/rects';
 import type { ImageNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
@@ -197,9 +197,7 @@ export class CropImageTool extends Tool {
 
   private isInside(event: ToolEvent): boolean {
     const rect = this.app.cropSession?.rect;
-    if (!rect) return false;
-    const { x, y } = this.toLocal(event);
-    return x >= rect.x && y >= rect.y && x <= rect.x + rect.w && y <= rect.y + rect.h;
+    return !!rect && pointInRect(this.toLocal(event), rect);
   }
 
   private toLocal({ x, y }: Point): Point {

@@ -1,5 +1,5 @@
 import { roundTo } from '../../base/numbers';
-import { frameMatrix, fromFramePoint, toFramePoint } from '../../core/bounds/rects';
+import { frameMatrix, fromFramePoint, pointInRect, toFramePoint } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
 import { formatDocLength, hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
@@ -60,9 +60,7 @@ export class FreeTransformTool extends GestureTool {
     if (!editor || !frame) return null;
     const part = framePartAt(editor, frame, event, REACHES);
     if (part) return part;
-    const { x, y } = toFramePoint(frame, event.x, event.y);
-    const isInside = x >= frame.x && x <= frame.x + frame.w && y >= frame.y && y <= frame.y + frame.h;
-    return isInside ? 'inside' : null;
+    return pointInRect(toFramePoint(frame, event.x, event.y), frame) ? 'inside' : null;
   }
 
   override onHover(event: ToolEvent): void {

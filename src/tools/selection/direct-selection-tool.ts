@@ -1,3 +1,4 @@
+import { pointInRect } from '../../core/bounds/rects';
 import type { Node, PathNode } from '../../core/document/node';
 import { isContainer } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
@@ -8,7 +9,6 @@ import { ANCHOR_REACH, type AnchorHit, anchorHandleAt } from '../../editing/gest
 import { type Gesture, reachOf } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
 import { hitTestDocument } from '../../editing/gestures/hit-test';
-import { pointInRect } from '../../editing/gestures/marquee';
 import { marqueeGesture } from '../../editing/gestures/marquee-gesture';
 import { segmentHits } from '../../editing/gestures/segment-selection';
 import type { Tool } from '../../editing/gestures/tool';

@@ -1,4 +1,4 @@
-import { commonRect, unionRect } from '../../../core/bounds/rects';
+import { commonRect, pointInRect, unionRect } from '../../../core/bounds/rects';
 import type { DocumentView } from '../../../core/document/document-view';
 import type { Editor } from '../../../core/editor/editor';
 import { artworkBounds } from '../../../core/editor/export-region';
@@ -121,8 +121,7 @@ export function sliceTable(editor: Editor): readonly SliceRow[] {
 
 /** Returns the row at a point: the topmost slice, or else an automatic one. */
 export function hitSlice(rows: readonly SliceRow[], x: number, y: number): SliceRow | null {
-  const holds = ({ rect }: SliceRow) =>
-    x >= rect.x && x <= rect.x + rect.w && y >= rect.y && y <= rect.y + rect.h;
+  const holds = ({ rect }: SliceRow) => pointInRect({ x, y }, rect);
   return (
     rows.findLast(row => row.kind !== 'auto' && holds(row)) ??
     rows.find(row => row.kind === 'auto' && holds(row)) ??
