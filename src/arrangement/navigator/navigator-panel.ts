@@ -1,7 +1,7 @@
-import { clamp, roundTo } from '../../base/numbers';
+import { clamp } from '../../base/numbers';
 import { pointInRect } from '../../core/bounds/rects';
 import { declarePreferences } from '../../core/document/preferences';
-import { typedZoom } from '../../core/document/units';
+import { typedZoom, zoomText } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
 import { ZOOM_STEPS } from '../../core/editor/view';
 import { imageLoadHook } from '../../core/render/decoded-images';
@@ -319,5 +319,3 @@ export class NavigatorPanel extends Panel {
     this.editor?.viewChanged();
   }
 }
-
-const zoomText = (zoom: number): string => `${roundTo(zoom * 100, 2)}%`;

@@ -165,6 +165,9 @@ function evaluate(text: string, reading: Reading): number {
   return next >= tokens.length && Number.isFinite(value) ? value : Number.NaN;
 }
 
+/** Returns a zoom factor as a percentage. */
+export const zoomText = (zoom: number): string => `${roundTo(zoom * 100, 2)}%`;
+
 /**
  * Parses a typed zoom level. If it isn't a valid expression, as in "150x", the number at its start counts.
  */

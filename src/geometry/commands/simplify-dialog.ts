@@ -7,8 +7,8 @@ import type { Document } from '../../core/document/document';
 import { declarePreferences } from '../../core/document/preferences';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { Editor } from '../../core/editor/editor';
-import { transformAnchors } from '../../core/geometry/curves';
-import type { Anchor, Rect, Subpath } from '../../core/geometry/types';
+import { areSameAnchors, transformAnchors } from '../../core/geometry/curves';
+import type { Rect, Subpath } from '../../core/geometry/types';
 import { type OverlayPainter, overlayPainters } from '../../core/render/canvas-hooks';
 import { traceAnchors } from '../../core/render/trace-path';
 import { reshapePath } from '../../editing/gestures/reshape-path';
@@ -173,20 +173,9 @@ function reshapeAll(doc: Document, originals: readonly Original[], simplified: r
     const paths = pathsOf(doc, item).filter(({ anchors }) => anchors.length);
     paths.forEach((path, k) => {
       const { anchors } = simplified[i][k];
-      if (!isSame(subpaths[k].anchors, anchors)) reshapePath(doc, path, anchors);
+      if (!areSameAnchors(subpaths[k].anchors, anchors, 0)) reshapePath(doc, path, anchors);
     });
   });
-}
-
-function isSame(before: readonly Anchor[], after: readonly Anchor[]): boolean {
-  return (
-    before.length === after.length &&
-    before.every((a, i) => {
-      const b = after[i];
-      const isPoint = a.x === b.x && a.y === b.y;
-      return isPoint && a.ix === b.ix && a.iy === b.iy && a.ox === b.ox && a.oy === b.oy;
-    })
-  );
 }
 
 function countAnchors(outlines: readonly (readonly Subpath[])[]): number {

@@ -1,4 +1,4 @@
-import { roundTo } from '../../base/numbers';
+import { zoomText } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
 import { displayName } from '../../core/live/display-name';
 import { shortcutDisplay } from '../commands/shortcuts';
@@ -73,8 +73,7 @@ function makeTab(app: App, editor: Editor): Tab {
 function updateTab({ el, button, close }: Tab, editor: Editor, active: boolean): boolean {
   const mode = editor.doc.root.colorMode === 'CMYK' ? 'CMYK' : 'RGB';
   const view = editor.viewOptions.mode === 'outline' ? 'Outline' : 'Preview';
-  const zoom = roundTo(editor.view.zoom * 100, 2);
-  const text = `${editor.title}${star(editor)} @ ${zoom}% (${mode}/${view})`;
+  const text = `${editor.title}${star(editor)} @ ${zoomText(editor.view.zoom)} (${mode}/${view})`;
   const changed = button.textContent !== text || el.classList.contains('active') !== active;
   if (button.textContent !== text) button.textContent = button.title = text;
   close.setAttribute('aria-label', `Close ${editor.title}`);

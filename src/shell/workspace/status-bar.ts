@@ -1,5 +1,5 @@
-import { roundTo, wholeTurn } from '../../base/numbers';
-import { typedZoom } from '../../core/document/units';
+import { wholeTurn } from '../../base/numbers';
+import { typedZoom, zoomText } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
 import type { ToolClass } from '../../editing/gestures/tool';
 import type { App } from '../app/app';
@@ -68,12 +68,10 @@ export function createStatusBar(app: App): StatusBar {
   };
 }
 
-const percent = (zoom: number): string => `${roundTo(zoom * 100, 2)}%`;
-
 /** Creates the zoom field with a menu of presets. */
 function zoomField(app: App): { el: HTMLElement; refresh(): void } {
   const refresh = (): void => {
-    if (app.editor && document.activeElement !== input) input.value = percent(app.editor.view.zoom);
+    if (app.editor && document.activeElement !== input) input.value = zoomText(app.editor.view.zoom);
   };
   const apply = (text: string): void => {
     if (app.editor) zoomTo(app.editor, text);
@@ -102,7 +100,7 @@ function zoomField(app: App): { el: HTMLElement; refresh(): void } {
   const presets = iconButton('chevron-down', 'Zoom presets', () => {
     const { left, top } = presets.getBoundingClientRect();
     const items: MenuItem[] = [
-      ...ZOOM_PRESETS.map(zoom => choice(percent(zoom))),
+      ...ZOOM_PRESETS.map(zoom => choice(zoomText(zoom))),
       { type: 'sep' },
       choice('Fit Artboard', 'fit'),
       choice('Fit All', 'all'),
