@@ -105,7 +105,7 @@ export async function splitIntoGrid(app: App): Promise<boolean> {
     ],
     onChange: showPreview,
     remember: ({ rows, cols, rowGutter, colGutter, guides }) =>
-      prefs.set('splitGrid', { rows: countOf(rows), cols: countOf(cols), rowGutter, colGutter, guides }),
+      prefs.set('splitGrid', { rows, cols, rowGutter, colGutter, guides }),
   });
   preview.dispose();
   if (!answer) return false;
@@ -132,23 +132,33 @@ class AxisFields {
   }
 
   fields(label: string, count: number, gutter: number, total: number): FormField<GridForm>[] {
+    const cells = (form: FormAccess<GridForm>) => ({
+      count: form.get(this.count),
+      gutter: form.get(this.gutter),
+    });
     const fitSize = (_: unknown, form: FormAccess<GridForm>) => {
-      const cells = { count: countOf(form.get(this.count)), gutter: form.get(this.gutter) };
-      form.set(this.size, roundTo(cellSize(form.get(this.total), cells), DECIMALS));
+      form.set(this.size, roundTo(cellSize(form.get(this.total), cells(form)), DECIMALS));
     };
     const fitTotal = (_: unknown, form: FormAccess<GridForm>) => {
       form.set(this.ownSize, false);
-      const cells = { count: countOf(form.get(this.count)), gutter: form.get(this.gutter) };
-      form.set(this.total, roundTo(totalSize(form.get(this.size), cells), DECIMALS));
+      form.set(this.total, roundTo(totalSize(form.get(this.size), cells(form)), DECIMALS));
     };
     const setTotal = (value: unknown, form: FormAccess<GridForm>) => {
       form.set(this.ownSize, false);
       fitSize(value, form);
     };
-    const cells = countOf(count);
-    const size = roundTo(cellSize(total, { count: cells, gutter }), DECIMALS);
+    const size = roundTo(cellSize(total, { count, gutter }), DECIMALS);
     return [
-      { key: this.count, label: 'Number', type: 'number', value: cells, min: 1, max: 500, onInput: fitSize },
+      {
+        key: this.count,
+        label: 'Number',
+        type: 'number',
+        integer: true,
+        value: count,
+        min: 1,
+        max: 500,
+        onInput: fitSize,
+      },
       { key: this.size, label, type: 'length', value: size, min: 0.001, onInput: fitTotal },
       { key: this.gutter, label: 'Gutter', type: 'length', value: gutter, min: 0, onInput: fitSize },
       {
@@ -171,7 +181,7 @@ class AxisFields {
 
   settings(form: GridForm): GridAxis {
     return {
-      count: countOf(form[this.count]),
+      count: form[this.count],
       gutter: form[this.gutter],
       size: form[this.ownSize] ? null : form[this.size],
     };
@@ -232,10 +242,6 @@ function cellSize(total: number, { count, gutter }: Cells): number {
 
 function totalSize(size: number, { count, gutter }: Cells): number {
   return count * size + (count - 1) * gutter;
-}
-
-function countOf(value: number): number {
-  return Math.max(1, Math.round(value) || 1);
 }
 
 /**
