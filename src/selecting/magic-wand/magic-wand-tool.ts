@@ -1,9 +1,7 @@
 import { loadOnce } from '../../base/load-once';
 import type { Node } from '../../core/document/node';
-import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
-import { reachOf } from '../../editing/gestures/gesture';
-import { hitTestDocument } from '../../editing/gestures/hit-test';
+import { objectAt } from '../../editing/gestures/object-at';
 import { Tool } from '../../editing/gestures/tool';
 import { magicWandMatches } from './wand-matches';
 import { magicWandOptions } from './wand-options';
@@ -19,11 +17,7 @@ export class MagicWandTool extends Tool {
 
   override hitAt(event: ToolEvent): Node | null {
     const { editor } = this;
-    if (!editor) return null;
-    const outline = editor.viewOptions.mode === 'outline';
-    return hitTestDocument(editor.doc, event.x, event.y, hitTolerance(editor, reachOf(event, 3)), {
-      outline,
-    });
+    return editor && objectAt(editor, event);
   }
 
   override onHover(event: ToolEvent): void {

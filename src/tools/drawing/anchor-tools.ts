@@ -5,7 +5,7 @@ import type { Anchor } from '../../core/geometry/types';
 import { ANCHOR_REACH, type AnchorHit, anchorHandleAt } from '../../editing/gestures/anchor-handles';
 import { type Gesture, isDragged, reachOf } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
-import { hitTestDocument } from '../../editing/gestures/hit-test';
+import { objectAt } from '../../editing/gestures/object-at';
 import { reshapePath } from '../../editing/gestures/reshape-path';
 import { snapHandle } from '../../editing/gestures/snap';
 import { Tool } from '../../editing/gestures/tool';
@@ -31,14 +31,9 @@ export class AddAnchorPointTool extends Tool {
   override onPointerDown(event: ToolEvent): void {
     const { editor } = this;
     if (!editor) return;
-    const { x, y } = event;
-    const hit = hitTestDocument(editor.doc, x, y, hitTolerance(editor, reachOf(event, 4)), {
-      outline: true,
-      intoCompound: true,
-      filter: node => editor.inIsolation(node.id),
-    });
+    const hit = objectAt(editor, event, { pixels: 4, outline: true, intoCompound: true });
     const path = editablePath(hit ?? undefined);
-    const place = path && nearestOnSubpath(path.anchors, path.closed, x, y);
+    const place = path && nearestOnSubpath(path.anchors, path.closed, event.x, event.y);
     if (!place || place.d > hitTolerance(editor, reachOf(event, 5))) return;
     const index = this.beginChange(() => addAnchorPoint(editor, path, place));
     if (index !== null) editor.selectAnchors(path.id, [index]);

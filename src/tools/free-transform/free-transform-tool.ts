@@ -1,16 +1,16 @@
 import { roundTo } from '../../base/numbers';
 import { frameMatrix, fromFramePoint, pointInRect, toFramePoint } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
-import { formatDocLength, hitTolerance } from '../../core/editor/measures';
+import { formatDocLength } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { skewMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Frame, Matrix, Point } from '../../core/geometry/types';
 import { boundingBoxHandles, drawFrameHandles, type HandleName } from '../../core/render/bounding-box';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
 import { polygon } from '../../core/render/selection-outlines';
-import { type Gesture, isDragged, reachOf, showDistance } from '../../editing/gestures/gesture';
+import { type Gesture, isDragged, showDistance } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
-import { hitTestDocument } from '../../editing/gestures/hit-test';
+import { objectAt } from '../../editing/gestures/object-at';
 import { type FramePart, framePartAt, resizeCursorFor } from '../../editing/gestures/selection-frame';
 import { scaleFrameSnapped } from '../../editing/gestures/snap-frame-handle';
 import { collectSnapPoints } from '../../editing/gestures/snap-points';
@@ -141,10 +141,7 @@ export class FreeTransformTool extends GestureTool {
 
   /** Selects the object under the pointer after a press outside the frame. */
   private selectAt(editor: Editor, event: ToolEvent): void {
-    const hit = hitTestDocument(editor.doc, event.x, event.y, hitTolerance(editor, reachOf(event, 3)), {
-      outline: editor.viewOptions.mode === 'outline',
-      filter: editor.isolation ? node => editor.inIsolation(node.id) : null,
-    });
+    const hit = objectAt(editor, event);
     const target = hit && editor.selectionTarget(hit.id);
     if (target) editor.select([target.id], { toggle: event.shift });
     else if (!event.shift) editor.clearSelection();

@@ -8,8 +8,8 @@ import { isStraightSegment, nearestOnSubpath, segmentAt } from '../../core/geome
 import { ANCHOR_REACH, type AnchorHit, anchorHandleAt } from '../../editing/gestures/anchor-handles';
 import { type Gesture, reachOf } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
-import { hitTestDocument } from '../../editing/gestures/hit-test';
 import { marqueeGesture } from '../../editing/gestures/marquee-gesture';
+import { objectAt } from '../../editing/gestures/object-at';
 import { segmentHits } from '../../editing/gestures/segment-selection';
 import type { Tool } from '../../editing/gestures/tool';
 import { editablePath } from '../../engines/type/layout/editable-path';
@@ -47,9 +47,10 @@ export class DirectSelectionTool extends GestureTool {
   private nodeAt(event: ToolEvent): Node | null {
     const { editor } = this;
     if (!editor) return null;
-    const outline = editor.viewOptions.mode === 'outline' || editor.prefs.get('objectSelectionByPath');
-    const options = { intoCompound: true, outline, filter: ({ id }: Node) => editor.inIsolation(id) };
-    return hitTestDocument(editor.doc, event.x, event.y, hitTolerance(editor, reachOf(event, 3)), options);
+    return objectAt(editor, event, {
+      intoCompound: true,
+      outline: editor.prefs.get('objectSelectionByPath'),
+    });
   }
 
   override onHover(event: ToolEvent): void {

@@ -1,13 +1,12 @@
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { translateMatrix } from '../../core/geometry/matrix';
-import { type Gesture, isDragged, reachOf } from '../../editing/gestures/gesture';
+import { type Gesture, isDragged } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
-import { hitTestDocument } from '../../editing/gestures/hit-test';
 import { reachableInRect } from '../../editing/gestures/marquee';
 import { marqueeGesture } from '../../editing/gestures/marquee-gesture';
+import { objectAt } from '../../editing/gestures/object-at';
 import { TransformSession } from '../../editing/gestures/transform-session';
 
 /** Selects an object inside a group. Each further click adds the next outer group. */
@@ -24,10 +23,7 @@ export class GroupSelectionTool extends GestureTool {
 
   private leafAt(event: ToolEvent): Node | null {
     const { editor } = this;
-    if (!editor) return null;
-    return hitTestDocument(editor.doc, event.x, event.y, hitTolerance(editor, reachOf(event, 3)), {
-      filter: ({ id }) => editor.inIsolation(id),
-    });
+    return editor && objectAt(editor, event);
   }
 
   override onHover(event: ToolEvent): void {

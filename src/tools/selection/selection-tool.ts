@@ -7,6 +7,7 @@ import type { HandleName } from '../../core/render/bounding-box';
 import { reachOf } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
 import { hitTestDocument } from '../../editing/gestures/hit-test';
+import { objectAt } from '../../editing/gestures/object-at';
 import { type FramePart, framePartAt, resizeCursorFor } from '../../editing/gestures/selection-frame';
 import { TransformSession } from '../../editing/gestures/transform-session';
 import { hitCanvasWidget } from './canvas-widgets';
@@ -41,7 +42,7 @@ export class SelectionTool extends GestureTool {
 
   override hitAt(event: ToolEvent): Node | null {
     const { editor } = this;
-    return editor && this.hit(editor, event, editor.prefs.get('objectSelectionByPath'));
+    return editor && objectAt(editor, event, { outline: editor.prefs.get('objectSelectionByPath') });
   }
 
   /** Returns the handle or rotation zone of the selection frame at the pointer. */
@@ -61,7 +62,7 @@ export class SelectionTool extends GestureTool {
     const skip = new Set<string>();
     const pile = new Map<string, Node>();
     for (let i = 0; i < DEEPEST_PILE; i++) {
-      const hit = this.hit(editor, event, false, skip);
+      const hit = objectAt(editor, event, { skip });
       if (!hit) break;
       const target = editor.selectionTarget(hit.id) ?? hit;
       skip.add(hit.id).add(target.id);
@@ -233,14 +234,6 @@ export class SelectionTool extends GestureTool {
     editor.justMade = false;
     const deselect = () => editor.select([id], { toggle: true });
     this.startMove(event, whole && event.shift ? deselect : undefined);
-  }
-
-  private hit(editor: Editor, event: ToolEvent, byPath: boolean, skip?: Set<string>): Node | null {
-    return hitTestDocument(editor.doc, event.x, event.y, hitTolerance(editor, reachOf(event, 3)), {
-      outline: editor.viewOptions.mode === 'outline' || byPath,
-      filter: editor.isolation ? node => editor.inIsolation(node.id) : null,
-      skip,
-    });
   }
 }
 

@@ -1,10 +1,9 @@
 import type { Transaction } from '../../core/document/history';
 import type { Editor } from '../../core/editor/editor';
-import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { clearFeedback, type Gesture, reachOf } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
-import { hitTestDocument } from '../../editing/gestures/hit-test';
+import { objectAt } from '../../editing/gestures/object-at';
 import type { App } from '../../shell/app/app';
 
 /** Maximum distance of the pointer from the center of a widget, in screen pixels. */
@@ -66,9 +65,7 @@ export function dragWidget(editor: Editor, { label, follow, click }: WidgetDragO
 export function selectBeneath(editor: Editor): (event: ToolEvent) => void {
   return event => {
     if (!editor.isolation) return;
-    const hit = hitTestDocument(editor.doc, event.x, event.y, hitTolerance(editor, reachOf(event, 3)), {
-      filter: ({ id }) => editor.inIsolation(id),
-    });
+    const hit = objectAt(editor, event);
     const target = hit && editor.selectionTarget(hit.id);
     if (target) editor.select([target.id], { toggle: event.shift });
   };

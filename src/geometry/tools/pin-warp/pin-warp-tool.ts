@@ -3,7 +3,7 @@ import type { ToolEvent } from '../../../core/editor/tool-event';
 import type { OverlayPainter } from '../../../core/render/canvas-hooks';
 import { type Gesture, isDragged, reachOf } from '../../../editing/gestures/gesture';
 import { GestureTool } from '../../../editing/gestures/gesture-tool';
-import { hitTestDocument } from '../../../editing/gestures/hit-test';
+import { objectAt } from '../../../editing/gestures/object-at';
 import { drawPins, RING } from './draw-pins';
 import { PinWarp, pinWarpTargets } from './pin-warp';
 
@@ -121,9 +121,7 @@ export class PinWarpTool extends GestureTool {
   }
 
   private selectAt(editor: Editor, event: ToolEvent): void {
-    const reach = reachOf(event, 3) * editor.view.unit;
-    const filter = ({ id }: { id: string }) => editor.inIsolation(id);
-    const hit = hitTestDocument(editor.doc, event.x, event.y, reach, { filter });
+    const hit = objectAt(editor, event);
     const target = hit && editor.selectionTarget(hit.id);
     if (!target) return;
     editor.select([target.id]);
