@@ -1,7 +1,6 @@
 import type { Node } from '../../core/document/node';
-import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
-import { hitTestDocument } from '../../editing/gestures/hit-test';
+import { objectAt } from '../../editing/gestures/object-at';
 import { Tool } from '../../editing/gestures/tool';
 import { makeBlend } from './blend-actions';
 
@@ -25,14 +24,9 @@ export class BlendTool extends Tool {
     this.first = null;
   }
 
-  override hitAt({ x, y }: ToolEvent): Node | null {
+  override hitAt(event: ToolEvent): Node | null {
     const { editor } = this;
-    if (!editor) return null;
-    const outline = editor.viewOptions.mode === 'outline';
-    const hit = hitTestDocument(editor.doc, x, y, hitTolerance(editor, 3), {
-      outline,
-      filter: ({ id }) => editor.inIsolation(id),
-    });
+    const hit = editor && objectAt(editor, event);
     return hit && (editor.selectionTarget(hit.id) ?? hit);
   }
 

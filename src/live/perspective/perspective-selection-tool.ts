@@ -1,10 +1,8 @@
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
-import { reachOf } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
-import { hitTestDocument } from '../../editing/gestures/hit-test';
+import { objectAt } from '../../editing/gestures/object-at';
 import { marqueeObjects } from '../../tools/selection/object-gestures';
 import { moveInScene } from './move-in-scene';
 import { nudgePerspective } from './nudge-perspective';
@@ -59,11 +57,7 @@ export class PerspectiveSelectionTool extends GestureTool {
 
   override hitAt(event: ToolEvent): Node | null {
     const { editor } = this;
-    if (!editor) return null;
-    return hitTestDocument(editor.doc, event.x, event.y, hitTolerance(editor, reachOf(event, 3)), {
-      outline: editor.viewOptions.mode === 'outline',
-      filter: editor.isolation ? node => editor.inIsolation(node.id) : null,
-    });
+    return editor && objectAt(editor, event);
   }
 
   override onHover(event: ToolEvent): void {
