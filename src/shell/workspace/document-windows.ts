@@ -37,22 +37,15 @@ export function openNewWindow(app: App): Editor | null {
   return opened;
 }
 
-/** Docks all canvases in the given arrangement. With `float`, makes the active canvas floating. */
-export function setArrangement(
-  app: App,
-  arrangement: 'tabs' | 'tile' | null,
-  { float = false }: { float?: boolean } = {},
-): void {
-  if (float && app.editor) floatingWindows(app).add(app.editor);
-  if (arrangement) {
-    dockAll(app);
-    app.arrangement = arrangement;
-  }
+/** Docks all canvases in the given arrangement. */
+export function setArrangement(app: App, arrangement: 'tabs' | 'tile'): void {
+  dockAll(app);
+  app.arrangement = arrangement;
   updateArrangement(app);
 }
 
-export function floatAllWindows(app: App): void {
-  for (const editor of app.editors) floatingWindows(app).add(editor);
+export function floatWindows(app: App, editors: readonly Editor[]): void {
+  for (const editor of editors) floatingWindows(app).add(editor);
   updateArrangement(app);
 }
 
@@ -60,8 +53,10 @@ export function floatAllWindows(app: App): void {
 export function cascadeWindows(app: App): void {
   dockAll(app);
   const others = app.editors.filter(editor => editor !== app.editor);
-  for (const editor of [...others, app.editor]) if (editor) floatingWindows(app).add(editor);
-  updateArrangement(app);
+  floatWindows(
+    app,
+    [...others, app.editor].filter(editor => !!editor),
+  );
 }
 
 function dockWindow(app: App, editor: Editor): void {

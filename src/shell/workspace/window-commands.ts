@@ -4,8 +4,8 @@ import type { Command } from '../commands/command';
 import { nextScreenMode, type ScreenMode, setScreenMode } from '../views/screen-modes';
 import {
   cascadeWindows,
-  floatAllWindows,
   floatingWindows,
+  floatWindows,
   openNewWindow,
   setArrangement,
 } from './document-windows';
@@ -114,13 +114,13 @@ export const WINDOW_COMMANDS: readonly Command[] = [
     id: 'window.arrange.float',
     label: 'Float in Window',
     enabled: app => app.editor && !floats(app),
-    run: app => setArrangement(app, null, { float: true }),
+    run: app => floatWindows(app, [app.editor!]),
   },
   {
     id: 'window.arrange.floatAll',
     label: 'Float All in Windows',
     enabled: app => app.editors.some(editor => !floats(app, editor)),
-    run: floatAllWindows,
+    run: app => floatWindows(app, app.editors),
   },
   {
     id: 'window.arrange.consolidate',
