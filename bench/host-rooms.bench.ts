@@ -7,7 +7,7 @@ import { WebSocket } from 'ws';
 import { startHost } from '../host/server';
 import { createPath } from '../src/core/document/create-node';
 import { Document } from '../src/core/document/document';
-import type { KidEdit } from '../src/core/document/list-edits';
+import type { ChildEdit } from '../src/core/document/list-edits';
 import type { Node } from '../src/core/document/node';
 import type { CollabRequest, RoomMessage } from '../src/engines/sharing/api';
 import { enterHost } from '../test/fixtures/enter-host';
@@ -65,7 +65,7 @@ it('host rooms', async () => {
     return (session = 's') => {
       const id = `new${drawn++}`;
       const put = { ...square(id), parent: layer } as Node;
-      const kids: KidEdit[] = [['+', id, null, null]];
+      const kids: ChildEdit[] = [['+', id, null, null]];
       const batch = {
         id,
         nodes: [

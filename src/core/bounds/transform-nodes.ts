@@ -80,10 +80,11 @@ export function transformNodes(
 const previewedFields = new WeakMap<ReadonlyMap<string, Node>, Set<string>>();
 
 /**
- * Previews one step of a drag. `matrix` is relative to `start`: the records of all dragged nodes at the start
- * of the drag, parents before their children. Restores fields that only earlier steps have changed.
+ * Transforms the nodes of a drag, at each of its steps. `matrix` is relative to `start`: the records of all
+ * dragged nodes at the start of the drag, parents before their children. Restores fields that only earlier
+ * steps have changed.
  */
-export function transformSubtreePaints(
+export function transformFromStart(
   doc: Document,
   start: ReadonlyMap<string, Node>,
   matrix: Matrix,

@@ -6,7 +6,7 @@ import { patchFields } from './record-fields';
  * Removes an id from a list, or inserts it after `before`, at the start if that is null. If `before` is gone,
  * the id goes in front of `after`; if both are gone, at the end. An id that is already in the list is moved.
  */
-export type KidEdit = ['-', id: string] | ['+', id: string, before: string | null, after: string | null];
+export type ChildEdit = ['-', id: string] | ['+', id: string, before: string | null, after: string | null];
 
 /**
  * The same for a list of records. `+` only moves a record that is already there. `=` changes the named fields
@@ -27,7 +27,7 @@ export type ListEntry = Readonly<Record<string, unknown>> & { readonly id?: stri
  * Returns the edits that turn one list of ids into another. They also apply to a list that others have
  * changed meanwhile.
  */
-export function diffChildren(old: readonly string[], now: readonly string[]): KidEdit[] {
+export function diffChildren(old: readonly string[], now: readonly string[]): ChildEdit[] {
   // Skip the common start and end, which are most of a long list.
   const shorter = Math.min(old.length, now.length);
   let start = 0;
@@ -38,7 +38,7 @@ export function diffChildren(old: readonly string[], now: readonly string[]): Ki
 
   const places = new Map(before.map((id, index) => [id, index]));
   const wanted = new Set(after);
-  const edits: KidEdit[] = before.filter(id => !wanted.has(id)).map(id => ['-', id]);
+  const edits: ChildEdit[] = before.filter(id => !wanted.has(id)).map(id => ['-', id]);
   const shared = after.filter(id => places.has(id));
   const inPlace = longestIncreasingRun(shared.map(id => places.get(id)!));
   const kept = new Set(shared.filter((_, index) => inPlace.has(index)));
@@ -52,9 +52,9 @@ export function diffChildren(old: readonly string[], now: readonly string[]): Ki
 
 const FEW = 20;
 
-export function applyKidsOps(list: readonly string[], edits: readonly KidEdit[]): string[] {
+export function applyChildEdits(list: readonly string[], edits: readonly ChildEdit[]): string[] {
   // For a few edits, searching a long list is much faster than indexing it.
-  if (edits.length > FEW) return applyManyKidsOps(list, edits);
+  if (edits.length > FEW) return applyManyChildEdits(list, edits);
   const ids = [...list];
   for (const [kind, id, before, after] of edits) {
     const old = ids.indexOf(id);
@@ -69,7 +69,7 @@ export function applyKidsOps(list: readonly string[], edits: readonly KidEdit[])
 }
 
 /** Keeps the neighbors of each id in maps, so that edits take the same time however long the list is. */
-function applyManyKidsOps(list: readonly string[], edits: readonly KidEdit[]): string[] {
+function applyManyChildEdits(list: readonly string[], edits: readonly ChildEdit[]): string[] {
   // Null links the end of the list to its start.
   const [next, previous] = [new Map<string | null, string | null>(), new Map<string | null, string | null>()];
   const link = (id: string | null, follower: string | null) => {
@@ -121,7 +121,7 @@ function changedNames(old: ListEntry, now: ListEntry): string[] {
 
 export function applyEntryEdits(list: unknown, edits: readonly EntryEdit[]): ListEntry[] {
   const entries = new Map((Array.isArray(list) ? list : []).map(entry => [keyOf(entry), entry]));
-  const order: KidEdit[] = [];
+  const order: ChildEdit[] = [];
   const present = [...entries.keys()];
   for (const edit of edits) {
     if (edit[0] === '-') {
@@ -135,7 +135,7 @@ export function applyEntryEdits(list: unknown, edits: readonly EntryEdit[]): Lis
     if (kind === '+' && !present) entries.set(key, entry);
     if (kind === '=' && present) entries.set(key, patchFields(present, edit[2], entry));
   }
-  return applyKidsOps(present, order).map(key => entries.get(key)!);
+  return applyChildEdits(present, order).map(key => entries.get(key)!);
 }
 
 /**

@@ -1,4 +1,4 @@
-import { collectSubtree, transformSubtreePaints } from '../../core/bounds/transform-nodes';
+import { collectSubtree, transformFromStart } from '../../core/bounds/transform-nodes';
 import type { TransformOptions } from '../../core/bounds/transform-options';
 import type { Document } from '../../core/document/document';
 import type { Transaction } from '../../core/document/history';
@@ -92,7 +92,7 @@ export class TransformSession {
       );
     }
     if (this.preview) showMovedPicture(this.editor, this.start, matrix);
-    else transformSubtreePaints(this.doc, this.start, matrix, this.opts);
+    else transformFromStart(this.doc, this.start, matrix, this.opts);
   }
 
   /** Switches between moving the objects and moving copies of them. */
@@ -113,7 +113,7 @@ export class TransformSession {
     }
     if (this.preview) {
       clearMovedPicture(this.editor, this.start);
-      transformSubtreePaints(this.doc, this.start, this.matrix, this.opts);
+      transformFromStart(this.doc, this.start, this.matrix, this.opts);
     }
     this.tx.commit();
     if (!isMoved) return;

@@ -1,5 +1,5 @@
 import type { LetterNames, NamedContent } from '../../core/document/letter-names';
-import type { EntryEdit, KidEdit } from '../../core/document/list-edits';
+import type { ChildEdit, EntryEdit } from '../../core/document/list-edits';
 import type { Asset, Node } from '../../core/document/node';
 import type { Role } from './roles';
 
@@ -64,7 +64,7 @@ export interface NodeChange {
   set?: Record<string, unknown>;
   /** Removed fields. */
   unset?: string[];
-  kids?: KidEdit[];
+  kids?: ChildEdit[];
   /**
    * Edits of the root's lists, such as the swatches, by field, so that two people can add to a list at once.
    */

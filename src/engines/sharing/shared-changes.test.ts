@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { createGroup, createLayer, createPath } from '../../core/document/create-node';
 import { Document } from '../../core/document/document';
 import { Typist } from '../../core/document/letter-names';
-import type { KidEdit } from '../../core/document/list-edits';
+import type { ChildEdit } from '../../core/document/list-edits';
 import type { Node, NodePatch, Swatch } from '../../core/document/node';
 import { SYMBOLS_NODE_ID } from '../../core/document/symbol-records';
 import { applyNodeOps } from './apply-node-ops';
@@ -313,7 +313,7 @@ describe('shared changes', () => {
       nodes,
       ids.map(id => group(id, 'L')),
     );
-    const kids = ids.map((_, n): KidEdit => ['+', at(n * 7919), at(n * 104_729 + 5), null]);
+    const kids = ids.map((_, n): ChildEdit => ['+', at(n * 7919), at(n * 104_729 + 5), null]);
     applyNodeOps(nodes, [{ id: 'L', kids }]);
     expect(nodes.get('L')?.children).toHaveLength(ids.length + 3);
     expect(performance.now() - startedAt).toBeLessThan(10_000);

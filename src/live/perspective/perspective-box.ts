@@ -1,6 +1,6 @@
 import { isEqual } from '../../base/equal';
 import { unionRect } from '../../core/bounds/rects';
-import { collectSubtree, transformSubtreePaints } from '../../core/bounds/transform-nodes';
+import { collectSubtree, transformFromStart } from '../../core/bounds/transform-nodes';
 import type { Transaction } from '../../core/document/history';
 import type { Editor } from '../../core/editor/editor';
 import { formatDocLength } from '../../core/editor/measures';
@@ -134,7 +134,7 @@ export function scaleOnPlane(
         else sy = Math.abs(sx);
       }
       [sx, sy] = [atLeast(sx), atLeast(sy)];
-      transformSubtreePaints(doc, start, scaleMatrix(sx, sy, fixed.x, fixed.y), {
+      transformFromStart(doc, start, scaleMatrix(sx, sy, fixed.x, fixed.y), {
         scaleStrokes: editor.prefs.get('scaleStrokes'),
         scaleCorners: editor.prefs.get('scaleCorners'),
         scaleText: true,
