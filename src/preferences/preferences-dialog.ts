@@ -1,6 +1,6 @@
 import { isEqual } from '../base/equal';
 import { isFiniteNumber } from '../base/numbers';
-import { PREFERENCES_DIALOG_DEFAULTS, type PreferenceValues } from '../core/document/preferences';
+import type { PreferenceValues } from '../core/document/preferences';
 import type { App } from '../shell/app/app';
 import { applyTheme } from '../shell/app/themes';
 import { buildElement } from '../shell/ui/build-element';
@@ -11,18 +11,6 @@ import { allPreferenceSections, type PreferenceSection } from './preference-sect
 import './preferences-dialog.css';
 
 type Values = Partial<PreferenceValues>;
-
-/** Values that a reset applies in addition to the dialog's defaults. */
-const RESET_VALUES = {
-  keyboardIncrement: 1,
-  autoAddDelete: true,
-  previewBounds: false,
-  scaleCorners: false,
-  scaleStrokes: false,
-  alignmentGuides: true,
-  theme: 'system',
-  units: 'pt',
-} satisfies Values;
 
 /** Opens the Preferences dialog. Returns whether preferences were changed. */
 export async function openPreferences(app: App, { section }: { section?: string } = {}): Promise<boolean> {
@@ -57,12 +45,10 @@ export async function openPreferences(app: App, { section }: { section?: string 
   return true;
 }
 
+/** Restores the defaults of all fields, except for lists that the user has written. */
 function resetPreferences(app: App, sections: readonly PreferenceSection[]): void {
-  const defaults: Values = PREFERENCES_DIALOG_DEFAULTS;
-  const keys = sections.flatMap(({ fields }) => fields.flatMap(field => ('key' in field ? field.key : [])));
-  const values = Object.fromEntries(keys.filter(key => key in defaults).map(key => [key, defaults[key]]));
-  for (const [key, value] of Object.entries({ ...values, ...RESET_VALUES }))
-    app.prefs.set(key as keyof PreferenceValues, value as never);
+  for (const field of sections.flatMap(({ fields }) => fields))
+    if ('key' in field && field.type !== 'custom') app.prefs.reset(field.key);
   applyTheme(app.prefs.get('theme'));
   applyPreferencesToPage(app);
 }

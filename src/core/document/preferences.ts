@@ -1,7 +1,7 @@
 import { Emitter } from '../../base/emitter';
 
 /**
- * The preferences in the tables below. Features add their own by declaration merging, and call
+ * The preferences that belong to no single feature. Features add their own by declaration merging, and call
  * `declarePreferences` in the same module.
  */
 export interface PreferenceValues {
@@ -87,8 +87,8 @@ export interface RecentFileEntry {
   handleId?: string;
 }
 
-/** Defaults of the preferences that belong to no single feature. */
-const PREFERENCE_DEFAULTS = {
+/** The default of each preference. Features add theirs. */
+const defaults: Partial<PreferenceValues> = {
   theme: 'system',
   keyboardIncrement: 1,
   units: 'pt',
@@ -108,10 +108,6 @@ const PREFERENCE_DEFAULTS = {
   lastEllipse: null,
   exportScale: 2,
   prefsSection: 'general',
-} satisfies Partial<PreferenceValues>;
-
-/** The preferences in the Preferences dialog, with the defaults that its reset restores. */
-export const PREFERENCES_DIALOG_DEFAULTS = {
   constrainAngle: 0,
   cornerRadius: 12,
   doubleClickToIsolate: true,
@@ -157,9 +153,7 @@ export const PREFERENCES_DIALOG_DEFAULTS = {
   showPixelGrid: true,
   canvasColor: 'match',
   undoLevels: 200,
-} satisfies Partial<PreferenceValues>;
-
-const defaults: Partial<PreferenceValues> = { ...PREFERENCE_DEFAULTS, ...PREFERENCES_DIALOG_DEFAULTS };
+};
 
 /**
  * Sets the defaults of a feature's preferences, without storing them. Call it in the module that adds the
@@ -260,6 +254,10 @@ export class Preferences extends Emitter<PreferenceEvents> {
       this.waiting ??= setTimeout(() => this.save(), WRITE_DELAY);
     else this.save();
     this.emit('change', { key, value });
+  }
+
+  reset(key: keyof PreferenceValues): void {
+    this.set(key, defaults[key] as never);
   }
 
   /**

@@ -1,4 +1,4 @@
-import { declarePreferences, PREFERENCES_DIALOG_DEFAULTS } from '../../../core/document/preferences';
+import { declarePreferences } from '../../../core/document/preferences';
 import {
   browserLanguage,
   DEFAULT_LANGUAGE,
@@ -19,8 +19,6 @@ declare module '../../../core/document/preferences' {
 }
 
 declarePreferences({ hyphenationExceptions: {}, defaultLanguage: browserLanguage() });
-// Resetting the preferences restores the language but keeps the user's words.
-Object.assign(PREFERENCES_DIALOG_DEFAULTS, { defaultLanguage: browserLanguage() });
 
 export const HYPHENATION_LANGUAGES = DOCUMENT_LANGUAGES.filter(({ code }) => code !== 'none');
 
