@@ -38,7 +38,7 @@ export function defaultActionSets(): ActionSet[] {
       commandStep(
         'object.transform.scale',
         'Scale',
-        dialog('Scale', { uniform: true, uniformPct: 50, sx: 50, sy: 50, corners: false, strokes: true }),
+        dialog('Scale', { mode: 'uniform', uniformPct: 50, sx: 50, sy: 50, corners: false, strokes: true }),
       ),
     ],
     ['act-mirror', 'Mirror Copy', duplicate(), commandStep('object.flipH', 'Flip Horizontal')],

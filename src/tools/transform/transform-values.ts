@@ -24,8 +24,6 @@ export interface TransformValues {
   axis?: 'horizontal' | 'vertical' | 'angle';
   axisAngle?: number;
   mode?: 'uniform' | 'nonuniform' | 'relative' | 'absolute';
-  /** Used by recorded actions instead of `mode`. */
-  uniform?: boolean;
   uniformPct?: number;
   sx?: number;
   sy?: number;
@@ -88,9 +86,9 @@ export function transformDialogMatrix(
     case 'reflect':
       return reflectMatrix(x, y, axis === 'horizontal' ? 0 : axis === 'vertical' ? 90 : -angle);
     case 'scale': {
-      const uniform = values.mode ? values.mode === 'uniform' : !!values.uniform;
-      const { uniformPct = 100, sx = 100, sy = 100 } = values;
-      return scaleMatrix((uniform ? uniformPct : sx) / 100, (uniform ? uniformPct : sy) / 100, x, y);
+      const { mode, uniformPct = 100, sx = 100, sy = 100 } = values;
+      const isUniform = mode === 'uniform';
+      return scaleMatrix((isUniform ? uniformPct : sx) / 100, (isUniform ? uniformPct : sy) / 100, x, y);
     }
     case 'shear':
       if (axis === 'vertical') return skewMatrix(0, angle, x, y);
