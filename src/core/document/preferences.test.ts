@@ -118,7 +118,7 @@ it('two windows keep each other’s settings', () => {
 
   storage.text = 'damaged';
   first.set('cornerRadius', 4);
-  expect(storage.stored()).toEqual({ theme: 'dark', openPanels: ['a'], cornerRadius: 4 });
+  expect(storage.stored()).toEqual({ cornerRadius: 4 });
 });
 
 it('writes a large record once for several settings, but lists at once', () => {

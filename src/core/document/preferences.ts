@@ -207,8 +207,7 @@ export class Preferences extends Emitter<PreferenceEvents> {
    * event.
    */
   readonly values: Partial<PreferenceValues>;
-  /** Keys that this window has set, and those of them that aren't written yet. */
-  private readonly own = new Set<string>();
+  /** Keys that this window has set and not written yet. */
   private readonly unsaved = new Set<string>();
   /** The last text read or written, and the text of each key, so that only changed values are serialized. */
   private known: { text: string; parts: ReadonlyMap<string, string> } = { text: '{}', parts: new Map() };
@@ -249,7 +248,7 @@ export class Preferences extends Emitter<PreferenceEvents> {
   set<K extends keyof PreferenceValues>(key: K, value: PreferenceValues[K]): void {
     if (value === this.get(key)) return;
     this.values[key] = value;
-    this.touch(key);
+    this.unsaved.add(key);
     if (typeof value !== 'object' && this.known.text.length > LARGE)
       this.waiting ??= setTimeout(() => this.save(), WRITE_DELAY);
     else this.save();
@@ -278,7 +277,6 @@ export class Preferences extends Emitter<PreferenceEvents> {
     const parts = this.parts();
     if (!parts || !this.write(withPart(parts, key, value))) return false;
     this.values[key] = value;
-    this.own.add(key);
     this.emit('change', { key, value });
     return true;
   }
@@ -299,9 +297,7 @@ export class Preferences extends Emitter<PreferenceEvents> {
     const stored = this.storedParts();
     if (!stored) return null;
     const parts = new Map(stored);
-    for (const key of this.own)
-      if (this.unsaved.has(key) || !parts.has(key))
-        withPart(parts, key, this.values[key as keyof PreferenceValues]);
+    for (const key of this.unsaved) withPart(parts, key, this.values[key as keyof PreferenceValues]);
     for (const old of Object.keys(PREFERENCE_RENAMES)) parts.delete(old);
     return parts;
   }
@@ -332,23 +328,18 @@ export class Preferences extends Emitter<PreferenceEvents> {
     return true;
   }
 
-  private touch(key: string): void {
-    this.own.add(key);
-    this.unsaved.add(key);
-  }
-
   /** Renames stored keys and values of earlier versions. */
   private carryOver(values: Record<string, unknown>): void {
     for (const [old, current] of Object.entries(PREFERENCE_RENAMES)) {
       if (!Object.hasOwn(values, old)) continue;
       values[current] = values[old];
       delete values[old];
-      this.touch(current);
+      this.unsaved.add(current);
     }
     const section = String(values.prefsSection);
     if (Object.hasOwn(PREFS_SECTION_RENAMES, section)) {
       values.prefsSection = PREFS_SECTION_RENAMES[section];
-      this.touch('prefsSection');
+      this.unsaved.add('prefsSection');
     }
   }
 }
