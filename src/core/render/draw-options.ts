@@ -1,7 +1,6 @@
 import type { LayerNode } from '../document/node';
 import type { Repaint } from '../editor/editor-types';
 import type { Rect } from '../geometry/types';
-import type { CanvasPool } from './canvas-pool';
 
 /** A range of indexes in a document's paint order, including both ends. */
 export interface PaintRange {
@@ -27,7 +26,6 @@ export interface DrawOptions {
   thinnest?: number;
   /** Allows lines of text that are too small to read to be drawn as bars. */
   textAsBars?: boolean;
-  layerPool?: CanvasPool;
   skip?: ReadonlySet<string>;
   repaint?: Repaint | null;
   /** Draws only these nodes with their descendants; absent means all layers. */

@@ -3,7 +3,6 @@ import { asDrawn } from '../../core/document/edited-in-place';
 import type { LayerNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { onPathEffectCachesCleared } from '../../core/live/path-effects';
-import { CanvasPool } from '../../core/render/canvas-pool';
 import { imageLoadHook } from '../../core/render/decoded-images';
 import { drawLayers } from '../../core/render/draw-node';
 import { pictureHook } from '../../core/render/node-pictures';
@@ -188,7 +187,6 @@ function drawSlide(canvas: HTMLCanvasElement, { doc }: Editor, index: number, fr
     viewRect: { x, y, w, h },
     hairline: 1 / (scale * ratio),
     scale: scale * ratio,
-    layerPool: new CanvasPool(canvas.width, canvas.height),
     layerFilter: isSlideLayer,
   });
 }

@@ -4,7 +4,6 @@ import { invertMatrix, multiplyMatrix } from '../../geometry/matrix';
 import type { Matrix } from '../../geometry/types';
 import { onPathEffectCachesCleared } from '../../live/path-effects';
 import { canvasRenderHooks, type ThemeColors } from '../canvas-hooks';
-import { CanvasPool } from '../canvas-pool';
 import { imageLoadHook } from '../decoded-images';
 import { pictureHook } from '../node-pictures';
 import { newLayer } from '../offscreen-layers';
@@ -55,7 +54,6 @@ export class CanvasRenderer {
   readonly actx: CanvasRenderingContext2D;
   readonly overlay: HTMLCanvasElement;
   readonly octx: CanvasRenderingContext2D;
-  readonly layerPool = new CanvasPool(1, 1);
   artDirty = true;
   overlayDirty = true;
   /**
@@ -164,7 +162,6 @@ export class CanvasRenderer {
       canvas.style.width = `${width}px`;
       canvas.style.height = `${height}px`;
     }
-    this.layerPool.resize(this.art.width, this.art.height);
     if (!editor.viewInitialized && width > 10 && height > 10) {
       editor.viewInitialized = true;
       editor.fitArtboard();
@@ -181,7 +178,6 @@ export class CanvasRenderer {
     this.endFastMode();
     window.clearTimeout(this.dragTimer);
     for (const canvas of [this.art, this.overlay]) canvas.width = canvas.height = 1;
-    this.layerPool.resize(1, 1);
     this.bitmaps.clear();
     this.snapshot = this.shownMatrix = null;
     this.forgetPatches();
@@ -287,9 +283,9 @@ export class CanvasRenderer {
 
   private get scene(): Scene {
     this.colorCache ??= this.colors();
-    const { editor, colorCache: colors, layerPool } = this;
+    const { editor, colorCache: colors } = this;
     const skip = leftOut(editor.doc);
-    return { editor, colors, layerPool, skip: skip.size ? skip : null };
+    return { editor, colors, skip: skip.size ? skip : null };
   }
 
   private renderArt(): void {

@@ -7,7 +7,6 @@ import type { View } from '../../editor/view';
 import { invertMatrix, multiplyMatrix, scaleMatrix } from '../../geometry/matrix';
 import type { Matrix, Rect } from '../../geometry/types';
 import { canvasRenderHooks, type ThemeColors } from '../canvas-hooks';
-import type { CanvasPool } from '../canvas-pool';
 import { drawDocumentGrid, drawTransparencyGrid } from '../document-grid';
 import { drawLayers, drawNode } from '../draw-node';
 import { type DrawOptions, THINNEST_LINE } from '../draw-options';
@@ -36,7 +35,6 @@ export interface SceneParts {
 export interface Scene {
   editor: Editor;
   colors: ThemeColors;
-  layerPool: CanvasPool;
   skip: ReadonlySet<string> | null;
   /** The document rectangle to draw, if not everything visible. */
   viewRect?: Rect;
@@ -146,7 +144,7 @@ function besideIsolated({ editor, skip }: Scene): ReadonlySet<string> | undefine
 }
 
 function sceneOptions(scene: Scene): DrawOptions {
-  const { editor, layerPool, skip, viewRect } = scene;
+  const { editor, skip, viewRect } = scene;
   const { viewOptions, repaint } = editor;
   const view = viewOf(scene);
   return {
@@ -159,7 +157,6 @@ function sceneOptions(scene: Scene): DrawOptions {
     // Pixel preview must look like an exported file.
     thinnest: scene.view ? 0 : THINNEST_LINE,
     textAsBars: !scene.view,
-    layerPool,
     skip: skip ?? undefined,
     repaint,
     drafts: 'canvas',
