@@ -10,7 +10,7 @@ import type { Matrix, Rect } from '../core/geometry/types';
 import { type EffectType, registerEffectType, soundParameters } from '../core/live/effect-types';
 import type { DrawingAhead } from '../core/live/settled-artwork';
 import { registerNodePicturing } from '../core/render/node-pictures';
-import type { LayerPool, OffscreenLayer } from '../core/render/offscreen-layers';
+import type { OffscreenLayer } from '../core/render/offscreen-layers';
 import { type RasterEffectContext, registerRasterEffect } from '../core/render/raster-effects';
 import type { PixelProcesses } from '../engines/filters/processes';
 import type { FilterTask } from './raster/filter-pictures';
@@ -32,7 +32,6 @@ export interface LayerEffect<P extends object> extends PixelEffect<P> {
     layer: OffscreenLayer,
     params: P,
     scale: number,
-    pool: LayerPool,
     context: RasterEffectContext,
   ): OffscreenLayer | null | undefined;
 }
@@ -71,7 +70,7 @@ export function registerPixelEffect<P extends object>(name: string, effect: Laye
   registerType(name, type, outset);
   registerRasterEffect(
     name,
-    (layer, record, scale, pool, context) => draw(layer, soundParameters<P>(record), scale, pool, context),
+    (layer, record, scale, context) => draw(layer, soundParameters<P>(record), scale, context),
     { margin: record => outset(soundParameters<P>(record), null) },
   );
 }

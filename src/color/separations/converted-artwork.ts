@@ -37,7 +37,7 @@ const COVERS = Uint8Array.from({ length: 256 }, (_, alpha) =>
 
 registerRasterEffect(
   CONVERTED,
-  ({ canvas, context }, effect, scale, _, { doc, node, transform, x, y, drawn, target }) => {
+  ({ canvas, context }, effect, scale, { doc, node, transform, x, y, drawn, target }) => {
     const { isFaint, plate, inInk, artworkFor } = effect.conversion as Conversion;
     const seen = pixelsOnLayer(canvas, doc, node, { transform, x, y });
     if (!seen) return null;

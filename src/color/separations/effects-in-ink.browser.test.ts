@@ -82,7 +82,7 @@ test('filters repaint an object in its spot ink, too, and what they bring themse
   const ground = box(0, 0, 100, 100, { fill: ORANGE });
   expect(inksOf(ground, box(40, 40, 5, 5, { fill: BLACK, effects }))).toEqual([100, 0, 0, 0, 0]);
   expect(inksOf(box(40, 40, 20, 20, { fill: ORANGE, effects }))).toEqual([100, 0, 0, 0, 0]);
-  registerRasterEffect('bleached', ({ canvas, context }, { until }, scale, _, { x }) => {
+  registerRasterEffect('bleached', ({ canvas, context }, { until }, scale, { x }) => {
     context.resetTransform();
     context.fillStyle = '#ffffff';
     context.fillRect(0, 0, Number(until) * scale - x, canvas.height);

@@ -1,6 +1,7 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, Node } from '../../core/document/node';
 import { isLight, liesBeneath } from '../../core/render/effect-table';
+import { offscreenLayerPool } from '../../core/render/offscreen-layers';
 import { COVER, layOver, registerRasterEffect } from '../../core/render/raster-effects';
 import type { Artwork, ArtworkInInk } from './artwork-in-ink';
 import { type ProcessPlate, pixelsOnLayer } from './converted-artwork';
@@ -39,7 +40,7 @@ export function withLightWithin(source: Node, printed: Node, { home, key, plate,
 /** An effect that draws converted artwork over an object. */
 const LIGHT = 'lightWithin';
 
-registerRasterEffect(LIGHT, ({ canvas, context }, effect, scale, pool, { transform, x, y }) => {
+registerRasterEffect(LIGHT, ({ canvas, context }, effect, scale, { transform, x, y }) => {
   const { artwork, plate, inInk } = effect.light as Pick<GlowPlace, 'plate' | 'inInk'> & { artwork: Artwork };
   const seen = pixelsOnLayer(canvas, artwork.doc, artwork.nodes[0]!, { transform, x, y });
   if (!seen) return null;
@@ -51,9 +52,9 @@ registerRasterEffect(LIGHT, ({ canvas, context }, effect, scale, pool, { transfo
     const paper = plate ? (papers[i] >>> (8 * plate.ink)) & 255 : 255;
     pixels[i] = (alpha[i] << 24) | (paper * 0x010101);
   }
-  const cover = pool.acquire(seen.w, seen.h);
+  const cover = offscreenLayerPool.acquire(seen.w, seen.h);
   cover.context.putImageData(picture, 0, 0);
   layOver(context, cover.canvas, seen.x, seen.y);
-  pool.release(cover);
+  offscreenLayerPool.release(cover);
   return null;
 });

@@ -2,7 +2,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, Node } from '../../core/document/node';
 import type { ColorFields } from '../../core/document/paint-types';
 import { drawNode } from '../../core/render/draw-node';
-import type { LayerPool, OffscreenLayer } from '../../core/render/offscreen-layers';
+import { type OffscreenLayer, offscreenLayerPool } from '../../core/render/offscreen-layers';
 import {
   activeRasterEffects,
   KNOCKOUT,
@@ -101,10 +101,9 @@ export function drawnLike(
   { canvas }: OffscreenLayer,
   node: Node,
   scale: number,
-  pool: LayerPool,
   { doc, transform: [a, b, c, d, e, f], x, y }: RasterEffectContext,
 ): OffscreenLayer {
-  const layer = pool.acquire(canvas.width, canvas.height);
+  const layer = offscreenLayerPool.acquire(canvas.width, canvas.height);
   layer.context.setTransform(a, b, c, d, e - x, f - y);
   drawNode(layer.context, doc, node, { scale, hairline: 1 / scale });
   return layer;

@@ -2,6 +2,7 @@ import { childRecords, type DocumentView } from '../../core/document/document-vi
 import type { Effect, Node } from '../../core/document/node';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
 import { actOf, isLight, liesBeneath } from '../../core/render/effect-table';
+import { offscreenLayerPool } from '../../core/render/offscreen-layers';
 import { KNOCKOUT, registerRasterEffect } from '../../core/render/raster-effects';
 import { hexToRgb, mixColors } from '../../engines/paint/color';
 import { colorsOf, withColors } from '../../engines/paint/gradient';
@@ -103,13 +104,13 @@ export function inSpotInk(doc: DocumentView, id: string, object: Node): Effect {
   return { type: IN_SPOT_INK, ink: colorInPictures(doc, id), blank };
 }
 
-registerRasterEffect(IN_SPOT_INK, (layer, { ink, blank }, scale, pool, place) => {
+registerRasterEffect(IN_SPOT_INK, (layer, { ink, blank }, scale, place) => {
   const { canvas, context } = layer;
-  const ground = drawnLike(layer, blank as Node, scale, pool, place);
+  const ground = drawnLike(layer, blank as Node, scale, place);
   const [picture, { data: without }] = [context, ground.context].map(each =>
     each.getImageData(0, 0, canvas.width, canvas.height),
   );
-  pool.release(ground);
+  offscreenLayerPool.release(ground);
   const { data } = picture;
   const { r, g, b } = hexToRgb(ink as string);
   const dark = [255 - r, 255 - g, 255 - b];

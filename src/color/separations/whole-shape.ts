@@ -1,6 +1,7 @@
 import type { Effect, Node } from '../../core/document/node';
 import { actOf, liesBeneath } from '../../core/render/effect-table';
 import { strengthen } from '../../core/render/layer-filters';
+import { offscreenLayerPool } from '../../core/render/offscreen-layers';
 import {
   type DrawRest,
   layOver,
@@ -22,12 +23,12 @@ export function asPartOf(whole: Node, printed: Node): Node {
   const feathers = byShape.filter(effect => actOf(effect) === 'fades');
   const fade = { ...whole, opacity: 1, blendMode: 'normal', effects: [{ type: SOLID }, ...feathers] } as Node;
   const rest = { ...printed, opacity: 1, blendMode: 'normal', effects: others } as Node;
-  const drawRest: DrawRest = (shown, scale, pool, place) => {
-    const layer = drawnLike(shown, rest, scale, pool, place);
+  const drawRest: DrawRest = (shown, scale, place) => {
+    const layer = drawnLike(shown, rest, scale, place);
     if (!feathers.length) return layer;
-    const shape = drawnLike(shown, fade, scale, pool, place);
+    const shape = drawnLike(shown, fade, scale, place);
     layOver(layer.context, shape.canvas, 0, 0, 'destination-in');
-    pool.release(shape);
+    offscreenLayerPool.release(shape);
     return layer;
   };
   // With other blend modes, an object's own shadow is visible through it.

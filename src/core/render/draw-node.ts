@@ -226,9 +226,6 @@ function drawOnLayer(
         layer,
         rest,
         scale,
-        offscreenLayerPool,
-        rect.x,
-        rect.y,
         { transform, doc, node, x: rect.x, y: rect.y, drawn: options, target: context },
         failed,
       );

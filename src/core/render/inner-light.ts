@@ -1,6 +1,6 @@
 import type { Rgb } from '../../engines/paint/color';
 import { copyLayer, drawLightFromEdges, drawShadowOnly } from './layer-filters';
-import type { LayerPool, OffscreenLayer } from './offscreen-layers';
+import { type OffscreenLayer, offscreenLayerPool } from './offscreen-layers';
 
 /** A light or glow within the content of a layer. */
 export interface InnerLight {
@@ -19,25 +19,24 @@ interface InnerGlow extends InnerLight {
 /** Returns a layer with only the light, clipped to the content of `layer`. */
 function innerLight(
   layer: OffscreenLayer,
-  pool: LayerPool,
   { color: { r, g, b }, opacity, blur, fromCenter }: InnerLight,
 ): OffscreenLayer {
-  const light = pool.acquire(layer.canvas.width, layer.canvas.height);
+  const light = offscreenLayerPool.acquire(layer.canvas.width, layer.canvas.height);
   const color = `rgba(${r},${g},${b},${opacity})`;
   if (fromCenter) drawShadowOnly(light.context, layer.canvas, color, blur, 0, 0, 0, 0);
-  else drawLightFromEdges(light.context, layer, pool, { blur, color });
+  else drawLightFromEdges(light.context, layer, { blur, color });
   light.context.globalCompositeOperation = 'destination-in';
   light.context.drawImage(layer.canvas, 0, 0);
   return light;
 }
 
 /** Returns a copy of a layer with the light blended onto it. */
-export function innerGlowLayer(layer: OffscreenLayer, pool: LayerPool, glow: InnerGlow): OffscreenLayer {
-  const light = innerLight(layer, pool, glow);
-  const result = copyLayer(layer, pool);
+export function innerGlowLayer(layer: OffscreenLayer, glow: InnerGlow): OffscreenLayer {
+  const light = innerLight(layer, glow);
+  const result = copyLayer(layer);
   result.context.globalCompositeOperation = glow.operation;
   result.context.drawImage(light.canvas, 0, 0);
-  pool.release(light);
+  offscreenLayerPool.release(light);
   return result;
 }
 
@@ -57,10 +56,10 @@ const SOLID = 0.9;
  * Returns the light as a normal layer that covers the content: in the resulting colors, and as opaque as the
  * light is strong. Areas that the light doesn't change stay transparent.
  */
-export function innerCoverLayer(layer: OffscreenLayer, pool: LayerPool, glow: InnerGlow): OffscreenLayer {
+export function innerCoverLayer(layer: OffscreenLayer, glow: InnerGlow): OffscreenLayer {
   const { width, height } = layer.canvas;
-  const result = innerLight(layer, pool, glow);
-  const whole = copyLayer(layer, pool);
+  const result = innerLight(layer, glow);
+  const whole = copyLayer(layer);
   whole.context.globalCompositeOperation = glow.operation;
   const { r, g, b } = glow.color;
   whole.context.fillStyle = `rgb(${r},${g},${b})`;
@@ -93,7 +92,7 @@ export function innerCoverLayer(layer: OffscreenLayer, pool: LayerPool, glow: In
     data[i + 3] = 255 * covers;
   }
   result.context.putImageData(cover, 0, 0);
-  pool.release(whole);
+  offscreenLayerPool.release(whole);
   return result;
 }
 

@@ -1,8 +1,8 @@
 import { gaussianBlur } from '../../engines/filters/gaussian-blur';
-import { type LayerPool, type OffscreenLayer, offscreenLayerPool } from './offscreen-layers';
+import { type OffscreenLayer, offscreenLayerPool } from './offscreen-layers';
 
-export function copyLayer(layer: OffscreenLayer, pool: LayerPool): OffscreenLayer {
-  const copy = pool.acquire(layer.canvas.width, layer.canvas.height);
+export function copyLayer(layer: OffscreenLayer): OffscreenLayer {
+  const copy = offscreenLayerPool.acquire(layer.canvas.width, layer.canvas.height);
   copy.context.drawImage(layer.canvas, 0, 0);
   return copy;
 }
@@ -79,10 +79,10 @@ function throwShadow(
 }
 
 /** Returns a blurred copy. `sigma` is the standard deviation in pixels. */
-export function blurLayer(layer: OffscreenLayer, sigma: number, pool: LayerPool): OffscreenLayer {
-  if (!(sigma > 0.01)) return copyLayer(layer, pool);
+export function blurLayer(layer: OffscreenLayer, sigma: number): OffscreenLayer {
+  if (!(sigma > 0.01)) return copyLayer(layer);
   const { width, height } = layer.canvas;
-  const result = pool.acquire(width, height);
+  const result = offscreenLayerPool.acquire(width, height);
   const { context } = result;
   if (sigma <= WIDE_SIGMA) {
     drawBlurred(context, layer.canvas, sigma);
@@ -91,14 +91,14 @@ export function blurLayer(layer: OffscreenLayer, sigma: number, pool: LayerPool)
   const factor = shrinkFactor(sigma);
   const w = Math.max(1, Math.round(width / factor));
   const h = Math.max(1, Math.round(height / factor));
-  const small = pool.acquire(w, h);
-  const smooth = pool.acquire(w, h);
+  const small = offscreenLayerPool.acquire(w, h);
+  const smooth = offscreenLayerPool.acquire(w, h);
   for (const each of [small, smooth, result]) each.context.imageSmoothingQuality = 'high';
   small.context.drawImage(layer.canvas, 0, 0, w, h);
   drawBlurred(smooth.context, small.canvas, WIDE_SIGMA);
   context.drawImage(smooth.canvas, 0, 0, w, h, 0, 0, width, height);
-  pool.release(small);
-  pool.release(smooth);
+  offscreenLayerPool.release(small);
+  offscreenLayerPool.release(smooth);
   return result;
 }
 
@@ -139,19 +139,19 @@ function blurPixels(data: Uint8ClampedArray, width: number, height: number, sigm
  * Returns a copy with soft edges: opaque inside, fading to nothing at the edges. `radius` is the width of the
  * blur in pixels. Only the shape counts, not its transparency.
  */
-export function featherLayer(layer: OffscreenLayer, radius: number, pool: LayerPool): OffscreenLayer {
-  const result = copyLayer(layer, pool);
+export function featherLayer(layer: OffscreenLayer, radius: number): OffscreenLayer {
+  const result = copyLayer(layer);
   if (!(radius > 0)) return result;
-  const shape = copyLayer(layer, pool);
+  const shape = copyLayer(layer);
   for (let opacity = 1; opacity < SOLID; opacity *= 2) addToItself(shape);
-  const around = pool.acquire(layer.canvas.width, layer.canvas.height);
-  drawLightFromEdges(around.context, shape, pool, { blur: 2 * radius, color: '#000' });
+  const around = offscreenLayerPool.acquire(layer.canvas.width, layer.canvas.height);
+  drawLightFromEdges(around.context, shape, { blur: 2 * radius, color: '#000' });
   // At the edge itself, half of the surroundings remains, so double it.
   addToItself(around);
   result.context.globalCompositeOperation = 'destination-out';
   result.context.drawImage(around.canvas, 0, 0);
-  pool.release(shape);
-  pool.release(around);
+  offscreenLayerPool.release(shape);
+  offscreenLayerPool.release(around);
   return result;
 }
 
@@ -168,14 +168,13 @@ function addToItself({ context, canvas }: OffscreenLayer): void {
 export function drawLightFromEdges(
   context: CanvasRenderingContext2D,
   { canvas }: OffscreenLayer,
-  pool: LayerPool,
   { blur, color }: { blur: number; color: string },
 ): void {
   const factor = shrinkFactor(blur / 2);
   const [w, h] = [canvas.width / factor, canvas.height / factor];
   const margin = Math.ceil((1.5 * blur) / factor) + 2;
-  const around = pool.acquire(w + 2 * margin, h + 2 * margin);
-  const light = pool.acquire(w, h);
+  const around = offscreenLayerPool.acquire(w + 2 * margin, h + 2 * margin);
+  const light = offscreenLayerPool.acquire(w, h);
   around.context.fillRect(0, 0, around.canvas.width, around.canvas.height);
   around.context.globalCompositeOperation = 'destination-out';
   around.context.drawImage(canvas, margin, margin, w, h);
@@ -183,8 +182,8 @@ export function drawLightFromEdges(
   throwShadow(light.context, around.canvas, color, blur / factor, -margin, -margin, width, height);
   context.imageSmoothingQuality = 'high';
   context.drawImage(light.canvas, 0, 0, w, h, 0, 0, canvas.width, canvas.height);
-  pool.release(around);
-  pool.release(light);
+  offscreenLayerPool.release(around);
+  offscreenLayerPool.release(light);
 }
 
 /** Returns by how much a picture can be reduced before a blur of this width. */

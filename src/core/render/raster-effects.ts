@@ -10,7 +10,7 @@ import type { DrawOptions } from './draw-options';
 import { effectColor, liesBeneath } from './effect-table';
 import { type InnerLight, innerCoverLayer, innerGlowLayer } from './inner-light';
 import { blurLayer, copyLayer, drawShadowOnly, featherLayer } from './layer-filters';
-import type { LayerPool, OffscreenLayer } from './offscreen-layers';
+import { type OffscreenLayer, offscreenLayerPool } from './offscreen-layers';
 
 /** Source and position of a layer, for effects that need more than its pixels. */
 export interface RasterEffectContext {
@@ -35,17 +35,11 @@ export type RasterEffectRenderer = (
   layer: OffscreenLayer,
   effect: Effect,
   scale: number,
-  pool: LayerPool,
   context: RasterEffectContext,
 ) => OffscreenLayer | null | undefined;
 
 /** Draws what remains of an object on a new layer. `whole` shows the object with its effects. */
-export type DrawRest = (
-  whole: OffscreenLayer,
-  scale: number,
-  pool: LayerPool,
-  context: RasterEffectContext,
-) => OffscreenLayer;
+export type DrawRest = (whole: OffscreenLayer, scale: number, context: RasterEffectContext) => OffscreenLayer;
 
 interface RegisteredEffect {
   draw: RasterEffectRenderer;
@@ -142,13 +136,10 @@ export function rasterEffectMargin(effects: readonly Effect[] | null, scale: num
 export function applyRasterEffects(
   target: CanvasRenderingContext2D,
   layer: OffscreenLayer,
-  effects: readonly Effect[] | null,
+  effects: readonly Effect[],
   scale: number,
-  pool: LayerPool,
-  x: number,
-  y: number,
   context: RasterEffectContext,
-  failed?: (error: unknown) => void,
+  failed: ((error: unknown) => void) | undefined,
 ): void {
   const made: OffscreenLayer[] = [];
   const attempt = (draw: () => void) => {
@@ -161,23 +152,23 @@ export function applyRasterEffects(
   };
   let current = layer;
   try {
-    for (const effect of effects ?? []) {
+    for (const effect of effects) {
       attempt(() => {
-        const next = filterEffectLayer(current, effect, scale, pool, context);
+        const next = filterEffectLayer(current, effect, scale, context);
         if (!next || next === current) return;
         made.push(next);
         current = next;
       });
     }
-    const bare = effects?.find(({ type }) => type === ONLY_BENEATH);
+    const bare = effects.find(({ type }) => type === ONLY_BENEATH);
     const drawBeneath = bare?.around ? drawEffectAround : drawEffectBeneath;
-    for (const effect of (effects ?? []).flatMap(shadowsOf))
-      attempt(() => drawBeneath(target, current, effect, scale, pool, context));
+    for (const effect of effects.flatMap(shadowsOf))
+      attempt(() => drawBeneath(target, current, effect, scale, context));
     const { drawRest } = (bare ?? {}) as { drawRest?: DrawRest };
-    if (drawRest) made.push((current = drawRest(current, scale, pool, context)));
-    if (!bare || drawRest) target.drawImage(current.canvas, x, y);
+    if (drawRest) made.push((current = drawRest(current, scale, context)));
+    if (!bare || drawRest) target.drawImage(current.canvas, context.x, context.y);
   } finally {
-    for (const each of made) pool.release(each);
+    for (const each of made) offscreenLayerPool.release(each);
   }
 }
 
@@ -197,18 +188,17 @@ function filterEffectLayer(
   layer: OffscreenLayer,
   effect: Effect,
   scale: number,
-  pool: LayerPool,
   context: RasterEffectContext,
 ): OffscreenLayer | null | undefined {
   const own = registered.get(effect.type);
-  if (own) return own.draw(layer, effect, scale, pool, context);
-  if (effect.type === 'blur') return blurLayer(layer, numberOf(effect, 'radius', 0) * scale, pool);
+  if (own) return own.draw(layer, effect, scale, context);
+  if (effect.type === 'blur') return blurLayer(layer, numberOf(effect, 'radius', 0) * scale);
   if (effect.type === 'feather')
-    return featherLayer(layer, Math.max(0, numberOf(effect, 'radius', 0) * scale), pool);
+    return featherLayer(layer, Math.max(0, numberOf(effect, 'radius', 0) * scale));
   if (effect.type !== 'innerGlow') return null;
   const operation = isBlendMode(effect.mode) ? blendOperation(effect.mode) : 'screen';
   const glow = { ...lightOf(effect, scale), operation };
-  return (effect[COVER] ? innerCoverLayer : innerGlowLayer)(layer, pool, glow);
+  return (effect[COVER] ? innerCoverLayer : innerGlowLayer)(layer, glow);
 }
 
 /** Returns the light of an Inner Glow. `scale` is pixels per point. */
@@ -239,12 +229,11 @@ export function drawEffectBeneath(
   layer: OffscreenLayer,
   effect: Effect,
   scale: number,
-  pool: LayerPool,
   context: RasterEffectContext,
 ): void {
   if (!liesBeneath(effect)) return;
   if (effect.filters) {
-    drawFilteredBeneath(target, layer, effect, scale, pool, context);
+    drawFilteredBeneath(target, layer, effect, scale, context);
     return;
   }
   const { x, y, transform } = context;
@@ -262,10 +251,10 @@ export function drawEffectBeneath(
       drawShadowOnly(target, layer.canvas, shadowColor(effect), blur, dx, dy, x, y);
       return;
     }
-    const shadow = darkenedLayer(layer, darkOf(effect), blur / 2, pool);
+    const shadow = darkenedLayer(layer, darkOf(effect), blur / 2);
     target.globalAlpha = alpha * clamp(numberOf(effect, 'opacity', 0.75), 0, 1);
     target.drawImage(shadow.canvas, x + dx, y + dy);
-    pool.release(shadow);
+    offscreenLayerPool.release(shadow);
   } finally {
     target.globalCompositeOperation = composite;
     target.globalAlpha = alpha;
@@ -281,19 +270,18 @@ function drawFilteredBeneath(
   layer: OffscreenLayer,
   { filters, ...effect }: Effect,
   scale: number,
-  pool: LayerPool,
   context: RasterEffectContext,
 ): void {
-  let shadow = pool.acquire(layer.canvas.width, layer.canvas.height);
-  drawEffectBeneath(shadow.context, layer, effect as Effect, scale, pool, onLayer(context));
+  let shadow = offscreenLayerPool.acquire(layer.canvas.width, layer.canvas.height);
+  drawEffectBeneath(shadow.context, layer, effect as Effect, scale, onLayer(context));
   for (const filter of filters as Effect[]) {
-    const next = filterEffectLayer(shadow, filter, scale, pool, context);
+    const next = filterEffectLayer(shadow, filter, scale, context);
     if (!next || next === shadow) continue;
-    pool.release(shadow);
+    offscreenLayerPool.release(shadow);
     shadow = next;
   }
   layOver(target, shadow.canvas, context.x, context.y);
-  pool.release(shadow);
+  offscreenLayerPool.release(shadow);
 }
 
 /** Converts the context of a layer to one whose target starts at the layer's corner. */
@@ -312,12 +300,11 @@ function drawEffectAround(
   layer: OffscreenLayer,
   effect: Effect,
   scale: number,
-  pool: LayerPool,
   context: RasterEffectContext,
 ): void {
   if (!liesBeneath(effect)) return;
-  const shadow = pool.acquire(layer.canvas.width, layer.canvas.height);
-  drawEffectBeneath(shadow.context, layer, effect, scale, pool, onLayer(context));
+  const shadow = offscreenLayerPool.acquire(layer.canvas.width, layer.canvas.height);
+  drawEffectBeneath(shadow.context, layer, effect, scale, onLayer(context));
   layOver(shadow.context, layer.canvas, 0, 0, 'destination-out');
   target.save();
   if (effect.filters) {
@@ -327,7 +314,7 @@ function drawEffectAround(
     target.globalCompositeOperation = blendOperation(effect.mode);
   target.drawImage(shadow.canvas, context.x, context.y);
   target.restore();
-  pool.release(shadow);
+  offscreenLayerPool.release(shadow);
 }
 
 /** Draws a picture pixel by pixel, whatever the current settings of the context are. */
@@ -356,12 +343,12 @@ function darkOf(effect: Effect): string {
 }
 
 /** Returns a blurred copy of a layer, darkened by the color `dark`. */
-function darkenedLayer(layer: OffscreenLayer, dark: string, sigma: number, pool: LayerPool): OffscreenLayer {
-  const copy = copyLayer(layer, pool);
+function darkenedLayer(layer: OffscreenLayer, dark: string, sigma: number): OffscreenLayer {
+  const copy = copyLayer(layer);
   copy.context.globalCompositeOperation = 'source-atop';
   copy.context.fillStyle = dark;
   copy.context.fillRect(0, 0, copy.canvas.width, copy.canvas.height);
-  const blurred = blurLayer(copy, sigma, pool);
-  pool.release(copy);
+  const blurred = blurLayer(copy, sigma);
+  offscreenLayerPool.release(copy);
   return blurred;
 }

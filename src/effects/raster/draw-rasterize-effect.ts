@@ -4,7 +4,7 @@ import type { Node } from '../../core/document/node';
 import { invertMatrix } from '../../core/geometry/matrix';
 import type { Rect } from '../../core/geometry/types';
 import { inkBounds, inkOf } from '../../core/render/ink-bounds';
-import { type LayerPool, newLayer, type OffscreenLayer } from '../../core/render/offscreen-layers';
+import { newLayer, type OffscreenLayer, offscreenLayerPool } from '../../core/render/offscreen-layers';
 import type { RasterEffectContext } from '../../core/render/raster-effects';
 import { convertColorModel, hardenEdges } from '../../engines/filters/color-model';
 import type { RasterOptions } from '../../engines/filters/raster-options';
@@ -18,12 +18,11 @@ export function drawRasterizeEffect(
   source: OffscreenLayer,
   effect: RasterizeEffect,
   scale: number,
-  pool: LayerPool,
   context: RasterEffectContext,
 ): OffscreenLayer {
   const options = effect.useDocument ? documentRasterSettings(context.doc) : effect;
   const { width, height } = source.canvas;
-  const output = pool.acquire(width, height);
+  const output = offscreenLayerPool.acquire(width, height);
   const ink = options.background === 'white' && inkOnLayer(source, scale, context);
   if (ink) {
     const { x, y, w, h } = inflateRect(ink, options.padding);
@@ -36,14 +35,14 @@ export function drawRasterizeEffect(
   const area = k / scale < 0.999 ? workArea(shownRect(source, context), k, context) : null;
   const isRead = !options.antialias || options.colorModel !== 'rgb';
   const [w, h] = [area?.w ?? width, area?.h ?? height];
-  const picture = isRead ? newLayer(w, h, { willReadFrequently: true }) : pool.acquire(w, h);
+  const picture = isRead ? newLayer(w, h, { willReadFrequently: true }) : offscreenLayerPool.acquire(w, h);
   if (area) drawOnGrid(picture.context, source, area);
   else picture.context.drawImage(source.canvas, 0, 0);
   if (isRead) limitColors(picture, options);
   if (area) output.context.setTransform(...area.toLayer);
   output.context.imageSmoothingEnabled = false;
   output.context.drawImage(picture.canvas, 0, 0);
-  if (!isRead) pool.release(picture);
+  if (!isRead) offscreenLayerPool.release(picture);
   return output;
 }
 

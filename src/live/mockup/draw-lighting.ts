@@ -1,5 +1,5 @@
 import { invertMatrix, matrixScaleFactor, multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
-import type { LayerPool, OffscreenLayer } from '../../core/render/offscreen-layers';
+import { type OffscreenLayer, offscreenLayerPool } from '../../core/render/offscreen-layers';
 import type { RasterEffectContext } from '../../core/render/raster-effects';
 import { artLight } from './art-light';
 import { lightPixels } from './light-map';
@@ -10,7 +10,6 @@ export function drawMockupLighting(
   { canvas, context: surface }: OffscreenLayer,
   { strength, displace, level }: Lighting,
   scale: number,
-  pool: LayerPool,
   { doc, node, transform, x, y }: RasterEffectContext,
 ): OffscreenLayer | null {
   if (strength <= 0 && displace <= 0) return null;
@@ -25,7 +24,7 @@ export function drawMockupLighting(
     strength,
     displace: displace * (matrixScaleFactor(transform) || scale),
   });
-  const lit = pool.acquire(width, height);
+  const lit = offscreenLayerPool.acquire(width, height);
   lit.context.putImageData(picture, 0, 0);
   return lit;
 }

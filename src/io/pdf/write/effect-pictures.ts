@@ -4,7 +4,6 @@ import type { Node } from '../../../core/document/node';
 import type { Rect } from '../../../core/geometry/types';
 import { isBlendMode } from '../../../core/render/blend-modes';
 import { effectColor, liesBeneath } from '../../../core/render/effect-table';
-import { offscreenLayerPool } from '../../../core/render/offscreen-layers';
 import {
   activeRasterEffects,
   drawEffectBeneath,
@@ -88,7 +87,7 @@ async function showShadows(
       ...{ doc, node, x: Math.round(x * scale), y: Math.round(y * scale) },
       transform: [scale, 0, 0, scale, 0, 0],
     };
-    drawEffectBeneath(shadow.context, layer, effect, scale, offscreenLayerPool, place);
+    drawEffectBeneath(shadow.context, layer, effect, scale, place);
     const mode = isBlendMode(effect.mode) && effect.mode !== 'normal' ? effect.mode : blendMode;
     const look = { opacity, blendMode: mode };
     if (effect.shadowFrom === 'darkness') await pictures.show(context, shadow.canvas, shadow.rect, look);
