@@ -28,10 +28,10 @@ import type { Paint } from '../document/paint-types';
 import type { ResolvedStyle } from '../document/text-types';
 import { multiplyMatrix } from '../geometry/matrix';
 import type { Matrix } from '../geometry/types';
-import { contextMatrix, devicePixelRect } from './device-rect';
+import { contextMatrix } from './device-rect';
+import { drawApart } from './draw-apart';
 import type { DrawOptions } from './draw-options';
 import { strokeHairline } from './draw-path';
-import { offscreenLayerPool } from './offscreen-layers';
 import { type CanvasStyle, resolvePaint } from './paint-style';
 import { applyStrokeStyle } from './stroke-path';
 import { tracedPath } from './trace-path';
@@ -311,33 +311,15 @@ function drawHardEdged(
   node: TextNode,
   options: DrawOptions,
 ): void {
-  const bounds = sharedBounds(doc, node, 'painted');
-  const rect = bounds && devicePixelRect(context, bounds, 0);
-  if (!rect) return;
-  const layer = offscreenLayerPool.acquire(rect.w, rect.h);
-  try {
-    const [a, b, c, d, e, f] = contextMatrix(context);
-    layer.context.setTransform(a, b, c, d, e - rect.x, f - rect.y);
-    drawTextGlyphs(layer.context, doc, node, options, 0);
-    layer.context.resetTransform();
-    hardenEdges(layer.context, rect.w, rect.h);
-    context.save();
-    context.resetTransform();
-    context.drawImage(layer.canvas, rect.x, rect.y);
-    context.restore();
-  } finally {
-    offscreenLayerPool.release(layer);
-  }
+  drawApart(context, sharedBounds(doc, node, 'painted'), layer => {
+    drawTextGlyphs(layer, doc, node, options, 0);
+    hardenEdges(layer);
+  });
 }
 
-function hardenEdges(context: CanvasRenderingContext2D, width: number, height: number): void {
-  let image: ImageData;
-  try {
-    image = context.getImageData(0, 0, width, height);
-  } catch {
-    // A bitmap with an image from another site can't be read, so the text stays smooth.
-    return;
-  }
+function hardenEdges(context: CanvasRenderingContext2D): void {
+  const { width, height } = context.canvas;
+  const image = context.getImageData(0, 0, width, height);
   const { data } = image;
   for (let i = 3; i < data.length; i += 4) data[i] = data[i] >= 128 ? 255 : 0;
   context.putImageData(image, 0, 0);
