@@ -2,19 +2,13 @@ import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { HandleName } from '../../core/render/bounding-box';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
+import { ARROW_DIRECTIONS } from '../../editing/gestures/arrow-directions';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
 import { framePartAt, resizeCursorFor } from '../../editing/gestures/selection-frame';
 import { deleteActiveArtboard } from './artboard-actions';
 import { drawArtboard, moveArtboard, type OpenChange, resizeArtboard } from './artboard-gestures';
 import { moveArtboardBy } from './artboard-list';
 import { drawArtboardFrames } from './artboard-overlay';
-
-const ARROWS: Record<string, [dx: number, dy: number]> = {
-  ArrowLeft: [-1, 0],
-  ArrowRight: [1, 0],
-  ArrowUp: [0, -1],
-  ArrowDown: [0, 1],
-};
 
 /** Draws, moves, copies, resizes and deletes artboards on the canvas. */
 export class ArtboardTool extends GestureTool {
@@ -72,7 +66,7 @@ export class ArtboardTool extends GestureTool {
     else if (event.key === 'Delete' || event.key === 'Backspace') {
       if (!this.drag) this.beginChange(() => deleteActiveArtboard(editor, app));
     } else if (this.isEnterOnCanvas(event)) this.openOptions();
-    else if (ARROWS[event.key] && !event.ctrlKey && !event.metaKey)
+    else if (ARROW_DIRECTIONS[event.key] && !event.ctrlKey && !event.metaKey)
       this.beginChange(() => this.nudge(editor, event));
     else return false;
     return true;
@@ -91,7 +85,7 @@ export class ArtboardTool extends GestureTool {
     if (this.drag) return;
     const { doc, prefs } = editor;
     const step = prefs.get('keyboardIncrement') * (shiftKey ? 10 : 1);
-    const [dx, dy] = ARROWS[key];
+    const [dx, dy] = ARROW_DIRECTIONS[key];
     const withArtwork = prefs.get('artboardMoveArtwork');
     doc.transact(
       'Move Artboard',

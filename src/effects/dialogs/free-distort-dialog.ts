@@ -3,6 +3,7 @@ import { flattenSubpath } from '../../core/geometry/curves';
 import type { Point, Rect } from '../../core/geometry/types';
 import { rawSubpaths } from '../../core/live/path-effects';
 import { outlineLeaves } from '../../core/render/selection-outlines';
+import { ARROW_DIRECTIONS } from '../../editing/gestures/arrow-directions';
 import { UNIT_SQUARE_CORNERS } from '../../engines/distortion/effect-options';
 import { bilinearCornerMap } from '../../engines/distortion/free-distort';
 import { buildElement } from '../../shell/ui/build-element';
@@ -20,13 +21,6 @@ const HANDLE = 12;
 /** How far corners can be dragged, as a multiple of the box size. */
 const [LEAST, MOST] = [-1, 2];
 const UNIT_SQUARE: Rect = { x: 0, y: 0, w: 1, h: 1 };
-
-const STEPS: Readonly<Record<string, readonly [number, number]>> = {
-  ArrowLeft: [-1, 0],
-  ArrowRight: [1, 0],
-  ArrowUp: [0, -1],
-  ArrowDown: [0, 1],
-};
 
 export const freeDistortDialog: EffectDialog<FreeDistort> = {
   className: 'fx-free-distort',
@@ -131,7 +125,7 @@ class CornerEditor {
       followPointer(handle as unknown as HTMLElement, press, event => this.move(index, this.pointAt(event)));
     });
     handle.addEventListener('keydown', event => {
-      const step = STEPS[event.key];
+      const step = ARROW_DIRECTIONS[event.key];
       if (!step) return;
       event.preventDefault();
       const far = event.shiftKey ? 0.1 : 0.01;

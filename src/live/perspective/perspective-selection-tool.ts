@@ -1,6 +1,7 @@
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
+import { ARROW_DIRECTIONS } from '../../editing/gestures/arrow-directions';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
 import { objectAt } from '../../editing/gestures/object-at';
 import { marqueeObjects } from '../../tools/selection/object-gestures';
@@ -10,13 +11,6 @@ import { boxHandleAt, drawPerspectiveBox, perspectiveBox, scaleOnPlane } from '.
 import { isPerspectiveAttachment, perspectiveGroupOf, textsInAttachment } from './perspective-group';
 import { handlePlaneKey } from './plane-keys';
 import { perspectiveViewState, setPerspectiveView } from './view-state';
-
-const ARROWS: Readonly<Record<string, [dx: number, dy: number]>> = {
-  ArrowLeft: [-1, 0],
-  ArrowRight: [1, 0],
-  ArrowUp: [0, -1],
-  ArrowDown: [0, 1],
-};
 
 /** Selects objects and moves or scales them within the perspective scene. */
 export class PerspectiveSelectionTool extends GestureTool {
@@ -109,7 +103,7 @@ export class PerspectiveSelectionTool extends GestureTool {
   }
 
   override claimsKey({ key }: KeyboardEvent): boolean {
-    return key === '5' || key in ARROWS;
+    return key === '5' || key in ARROW_DIRECTIONS;
   }
 
   override onKeyDown(event: KeyboardEvent): boolean {
@@ -120,7 +114,7 @@ export class PerspectiveSelectionTool extends GestureTool {
       this.perpendicular = true;
       return true;
     }
-    const arrow = ARROWS[key];
+    const arrow = ARROW_DIRECTIONS[key];
     if (!arrow || metaKey || ctrlKey || this.drag || !editor?.hasSelection())
       return handlePlaneKey(this.app, event);
     const length = (editor.prefs.get('keyboardIncrement') || 1) * (shiftKey ? 10 : 1);

@@ -4,6 +4,7 @@ import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { applyMatrix, invertMatrix } from '../../core/geometry/matrix';
 import type { Point, Rect } from '../../core/geometry/types';
+import { ARROW_DIRECTIONS } from '../../editing/gestures/arrow-directions';
 import { reachOf } from '../../editing/gestures/gesture';
 import { Tool } from '../../editing/gestures/tool';
 import { cropBar } from './crop-bar';
@@ -15,9 +16,6 @@ import { drawCropBox } from './draw-crop-box';
 const CURSORS: Readonly<Record<CropHandle, string>> = {
   ...{ nw: 'nwse-resize', se: 'nwse-resize', n: 'ns-resize', s: 'ns-resize' },
   ...{ ne: 'nesw-resize', sw: 'nesw-resize', e: 'ew-resize', w: 'ew-resize' },
-};
-const ARROWS: Readonly<Record<string, readonly [number, number]>> = {
-  ...{ ArrowLeft: [-1, 0], ArrowRight: [1, 0], ArrowUp: [0, -1], ArrowDown: [0, 1] },
 };
 const HANDLE_REACH = 7;
 
@@ -157,7 +155,7 @@ export class CropImageTool extends Tool {
     const image = this.image();
     const { cropSession } = this.app;
     if (!image || !cropSession) return false;
-    const arrow = !event.metaKey && !event.ctrlKey && ARROWS[event.key];
+    const arrow = !event.metaKey && !event.ctrlKey && ARROW_DIRECTIONS[event.key];
     if (event.key === 'Escape') this.cancelCrop();
     else if (this.isEnterOnCanvas(event)) void this.applyCrop();
     else if (arrow) {

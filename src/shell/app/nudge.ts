@@ -3,16 +3,10 @@ import type { Transaction } from '../../core/document/history';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { translateMatrix } from '../../core/geometry/matrix';
+import { ARROW_DIRECTIONS } from '../../editing/gestures/arrow-directions';
 import { clearMovedPicture, movesAsPicture, showMovedPicture } from '../../editing/gestures/moved-picture';
 import { moveSelectionBy } from '../../editing/operations/move-selection';
 import type { App } from './app';
-
-const ARROWS: Record<string, [dx: number, dy: number]> = {
-  ArrowLeft: [-1, 0],
-  ArrowRight: [1, 0],
-  ArrowUp: [0, -1],
-  ArrowDown: [0, 1],
-};
 
 let arrowPresses = 0;
 /**
@@ -24,7 +18,7 @@ let held: HeldMove | null = null;
 
 /** Moves the selection by an arrow key. A held key creates one undo step. */
 export function nudge({ editor, input, prefs }: App, event: KeyboardEvent): boolean {
-  const direction = ARROWS[event.key];
+  const direction = ARROW_DIRECTIONS[event.key];
   if (!direction || !editor?.hasSelection()) return false;
   event.preventDefault();
   // Dragged objects only follow the pointer.

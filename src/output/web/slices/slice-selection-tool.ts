@@ -2,6 +2,7 @@ import type { OpenChange } from '../../../arrangement/artboards/artboard-gesture
 import type { Editor } from '../../../core/editor/editor';
 import type { ToolEvent } from '../../../core/editor/tool-event';
 import type { HandleName } from '../../../core/render/bounding-box';
+import { ARROW_DIRECTIONS } from '../../../editing/gestures/arrow-directions';
 import { reachOf } from '../../../editing/gestures/gesture';
 import { GestureTool } from '../../../editing/gestures/gesture-tool';
 import { resizeCursorFor } from '../../../editing/gestures/selection-frame';
@@ -12,13 +13,6 @@ import { selectedSlices, setSliceSelection, sliceSelection } from './slice-selec
 import { hitSlice, sliceTable } from './slice-table';
 import { type SlicePatch, sliceById, updateSlices } from './slices';
 import { selectedRows } from './target-slices';
-
-const ARROWS: Record<string, [dx: number, dy: number]> = {
-  ArrowLeft: [-1, 0],
-  ArrowRight: [1, 0],
-  ArrowUp: [0, -1],
-  ArrowDown: [0, 1],
-};
 
 /** The maximum distance from a handle for a hit, in screen pixels. */
 const HANDLE_REACH = 7;
@@ -90,12 +84,12 @@ export class SliceSelectionTool extends GestureTool {
       // If only an undeletable slice is selected, the key must not delete the selected artwork.
       return true;
     }
-    return !isLocked && !!ARROWS[event.key] && this.nudge(editor, event);
+    return !isLocked && !!ARROW_DIRECTIONS[event.key] && this.nudge(editor, event);
   }
 
   private nudge(editor: Editor, { key, shiftKey }: KeyboardEvent): boolean {
     const { doc } = editor;
-    const [dx, dy] = ARROWS[key].map(way => way * (shiftKey ? 10 : 1));
+    const [dx, dy] = ARROW_DIRECTIONS[key].map(way => way * (shiftKey ? 10 : 1));
     const patches = new Map<string, SlicePatch>();
     for (const id of selectedSlices(editor)) {
       const slice = sliceById(doc, id);
