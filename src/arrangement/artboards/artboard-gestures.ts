@@ -3,13 +3,12 @@ import { companionsOf } from '../../core/document/artboard-companions';
 import type { Transaction } from '../../core/document/history';
 import type { Artboard, Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import { formatDocLength } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { translateMatrix } from '../../core/geometry/matrix';
 import type { Point, Rect } from '../../core/geometry/types';
 import { boundingBoxHandles, type HandleName } from '../../core/render/bounding-box';
 import { drawnRect } from '../../editing/gestures/drawn-rect';
-import { type Gesture, isDragged, showDistance } from '../../editing/gestures/gesture';
+import { type Gesture, isDragged, showDistance, showSize } from '../../editing/gestures/gesture';
 import { clearMovedPicture, movesAsPicture, showMovedPicture } from '../../editing/gestures/moved-picture';
 import { snapMove, snapPoint } from '../../editing/gestures/snap';
 import type { SnapContext } from '../../editing/gestures/snap-points';
@@ -188,8 +187,4 @@ function snapped(editor: Editor, { x, y }: Point, snap: SnapContext): Point {
   const { lines, labels, ...point } = snapPoint(editor, x, y, snap);
   editor.alignmentGuides = { lines, labels };
   return point;
-}
-
-function showSize(editor: Editor, { sx, sy }: ToolEvent, { w, h }: Rect): void {
-  editor.feedback = { sx, sy, text: `W: ${formatDocLength(editor, w)}\nH: ${formatDocLength(editor, h)}` };
 }

@@ -3,7 +3,7 @@ import type { Editor } from '../../core/editor/editor';
 import { constrainAngle, formatDocLength } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { cosDegrees, sinDegrees } from '../../core/geometry/matrix';
-import type { Point } from '../../core/geometry/types';
+import type { Point, Rect } from '../../core/geometry/types';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
 
 /** Distance at which a press becomes a drag, in screen pixels. */
@@ -19,6 +19,8 @@ export interface Gesture {
   cancel(): void;
   drawOverlay?(...overlay: Parameters<OverlayPainter>): void;
 }
+
+type Size = Pick<Rect, 'w' | 'h'>;
 
 /** Returns the hit distance for a pointer type: fingers are less precise than a mouse or pen. */
 export function reachOf({ pointerType }: Pick<ToolEvent, 'pointerType'>, pixels: number): number {
@@ -43,6 +45,15 @@ export function alongDirections(editor: Editor, dx: number, dy: number): Point {
 export function showDistance(editor: Editor, { sx, sy }: ToolEvent, dx: number, dy: number): void {
   const text = `dX: ${formatDocLength(editor, dx)}\ndY: ${formatDocLength(editor, dy)}`;
   editor.feedback = { sx, sy, text };
+}
+
+/** Shows the size of an object beside the pointer. */
+export function showSize(editor: Editor, { sx, sy }: ToolEvent, size: Size): void {
+  editor.feedback = { sx, sy, text: sizeText(editor, size) };
+}
+
+export function sizeText(editor: Editor, { w, h }: Size): string {
+  return `W: ${formatDocLength(editor, w)}\nH: ${formatDocLength(editor, h)}`;
 }
 
 /** Removes the measurements and alignment guides of a gesture from the canvas. */

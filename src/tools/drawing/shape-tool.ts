@@ -1,11 +1,10 @@
 import type { Transaction } from '../../core/document/history';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import { formatDocLength } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Point, Rect } from '../../core/geometry/types';
 import { drawnRect } from '../../editing/gestures/drawn-rect';
-import { clearFeedback, DRAG_THRESHOLD } from '../../editing/gestures/gesture';
+import { clearFeedback, DRAG_THRESHOLD, sizeText } from '../../editing/gestures/gesture';
 import { snapPoint } from '../../editing/gestures/snap';
 import { collectSnapPoints, type SnapContext } from '../../editing/gestures/snap-points';
 import { Tool } from '../../editing/gestures/tool';
@@ -215,8 +214,7 @@ export abstract class ShapeTool extends Tool {
 
   /** Returns the text shown beside the pointer. */
   protected measure(editor: Editor, drag: ShapeDrag): string {
-    const { w, h } = this.box(drag);
-    return `W: ${formatDocLength(editor, w)}\nH: ${formatDocLength(editor, h)}`;
+    return sizeText(editor, this.box(drag));
   }
 
   /**

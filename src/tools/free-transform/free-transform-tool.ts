@@ -1,14 +1,13 @@
 import { roundTo } from '../../base/numbers';
 import { frameMatrix, fromFramePoint, pointInRect, toFramePoint } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
-import { formatDocLength } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { skewMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Frame, Matrix, Point } from '../../core/geometry/types';
 import { boundingBoxHandles, drawFrameHandles, type HandleName } from '../../core/render/bounding-box';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
 import { polygon } from '../../core/render/selection-outlines';
-import { type Gesture, isDragged, showDistance } from '../../editing/gestures/gesture';
+import { type Gesture, isDragged, showDistance, showSize } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
 import { objectAt } from '../../editing/gestures/object-at';
 import { type FramePart, framePartAt, resizeCursorFor } from '../../editing/gestures/selection-frame';
@@ -212,8 +211,7 @@ export class FreeTransformTool extends GestureTool {
         const options = { fromCenter: event.alt, proportional: event.shift };
         const { matrix, w, h } = scaleFrameSnapped(editor, frame, handle, pointer, options, snap);
         session.apply(matrix);
-        const text = `W: ${formatDocLength(editor, w)}\nH: ${formatDocLength(editor, h)}`;
-        editor.feedback = { sx: event.sx, sy: event.sy, text };
+        showSize(editor, event, { w, h });
       },
       end: () => session.commit(),
       cancel: () => session.cancel(),

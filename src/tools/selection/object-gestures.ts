@@ -3,7 +3,7 @@ import { fromFramePoint } from '../../core/bounds/rects';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { AlignmentGuides } from '../../core/editor/editor-types';
-import { formatDocLength, hitTolerance } from '../../core/editor/measures';
+import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { rotateMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Frame, Point } from '../../core/geometry/types';
@@ -16,6 +16,7 @@ import {
   isDragged,
   reachOf,
   showDistance,
+  showSize,
 } from '../../editing/gestures/gesture';
 import { hitTestDocument } from '../../editing/gestures/hit-test';
 import { reachableInRect } from '../../editing/gestures/marquee';
@@ -139,8 +140,7 @@ export function scaleObjects(
       const options = { fromCenter: event.alt, proportional };
       const { matrix, w, h } = scaleFrameSnapped(editor, frame, handle, pointer, options, snap);
       session.apply(matrix);
-      const text = `W: ${formatDocLength(editor, w)}\nH: ${formatDocLength(editor, h)}`;
-      editor.feedback = { sx: event.sx, sy: event.sy, text };
+      showSize(editor, event, { w, h });
     },
     end: () => session.commit(),
     cancel: () => session.cancel(),
