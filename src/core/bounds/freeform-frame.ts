@@ -3,15 +3,15 @@ import type { DocumentView } from '../document/document-view';
 import type { Node } from '../document/node';
 import type { FreeformPaint, Paint } from '../document/paint-types';
 import { subpathsBounds, transformAnchors } from '../geometry/curves';
-import { applyMatrix, IDENTITY_MATRIX, invertMatrix, multiplyMatrix, rotateMatrix } from '../geometry/matrix';
+import { applyMatrix, invertMatrix, multiplyMatrix, rotateMatrix } from '../geometry/matrix';
 import type { Frame, Matrix, Point, Rect, Subpath } from '../geometry/types';
 import { frameAngleOf } from './frame-angle';
 import { rotatedFrameBounds } from './frame-bounds';
-import { angleThroughMatrix, pointsBounds, transformedRectCorners } from './rects';
+import { angleThroughMatrix, pointsBounds, rectCorners, transformedRectCorners } from './rects';
 import { strokedBounds } from './stroked-bounds';
 
 const UNIT_SQUARE: Rect = { x: 0, y: 0, w: 1, h: 1 };
-const UNIT_CORNERS = transformedRectCorners(UNIT_SQUARE, IDENTITY_MATRIX);
+const UNIT_CORNERS = rectCorners(UNIT_SQUARE);
 
 /** The position of a freeform gradient, and the part of it that an object shows. */
 export interface FreeformPlace {

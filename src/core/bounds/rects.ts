@@ -41,6 +41,16 @@ export function inflateRect(rect: Rect, margin: number): Rect {
   return { x: rect.x - margin, y: rect.y - margin, w: rect.w + 2 * margin, h: rect.h + 2 * margin };
 }
 
+/** Returns the corners: top left, top right, bottom right, bottom left. */
+export function rectCorners({ x, y, w, h }: Rect): [Point, Point, Point, Point] {
+  return [
+    { x, y },
+    { x: x + w, y },
+    { x: x + w, y: y + h },
+    { x, y: y + h },
+  ];
+}
+
 /** Returns the transformed corners: top left, top right, bottom right, bottom left. */
 export function transformedRectCorners(rect: Rect, matrix: Readonly<Matrix>): [Point, Point, Point, Point] {
   const right = rect.x + rect.w;

@@ -1,6 +1,6 @@
 import { now } from '../../base/artwork-modules';
 import { sharedBounds } from '../bounds/node-bounds';
-import { transformedRectCorners } from '../bounds/rects';
+import { rectCorners, transformedRectCorners } from '../bounds/rects';
 import { clippingPathId } from '../document/clipping-path';
 import { createPath } from '../document/create-node';
 import { childRecords, type DocumentView } from '../document/document-view';
@@ -105,7 +105,7 @@ function copiedLeaves(doc: DocumentView, generated: DocumentView, items: readonl
 export function boxOutline(doc: DocumentView, node: Node): HighlightLeaf[] {
   const box = sharedBounds(doc, node, 'geometric');
   if (!box) return [];
-  const corners = transformedRectCorners(box, [1, 0, 0, 1, 0, 0]);
+  const corners = rectCorners(box);
   const anchors = corners.map(({ x, y }) => ({ x, y, ix: x, iy: y, ox: x, oy: y }));
   return [{ ...createPath(anchors, true, {}, { id: `${node.id}~box` }), standIn: true }];
 }

@@ -1,3 +1,4 @@
+import { rectCorners } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
 import type { Point, Rect } from '../../core/geometry/types';
 
@@ -32,14 +33,8 @@ export function drawDragOutline(
 export function drawMarquee(
   context: CanvasRenderingContext2D,
   editor: Editor,
-  { x, y, w, h }: Rect,
+  rect: Rect,
   color?: string,
 ): void {
-  const corners = [
-    { x, y },
-    { x: x + w, y },
-    { x: x + w, y: y + h },
-    { x, y: y + h },
-  ];
-  drawDragOutline(context, editor, corners, true, color);
+  drawDragOutline(context, editor, rectCorners(rect), true, color);
 }

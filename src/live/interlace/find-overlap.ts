@@ -1,10 +1,9 @@
 import { clippingPath, sharedBounds } from '../../core/bounds/node-bounds';
-import { transformedRectCorners } from '../../core/bounds/rects';
+import { rectCorners } from '../../core/bounds/rects';
 import type { Document } from '../../core/document/document';
 import { childRecords, type DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import { makeAnchor } from '../../core/geometry/curves';
-import { IDENTITY_MATRIX } from '../../core/geometry/matrix';
 import type { Subpath } from '../../core/geometry/types';
 import { generateLive } from '../../core/live/generate-live';
 import { liveGeneratorOf } from '../../core/live/live-kinds';
@@ -83,7 +82,7 @@ function filled(doc: DocumentView, path: PathItem): GeomShape[] {
 function boxOf(doc: DocumentView, node: Node): GeomShape[] {
   const bounds = sharedBounds(doc, node, 'geometric');
   if (!bounds) return [];
-  const anchors = transformedRectCorners(bounds, IDENTITY_MATRIX).map(({ x, y }) => makeAnchor(x, y));
+  const anchors = rectCorners(bounds).map(({ x, y }) => makeAnchor(x, y));
   return [{ subpaths: [{ anchors, closed: true }], filled: true }];
 }
 

@@ -1,4 +1,5 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
+import { rectCorners } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, ImageNode, Node } from '../../core/document/node';
 import {
@@ -13,7 +14,7 @@ import { type DecodedImage, decodedImage } from '../../core/render/decoded-image
 import { isEnvelope } from '../envelope/envelope-records';
 import { type LightMap, lightAt, lightMapOf } from './light-map';
 import { meshOfArt } from './mockup-records';
-import { meshCorners, rectCorners } from './quad';
+import { meshCorners } from './quad';
 
 /** The light of a photo on an object above it. */
 export interface ArtLight {

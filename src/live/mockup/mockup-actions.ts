@@ -1,5 +1,6 @@
 import { UserError } from '../../base/user-error';
 import { geometricBounds } from '../../core/bounds/node-bounds';
+import { rectCorners } from '../../core/bounds/rects';
 import type { Document } from '../../core/document/document';
 import type { Editor } from '../../core/editor/editor';
 import { applyMatrix, IDENTITY_MATRIX } from '../../core/geometry/matrix';
@@ -17,7 +18,7 @@ import {
   selectedMockups,
   singleSelectedMockup,
 } from './mockup-records';
-import { orderQuadCorners, rectCorners } from './quad';
+import { orderQuadCorners } from './quad';
 
 export { effectsWithLevel } from './art-light';
 export { expandMockup } from './mockup-operations';

@@ -1,6 +1,6 @@
 import { clamp } from '../../base/numbers';
 import { geometricBounds } from '../../core/bounds/node-bounds';
-import { pointInRect } from '../../core/bounds/rects';
+import { pointInRect, rectCorners } from '../../core/bounds/rects';
 import { createGroup } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { BlendMode, GroupNode, Node } from '../../core/document/node';
@@ -21,7 +21,7 @@ import {
   mockupParts,
   mockupQuad,
 } from './mockup-records';
-import { isConvexQuad, perspectiveMesh, type Quad, rectCorners } from './quad';
+import { isConvexQuad, perspectiveMesh, type Quad } from './quad';
 
 /** All functions that change the document must run inside a transaction. */
 

@@ -1,5 +1,5 @@
 import { clamp, isFiniteNumber } from '../../base/numbers';
-import type { Point, Rect } from '../../core/geometry/types';
+import type { Point } from '../../core/geometry/types';
 import { meshFromMapping } from '../envelope/envelope-meshes';
 import type { EnvelopeMesh } from '../envelope/envelope-records';
 
@@ -56,15 +56,6 @@ export function isConvexQuad(points: readonly Point[] | null | undefined): point
     return (q.x - p.x) * (r.y - p.y) - (q.y - p.y) * (r.x - p.x);
   });
   return turns.every(turn => Math.abs(turn) >= 1e-6 && turn > 0 === turns[0] > 0);
-}
-
-export function rectCorners({ x, y, w, h }: Rect): Quad {
-  return [
-    { x, y },
-    { x: x + w, y },
-    { x: x + w, y: y + h },
-    { x, y: y + h },
-  ];
 }
 
 export function centroid(points: readonly Point[]): Point {

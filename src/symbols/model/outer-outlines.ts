@@ -1,8 +1,7 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
-import { transformedRectCorners } from '../../core/bounds/rects';
+import { rectCorners } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
-import { IDENTITY_MATRIX } from '../../core/geometry/matrix';
 import type { Point } from '../../core/geometry/types';
 
 /**
@@ -15,7 +14,7 @@ export function outerOutlines(doc: DocumentView, outlines: readonly Node[]): Nod
   if (hull.length < 3) return [...outlines];
   return outlines.filter(node => {
     const box = sharedBounds(doc, node, 'geometric');
-    return !!box && transformedRectCorners(box, IDENTITY_MATRIX).some(corner => !isInside(hull, corner));
+    return !!box && rectCorners(box).some(corner => !isInside(hull, corner));
   });
 }
 

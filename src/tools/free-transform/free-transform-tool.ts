@@ -1,5 +1,5 @@
 import { roundTo } from '../../base/numbers';
-import { frameMatrix, fromFramePoint, pointInRect, toFramePoint } from '../../core/bounds/rects';
+import { frameMatrix, fromFramePoint, pointInRect, rectCorners, toFramePoint } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { skewMatrix, translateMatrix } from '../../core/geometry/matrix';
@@ -17,7 +17,7 @@ import { TransformSession } from '../../editing/gestures/transform-session';
 import { rotateObjects } from '../selection/object-gestures';
 import { controlBounds, distortPaths, isDistortable, pathsToDistort } from './distort-paths';
 import { type FreeTransformBar, type FreeTransformMode, freeTransformBar } from './free-transform-bar';
-import { bilinearMap, perspectiveMap, perspectiveQuad, type Quad, rectQuad } from './quad-maps';
+import { bilinearMap, perspectiveMap, perspectiveQuad, type Quad } from './quad-maps';
 
 const REACHES = { handle: 6, turn: 22 };
 /** In the order of a `Quad`. */
@@ -93,7 +93,7 @@ export class FreeTransformTool extends GestureTool {
   override drawOverlay(...[context, editor, colors]: Parameters<OverlayPainter>): void {
     const { frame, quad } = this;
     if (!frame) return;
-    const corners = (quad ?? rectQuad(frame)).map(({ x, y }) => {
+    const corners = (quad ?? rectCorners(frame)).map(({ x, y }) => {
       const at = fromFramePoint(frame, x, y);
       return editor.view.toScreen(at.x, at.y);
     });
@@ -233,7 +233,7 @@ export class FreeTransformTool extends GestureTool {
     const paths = pathsToDistort(doc, editor.topSelection());
     const reach = controlBounds(paths, frame);
     const corner = CORNERS.indexOf(handle);
-    const start = rectQuad(frame);
+    const start = rectCorners(frame);
     const from = toFramePoint(frame, press.x, press.y);
     const end = () => {
       this.quad = null;

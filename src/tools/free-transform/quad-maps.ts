@@ -1,3 +1,4 @@
+import { rectCorners } from '../../core/bounds/rects';
 import type { Point, Rect } from '../../core/geometry/types';
 import { bilinearCornerMap } from '../../engines/distortion/free-distort';
 
@@ -8,15 +9,6 @@ export type PointMap = (x: number, y: number) => Point;
 
 /** Maximum magnification by perspective. Points beyond it count as behind the viewer. */
 const NEAREST = 50;
-
-export function rectQuad({ x, y, w, h }: Rect): Quad {
-  return [
-    { x, y },
-    { x: x + w, y },
-    { x: x + w, y: y + h },
-    { x, y: y + h },
-  ];
-}
 
 /** Returns the bilinear mapping from a rectangle to a quadrilateral. */
 export function bilinearMap(rect: Rect, quad: Quad): PointMap {
@@ -41,7 +33,7 @@ export function perspectiveMap(rect: Rect, quad: Quad, reach: Rect): PointMap | 
     const at = sharesOf(x, y);
     return depth(at.x, at.y) > 1 / NEAREST;
   };
-  if (!rectQuad(reach).every(isInFront)) return null;
+  if (!rectCorners(reach).every(isInFront)) return null;
   return (x, y) => {
     const { x: u, y: v } = sharesOf(x, y);
     const w = depth(u, v);

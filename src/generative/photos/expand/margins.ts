@@ -1,11 +1,10 @@
 import { UserError } from '../../../base/user-error';
 import { geometricBounds } from '../../../core/bounds/node-bounds';
-import { pointInRect } from '../../../core/bounds/rects';
+import { pointInRect, rectCorners } from '../../../core/bounds/rects';
 import type { DocumentView } from '../../../core/document/document-view';
 import type { ImageNode, Sides } from '../../../core/document/node';
 import { applyMatrix, IDENTITY_MATRIX, invertMatrix } from '../../../core/geometry/matrix';
 import type { Rect } from '../../../core/geometry/types';
-import { rectCorners } from '../../../live/mockup/quad';
 
 export interface PixelSize {
   width: number;

@@ -1,5 +1,6 @@
 import { UserError } from '../../../base/user-error';
 import { geometricBounds } from '../../../core/bounds/node-bounds';
+import { rectCorners } from '../../../core/bounds/rects';
 import type { ImageNode } from '../../../core/document/node';
 import {
   applyMatrix,
@@ -13,7 +14,7 @@ import { loadImagePixels, naturalImageSize } from '../../../raster/image-pixels'
 import type { App } from '../../../shell/app/app';
 import { setMockupQuad } from '../mockup-operations';
 import { mockupParts, mockupQuad, singleSelectedMockup } from '../mockup-records';
-import { centroid, orderQuadCorners, type Quad, rectCorners } from '../quad';
+import { centroid, orderQuadCorners, type Quad } from '../quad';
 import { findSurface, SURFACE_MAX_SIDE } from './find-surface';
 
 /**
