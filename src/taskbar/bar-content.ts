@@ -1,4 +1,5 @@
 import type { Editor } from '../core/editor/editor';
+import { shortToolName } from '../editing/gestures/tool';
 import type { App } from '../shell/app/app';
 import type { MenuSpec } from '../shell/commands/menu-types';
 import { type BarButtonMakers, type BarControls, barButtonMakers } from '../shell/panels/bar-buttons';
@@ -100,9 +101,6 @@ function plainControls(app: App, kind: PlainKind, make: BarControls): ElementChi
 
 function shapesButton(app: App, { menuButton }: BarButtonMakers): ElementChild {
   const tools = SHAPE_TOOLS.flatMap(id => app.toolClasses.get(id) ?? []);
-  const entries = tools.map(({ id, label }) => ({
-    label: label.replace(/ Tool$/, ''),
-    run: () => app.setTool(id),
-  }));
+  const entries = tools.map(tool => ({ label: shortToolName(tool), run: () => app.setTool(tool.id) }));
   return entries.length > 0 && menuButton('Shapes', 'tool-rectangle', entries);
 }

@@ -19,6 +19,11 @@ export interface ToolClass {
   readonly hint: string;
 }
 
+/** Returns the label of a tool without " Tool". */
+export function shortToolName({ label }: Pick<ToolClass, 'label'>): string {
+  return label.replace(/ Tool$/, '');
+}
+
 /**
  * The base class of all tools. One instance serves all open documents, so state of a gesture must end with
  * the gesture, and so must a transaction that it opens.
@@ -53,6 +58,11 @@ export class Tool {
 
   get id(): string {
     return (this.constructor as typeof Tool).id;
+  }
+
+  /** The undo text, and the title of the tool's dialogs. */
+  get title(): string {
+    return shortToolName(this.constructor as typeof Tool);
   }
 
   get editor(): Editor | null {

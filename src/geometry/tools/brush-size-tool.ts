@@ -102,10 +102,6 @@ export abstract class BrushSizeTool extends EngineStrokeTool {
     if (values) this.size = Number(values.size);
   }
 
-  protected get title(): string {
-    return (this.constructor as typeof BrushSizeTool).label.replace(/ Tool$/, '');
-  }
-
   protected override drawStroke(
     context: CanvasRenderingContext2D,
     editor: Editor,

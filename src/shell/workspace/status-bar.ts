@@ -2,6 +2,7 @@ import { wholeTurn } from '../../base/numbers';
 import { typedZoom, zoomText } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
 import type { ToolClass } from '../../editing/gestures/tool';
+import { shortToolName } from '../../editing/gestures/tool';
 import type { App } from '../app/app';
 import type { MenuItem } from '../commands/menu-types';
 import { popupMenu } from '../commands/popup-menu';
@@ -10,7 +11,6 @@ import { icon } from '../ui/icons';
 import { iconButton, selectField } from '../ui/small-controls';
 import type { StatusBar } from './chrome-types';
 import { toolHint } from './tool-hint';
-import { shortToolName } from './tool-layout';
 import './status-bar.css';
 
 const ZOOM_PRESETS: readonly number[] = [

@@ -1,4 +1,5 @@
 import type { ToolClass } from '../../editing/gestures/tool';
+import { shortToolName } from '../../editing/gestures/tool';
 import type { App } from '../app/app';
 import { isCompactWindow } from '../app/compact-window';
 import { shortcutDisplay } from '../commands/shortcuts';
@@ -12,7 +13,7 @@ import { floatingToolPanel } from './floating-tool-panel';
 import { type IconMenu, iconMenu } from './icon-menu';
 import { paintWidget } from './paint-widget';
 import { followToolBarSize } from './tool-columns';
-import { shortToolName, TOOLBAR_LAYOUT } from './tool-layout';
+import { TOOLBAR_LAYOUT } from './tool-layout';
 import './tool-bar.css';
 
 /** How long a tool button has to be pressed to open its group, in milliseconds. */

@@ -1,8 +1,9 @@
+import { shortToolName } from '../../editing/gestures/tool';
 import type { App } from '../app/app';
 import { buildElement } from '../ui/build-element';
 import { icon } from '../ui/icons';
 import { closePopover, openPopover } from '../ui/popover';
-import { shortToolName, toolsBySection } from './tool-layout';
+import { toolsBySection } from './tool-layout';
 import { isInToolbar, setToolbarSet, setToolVisible } from './tool-sets';
 import './tool-drawer.css';
 

@@ -1,4 +1,3 @@
-import type { ToolClass } from '../../editing/gestures/tool';
 import type { App } from '../app/app';
 
 /** A titled section of the toolbar. The tools of a group share one button, initially with the first tool. */
@@ -49,11 +48,6 @@ export const TOOLBAR_LAYOUT: readonly ToolSection[] = [
   ),
   section('Navigate', 'artboard slice slice-select', 'hand rotate-view print-tiling', 'zoom', 'comment'),
 ];
-
-/** Returns the label of a tool without " Tool". */
-export function shortToolName({ label }: Pick<ToolClass, 'label'>): string {
-  return label.replace(/ Tool$/, '');
-}
 
 /** Returns all registered tools by section. Tools that aren't in the layout come last. */
 export function toolsBySection(app: App): { label: string; ids: string[] }[] {

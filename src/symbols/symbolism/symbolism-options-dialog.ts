@@ -1,9 +1,9 @@
+import { shortToolName } from '../../editing/gestures/tool';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { type FieldControl, fieldControl } from '../../shell/ui/form-fields';
 import { icon } from '../../shell/ui/icons';
 import { setTabStop, stepFocus } from '../../shell/ui/tab-stop';
-import { shortToolName } from '../../shell/workspace/tool-layout';
 import {
   type MethodTool,
   SPRAY_SETTINGS,

@@ -63,11 +63,6 @@ export abstract class ShapeTool extends Tool {
   /** Returns the shape for the current state of a drag. */
   abstract build(drag: ShapeDrag): BuiltShape;
 
-  /** The undo text and the title of the tool's dialogs. */
-  get title(): string {
-    return (this.constructor as typeof ShapeTool).label.replace(/ Tool$/, '');
-  }
-
   override activate(): void {
     this.setCursor('crosshair');
     this.status();

@@ -45,11 +45,6 @@ export class PencilTool extends Tool {
   /** Opened at the press, so that a finished stroke can't be rejected. */
   private tx: Transaction | null = null;
 
-  /** The undo text and the title of the options. */
-  get title(): string {
-    return (this.constructor as typeof PencilTool).label.replace(/ Tool$/, '');
-  }
-
   override activate(): void {
     this.setCursor('var(--cursor-pencil)');
     this.status();

@@ -142,7 +142,6 @@ export abstract class ReferencePointTransformTool extends GestureTool {
   }
 
   private transform(editor: Editor, press: ToolEvent, origin: Point): Gesture {
-    const label = (this.constructor as typeof ReferencePointTransformTool).label.replace(' Tool', '');
     const before = this.reference;
     let session: TransformSession | null | undefined;
     return {
@@ -150,7 +149,9 @@ export abstract class ReferencePointTransformTool extends GestureTool {
         if (session === undefined) {
           if (!isDragged(editor, press, event)) return;
           const duplicate = event.alt;
-          session = this.beginChange(() => new TransformSession(editor, label, { duplicate, points: true }));
+          session = this.beginChange(
+            () => new TransformSession(editor, this.title, { duplicate, points: true }),
+          );
         } else session?.setDuplicate(event.alt);
         if (!session) return;
         const { matrix, text } = this.transformAt({ origin, press, at: event });

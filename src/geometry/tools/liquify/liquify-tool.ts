@@ -102,9 +102,4 @@ export class LiquifyTool extends GestureTool {
       cancel: () => changeBrush(prefs, before),
     };
   }
-
-  /** The undo text. */
-  private get title(): string {
-    return (this.constructor as typeof LiquifyTool).label.replace(/ Tool$/, '');
-  }
 }
