@@ -682,7 +682,7 @@ test('a slow scene follows the view as a picture until the view settles', async 
   const { editor, renderer } = mount(drawing(...squares()));
   expect([renderer.art.width, renderer.art.style.width]).toEqual([400, '200px']);
   renderer.renderNow();
-  renderer.lastRenderMs = 50;
+  renderer.lastRenderMs = 500;
   passes = 0;
   const before = pixels(renderer);
   editor.view.set({ panX: 20 });
