@@ -11,9 +11,9 @@ import type { Matrix } from '../../core/geometry/types';
 import { editablePath } from '../../engines/type/layout/editable-path';
 import { copyInPlace } from './copy-in-place';
 import { clearMovedPicture, movesAsPicture, showMovedPicture } from './moved-picture';
+import { PATTERNS_ONLY, preferredTransform } from './preferred-transform';
 import { reshapePath } from './reshape-path';
 import { middleKept, type SelectionMiddles, selectionMiddles } from './selection-middle';
-import { isTextAlone } from './text-alone';
 
 declare module '../../core/editor/editor' {
   interface EditorExtras {
@@ -68,14 +68,7 @@ export class TransformSession {
   }
 
   get opts(): TransformOptions {
-    const { prefs } = this.editor;
-    return {
-      scaleStrokes: prefs.get('scaleStrokes'),
-      scaleCorners: prefs.get('scaleCorners'),
-      scaleText: !isTextAlone(this.doc, this.ids),
-      transformPatterns: this.patternsOnly || prefs.get('transformPatterns'),
-      ...(this.patternsOnly && { transformObjects: false }),
-    };
+    return { ...preferredTransform(this.editor, this.ids), ...(this.patternsOnly && PATTERNS_ONLY) };
   }
 
   /** Shows the selection transformed by a matrix. Ignores matrices with non-finite numbers. */

@@ -5,8 +5,8 @@ import type { Editor } from '../../core/editor/editor';
 import { reflectMatrix, rotateMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import { copyInPlace } from '../gestures/copy-in-place';
+import { PATTERNS_ONLY, preferredTransform } from '../gestures/preferred-transform';
 import { aboutMiddleNow, middleKept, selectionCenter, selectionMiddles } from '../gestures/selection-middle';
-import { isTextAlone } from '../gestures/text-alone';
 import { transformEach } from './transform-each';
 
 declare module '../../core/document/preferences' {
@@ -74,13 +74,8 @@ export function transformTop(
 }
 
 function preferredOptions(editor: Editor): TransformOptions {
-  const { prefs } = editor;
-  const mode = prefs.get('transformMode');
-  return {
-    scaleStrokes: prefs.get('scaleStrokes'),
-    scaleCorners: prefs.get('scaleCorners'),
-    scaleText: !isTextAlone(editor.doc, editor.topSelection()),
-    transformPatterns: mode === 'pattern' || (mode === 'both' && prefs.get('transformPatterns')),
-    ...(mode === 'pattern' && { transformObjects: false }),
-  };
+  const options = preferredTransform(editor, editor.topSelection());
+  const mode = editor.prefs.get('transformMode');
+  if (mode === 'pattern') return { ...options, ...PATTERNS_ONLY };
+  return mode === 'object' ? { ...options, transformPatterns: false } : options;
 }

@@ -10,6 +10,7 @@ import type { Point, Rect } from '../../core/geometry/types';
 import type { HandleName } from '../../core/render/bounding-box';
 import { layerColorOf, polygon } from '../../core/render/selection-outlines';
 import { type Gesture, reachOf } from '../../editing/gestures/gesture';
+import { preferredTransform } from '../../editing/gestures/preferred-transform';
 import {
   attachmentArtBounds,
   attachmentFrame,
@@ -117,6 +118,10 @@ export function scaleOnPlane(
     doc,
     groups.flatMap(({ children }) => children),
   );
+  const options = preferredTransform(
+    editor,
+    groups.map(({ id }) => id),
+  );
   const [across, down] = PLACES[handle];
   const from = placeIn(box, across, down);
   return {
@@ -134,11 +139,8 @@ export function scaleOnPlane(
         else sy = Math.abs(sx);
       }
       [sx, sy] = [atLeast(sx), atLeast(sy)];
-      transformFromStart(doc, start, scaleMatrix(sx, sy, fixed.x, fixed.y), {
-        scaleStrokes: editor.prefs.get('scaleStrokes'),
-        scaleCorners: editor.prefs.get('scaleCorners'),
-        scaleText: true,
-      });
+      const matrix = scaleMatrix(sx, sy, fixed.x, fixed.y);
+      transformFromStart(doc, start, matrix, options);
       const length = (points: number) => formatDocLength(editor, points);
       const text = `W: ${length(box.w * Math.abs(sx))}\nH: ${length(box.h * Math.abs(sy))}`;
       editor.feedback = { sx: event.sx, sy: event.sy, text };
