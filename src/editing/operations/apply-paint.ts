@@ -4,7 +4,7 @@ import { newId } from '../../core/document/ids';
 import type { Node, NodePatch, StyleFields, TextNode } from '../../core/document/node';
 import type { ColorFields, GradientPaint, Mixed, Paint, SolidPaint } from '../../core/document/paint-types';
 import { paintedMembers } from '../../core/document/painted-members';
-import type { ResolvedStyle, TextPaints, TextRun } from '../../core/document/text-types';
+import type { ResolvedStyle, TextRun } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
 import { type LinkedColor, linkedColor } from '../../engines/paint/chosen-color';
 import { DEFAULT_GRADIENT } from '../../engines/paint/gradient-edits';
@@ -13,13 +13,15 @@ import { followColor } from '../../engines/paint/swatch-link';
 import { swatchById } from '../../engines/paint/swatches';
 import { dropRunKeys, normalizeRuns } from '../../engines/type/layout/restyle-text';
 import { ownSizes } from '../../engines/type/layout/seen-sizes';
-import { NODE_STYLE_KEYS, styleOverRange } from '../../engines/type/layout/styled-ranges';
+import { styleOverRange } from '../../engines/type/layout/styled-ranges';
 import { heldPaint, showHeldPaint } from './held-paint';
 import { changeInStep } from './held-step';
 import {
   applyElsewhere,
   commonElsewhere,
   groupPaints,
+  isOfLetters,
+  lettersOf,
   paintedAlike,
   type StylePatch,
   sharedPaints,
@@ -182,7 +184,7 @@ export function applyStyleToNode(doc: Document, node: Node, patch: StylePatch): 
     }
   } else if (node.type === 'text') {
     doc.update(node.id, textPatch(node, patch));
-    const ofLetters = Object.fromEntries(Object.entries(patch).filter(([key]) => isOfLetters(key)));
+    const ofLetters = lettersOf(patch);
     if (!Object.keys(ofLetters).length) return;
     for (const frame of sharedPaints.sharing?.(doc, node) ?? [])
       doc.update(frame.id, textPatch(frame, ofLetters));
@@ -191,9 +193,6 @@ export function applyStyleToNode(doc: Document, node: Node, patch: StylePatch): 
     doc.update(node.id, style);
   }
 }
-
-const isOfLetters = (key: string): boolean =>
-  key === 'char' || NODE_STYLE_KEYS.includes(key as keyof TextPaints);
 
 /** Returns the patch for a text. Values set on the whole text replace those of its runs. */
 function textPatch(node: TextNode, patch: StylePatch): NodePatch {

@@ -4,15 +4,17 @@ import type { Node, NodePatch, StyleFields, TextNode } from '../../core/document
 import type { Editor } from '../../core/editor/editor';
 import { MIXED } from '../../engines/paint/paint';
 import { changesText, restyleText } from '../../engines/type/layout/restyle-text';
-import { NODE_STYLE_KEYS, stylesInRange } from '../../engines/type/layout/styled-ranges';
+import { stylesInRange } from '../../engines/type/layout/styled-ranges';
 import { applyStyleToSelection, commonStyleValue, eachOfTargets, paintTargets } from './apply-paint';
 import { transparencyTargets } from './apply-transparency';
 import { changeInStep } from './held-step';
 import {
   askInnermostFirst,
   changedLook,
+  isOfLetters,
   type Look,
   type LookChange,
+  lettersOf,
   sharedPaints,
 } from './paint-style-hooks';
 import { tellPanelEdit } from './panel-edits';
@@ -81,14 +83,6 @@ function commonLook(editor: Editor, change: LookChange): Look | null {
   const values = Object.keys(change).map(key => [key, commonStyleValue(editor, key)]);
   return values.some(([, value]) => value === MIXED) ? null : Object.fromEntries(values);
 }
-
-/** Returns the part of a change that applies to letters. Letters have paints, but no arrowheads or dashes. */
-export function lettersOf(change: LookChange): LookChange {
-  return Object.fromEntries(Object.entries(change).filter(([key]) => isOfLetters(key)));
-}
-
-const isOfLetters = (key: string): key is 'fill' | 'stroke' | 'strokeWidth' =>
-  NODE_STYLE_KEYS.includes(key as 'fill');
 
 /** Returns the patch for a text, whose runs can have their own paints. */
 function changedText(text: TextNode, change: LookChange): NodePatch {

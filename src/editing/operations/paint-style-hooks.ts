@@ -3,8 +3,9 @@ import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node, NodePatch, TextNode } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
-import type { CharAttrs } from '../../core/document/text-types';
+import type { CharAttrs, TextPaints } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
+import { NODE_STYLE_KEYS } from '../../engines/type/layout/styled-ranges';
 
 /** Style fields to change. `char` applies to text. Null clears a field. */
 export type StylePatch = Omit<NodePatch, 'char'> & { char?: Partial<CharAttrs> };
@@ -14,6 +15,14 @@ export type Look = Readonly<NodePatch>;
 
 /** Style fields to change, each with a function of its current value. */
 export type LookChange = { [K in keyof NodePatch]?: (value: NodePatch[K], look: Look) => NodePatch[K] };
+
+/** Letters have paints, but for example no arrowheads or dashes. */
+export const isOfLetters = (key: string): key is 'char' | keyof TextPaints =>
+  key === 'char' || NODE_STYLE_KEYS.includes(key as keyof TextPaints);
+
+/** Returns the part of a change that applies to letters. */
+export const lettersOf = <T extends StylePatch | LookChange>(change: T): T =>
+  Object.fromEntries(Object.entries(change).filter(([key]) => isOfLetters(key))) as T;
 
 /** Returns the patch of a change, without values that stay the same. */
 export function changedLook(look: Look, change: LookChange): NodePatch {

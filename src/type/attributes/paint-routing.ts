@@ -2,10 +2,10 @@ import { plug, wrap } from '../../base/plug';
 import type { StyleFields } from '../../core/document/node';
 import type { TextPaints } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
-import { lettersOf } from '../../editing/operations/change-each';
 import {
   changedLook,
   type Look,
+  lettersOf,
   type PaintStyleHook,
   paintStyleHooks,
   type StylePatch,
