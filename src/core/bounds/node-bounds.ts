@@ -72,33 +72,17 @@ export function visualBounds(doc: DocumentView, node: Node | null | undefined): 
 
 /** Returns bounds that include everything that the nodes paint. */
 export function paintedBounds(doc: DocumentView, ids: Iterable<string>): Rect | null {
-  return nodesBounds(
-    doc,
-    Array.from(ids, id => doc.get(id)),
-    'painted',
-  );
+  return unionOf([...ids], id => sharedBounds(doc, doc.get(id), 'painted'));
 }
 
 /** Returns the size of a file or page that shows only these nodes. */
 export function wholeBounds(doc: DocumentView, ids: Iterable<string>): Rect | null {
-  return nodesBounds(
-    doc,
-    Array.from(ids, id => doc.get(id)),
-    'whole',
-  );
+  return unionOf([...ids], id => sharedBounds(doc, doc.get(id), 'whole'));
 }
 
 /** Returns the common bounds of all given nodes that exist. */
 export function idsBounds(doc: DocumentView, ids: Iterable<string>, visual = false): Rect | null {
-  return nodesBounds(
-    doc,
-    Array.from(ids, id => doc.get(id)),
-    visual ? 'visual' : 'geometric',
-  );
-}
-
-function nodesBounds(doc: DocumentView, nodes: readonly (Node | undefined)[], kind: BoundsKind): Rect | null {
-  return unionOf(nodes, node => sharedBounds(doc, node, kind));
+  return unionOf([...ids], id => sharedBounds(doc, doc.get(id), visual ? 'visual' : 'geometric'));
 }
 
 /**
@@ -106,7 +90,7 @@ function nodesBounds(doc: DocumentView, nodes: readonly (Node | undefined)[], ki
  * Bounds that also depend on other nodes are measured at each call.
  */
 export function boundsOfList(doc: DocumentView, nodes: readonly Node[], visual: boolean): () => Rect | null {
-  const measure = () => nodesBounds(doc, nodes, visual ? 'visual' : 'geometric');
+  const measure = () => unionOf(nodes, node => sharedBounds(doc, node, visual ? 'visual' : 'geometric'));
   if (!nodes.every(isMeasuredAlone)) return measure;
   const bounds = measure();
   return () => bounds;
