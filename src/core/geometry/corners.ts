@@ -35,33 +35,22 @@ export interface LiveCorner {
   geom: CornerGeometry | null;
 }
 
-/**
- * Rounds every corner between two straight edges by one radius. Returns the same array if nothing changes.
- */
+/** Rounds every corner between two straight edges by one radius. */
 export function roundAnchorCorners(anchors: Anchor[], closed: boolean, radius: number): Anchor[] {
-  if (!(radius > 0) || anchors.length < 3) return anchors;
-  const result: Anchor[] = [];
-  for (let i = 0; i < anchors.length; i++) {
-    const anchor = anchors[i];
-    const before = neighbor(anchors, closed, i, -1);
-    const after = neighbor(anchors, closed, i, 1);
-    const sharp = before && after && straightCorner(before, anchor, after);
-    if (!sharp) {
-      result.push(anchor);
-      continue;
-    }
-    const { back, ahead, shorter, theta } = sharp;
-    const w = Math.min(tangentDistance(radius, theta), shorter / 2);
-    const handle = roundHandle(w, theta);
-    const first = makeAnchor(anchor.x + back.x * w, anchor.y + back.y * w);
-    first.ox -= back.x * handle;
-    first.oy -= back.y * handle;
-    const second = makeAnchor(anchor.x + ahead.x * w, anchor.y + ahead.y * w);
-    second.ix -= ahead.x * handle;
-    second.iy -= ahead.y * handle;
-    result.push(first, second);
-  }
-  return result;
+  if (!(radius > 0)) return anchors;
+  const rounded = anchors.map((anchor, i) =>
+    isBetweenLines(anchors, closed, i) ? { ...anchor, corner: { r: radius } } : anchor,
+  );
+  return applyLiveCorners(rounded, closed);
+}
+
+/** Whether neither edge at an anchor has handles. */
+function isBetweenLines(anchors: readonly Anchor[], closed: boolean, index: number): boolean {
+  const anchor = anchors[index];
+  const before = neighbor(anchors, closed, index, -1);
+  const after = neighbor(anchors, closed, index, 1);
+  if (!before || !after || hasInHandle(anchor) || hasOutHandle(anchor)) return false;
+  return !hasOutHandle(before) && !hasInHandle(after);
 }
 
 /**
@@ -208,25 +197,6 @@ function trimLine([x0, y0, , , , , x1, y1]: Segment, start: number, end: number)
   const from = [x0 + ux * start, y0 + uy * start] as const;
   const to = [x1 - ux * end, y1 - uy * end] as const;
   return [...from, ...from, ...to, ...to];
-}
-
-/** Returns the corner between two edges without handles, or null for any other anchor. */
-function straightCorner(
-  before: Anchor,
-  anchor: Anchor,
-  after: Anchor,
-): { back: Point; ahead: Point; shorter: number; theta: number } | null {
-  if (hasInHandle(anchor) || hasOutHandle(anchor) || hasOutHandle(before) || hasInHandle(after)) return null;
-  const back = direction(anchor.x, anchor.y, before.x, before.y);
-  const ahead = direction(anchor.x, anchor.y, after.x, after.y);
-  if (!back || !ahead) return null;
-  const theta = angleBetween(back, ahead);
-  if (theta < 0.001 || theta > Math.PI - 0.001) return null;
-  const shorter = Math.min(
-    distance(anchor.x, anchor.y, before.x, before.y),
-    distance(anchor.x, anchor.y, after.x, after.y),
-  );
-  return { back, ahead, shorter, theta };
 }
 
 /** Returns the handle length of an arc that touches both edges at distance `d` from the corner. */
