@@ -37,7 +37,7 @@ export function artboardControls(app: App): SectionContent {
     const { doc } = editor;
     const { x, y, w, h } = edit(board);
     const index = editor.activeArtboard;
-    const isMoved = label === 'Move Artboard';
+    const isMoved = w === board.w && h === board.h;
     const withArtwork = prefs.get('artboardMoveArtwork');
     changeInStep(doc, label, key, () =>
       isMoved
