@@ -52,35 +52,50 @@ export function chordParameters({ x, y }: Samples, first: number, last: number):
   return u;
 }
 
+/** The sums of the least-squares equations for the two handles, `a` at the start and `b` at the end. */
+interface FitSums {
+  aa: number;
+  ab: number;
+  bb: number;
+  /** The distances from a curve without handles to the samples, weighted by the influence of each handle. */
+  a: Point;
+  b: Point;
+}
+
+function fitSums({ x, y }: Samples, { first, last }: Stretch, u: Float64Array): FitSums {
+  let [aa, ab, bb] = [0, 0, 0];
+  let [ax, ay, bx, by] = [0, 0, 0, 0];
+  for (let i = 0; i < u.length; i++) {
+    const t = u[i];
+    const s = 1 - t;
+    const a = 3 * t * s * s;
+    const b = 3 * t * t * s;
+    const fromStart = s * s * s + a;
+    const fromEnd = b + t * t * t;
+    const dx = x[first + i] - (x[first] * fromStart + x[last] * fromEnd);
+    const dy = y[first + i] - (y[first] * fromStart + y[last] * fromEnd);
+    aa += a * a;
+    ab += a * b;
+    bb += b * b;
+    ax += a * dx;
+    ay += a * dy;
+    bx += b * dx;
+    by += b * dy;
+  }
+  return { aa, ab, bb, a: { x: ax, y: ay }, b: { x: bx, y: by } };
+}
+
+const dot = (a: Point, b: Point): number => a.x * b.x + a.y * b.y;
+
 /**
  * Returns the handle lengths with which the curve fits the samples best. They can be unusable, for example
  * negative.
  */
-export function handleLengths(
-  { x, y }: Samples,
-  { first, last, start, end }: Stretch,
-  u: Float64Array,
-): [number, number] {
-  let c11 = 0;
-  let c12 = 0;
-  let c22 = 0;
-  let x1 = 0;
-  let x2 = 0;
-  for (let i = 0; i < u.length; i++) {
-    const t = u[i];
-    const s = 1 - t;
-    const b1 = 3 * t * s * s;
-    const b2 = 3 * t * t * s;
-    const fromStart = s * s * s + b1;
-    const fromEnd = b2 + t * t * t;
-    const dx = x[first + i] - (x[first] * fromStart + x[last] * fromEnd);
-    const dy = y[first + i] - (y[first] * fromStart + y[last] * fromEnd);
-    c11 += b1 * b1 * (start.x * start.x + start.y * start.y);
-    c12 += b1 * b2 * (start.x * end.x + start.y * end.y);
-    c22 += b2 * b2 * (end.x * end.x + end.y * end.y);
-    x1 += b1 * (start.x * dx + start.y * dy);
-    x2 += b2 * (end.x * dx + end.y * dy);
-  }
+export function handleLengths(samples: Samples, stretch: Stretch, u: Float64Array): [number, number] {
+  const { start, end } = stretch;
+  const { aa, ab, bb, a, b } = fitSums(samples, stretch, u);
+  const [c11, c12, c22] = [aa * dot(start, start), ab * dot(start, end), bb * dot(end, end)];
+  const [x1, x2] = [dot(start, a), dot(end, b)];
   const determinant = c11 * c22 - c12 * c12;
   return determinant ? [(x1 * c22 - x2 * c12) / determinant, (c11 * x2 - c12 * x1) / determinant] : [0, 0];
 }
@@ -89,39 +104,21 @@ export function handleLengths(
 const LOOSE = Math.SQRT1_2;
 
 /** Replaces guessed directions by those of the curve that fits the samples best without any constraint. */
-export function settleEnds({ x, y }: Samples, stretch: Stretch, u: Float64Array): Stretch {
-  const { first, last, start, end, looseStart, looseEnd } = stretch;
+export function settleEnds(samples: Samples, stretch: Stretch, u: Float64Array): Stretch {
+  const { start, end, looseStart, looseEnd } = stretch;
   if (!looseStart && !looseEnd) return stretch;
-  let [c11, c12, c22] = [0, 0, 0];
-  let [x1, y1, x2, y2] = [0, 0, 0, 0];
-  for (let i = 0; i < u.length; i++) {
-    const t = u[i];
-    const s = 1 - t;
-    const b1 = 3 * t * s * s;
-    const b2 = 3 * t * t * s;
-    const fromStart = s * s * s + b1;
-    const fromEnd = b2 + t * t * t;
-    const dx = x[first + i] - (x[first] * fromStart + x[last] * fromEnd);
-    const dy = y[first + i] - (y[first] * fromStart + y[last] * fromEnd);
-    c11 += b1 * b1;
-    c12 += b1 * b2;
-    c22 += b2 * b2;
-    x1 += b1 * dx;
-    y1 += b1 * dy;
-    x2 += b2 * dx;
-    y2 += b2 * dy;
-  }
-  const determinant = c11 * c22 - c12 * c12;
+  const { aa, ab, bb, a, b } = fitSums(samples, stretch, u);
+  const determinant = aa * bb - ab * ab;
   const settle = (guess: Point, dx: number, dy: number): Point => {
     const length = Math.sqrt(dx * dx + dy * dy) * Math.sign(determinant);
     const settled = { x: dx / length, y: dy / length };
-    return settled.x * guess.x + settled.y * guess.y > LOOSE ? settled : guess;
+    return dot(settled, guess) > LOOSE ? settled : guess;
   };
   return {
-    first,
-    last,
-    start: looseStart ? settle(start, x1 * c22 - x2 * c12, y1 * c22 - y2 * c12) : start,
-    end: looseEnd ? settle(end, c11 * x2 - c12 * x1, c11 * y2 - c12 * y1) : end,
+    first: stretch.first,
+    last: stretch.last,
+    start: looseStart ? settle(start, a.x * bb - b.x * ab, a.y * bb - b.y * ab) : start,
+    end: looseEnd ? settle(end, aa * b.x - ab * a.x, aa * b.y - ab * a.y) : end,
   };
 }
 
