@@ -1,4 +1,5 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
+import { inflateRect, pointInRect } from '../../core/bounds/rects';
 import type { Document } from '../../core/document/document';
 import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
@@ -33,10 +34,9 @@ export function selectedTextPaths({ doc, selection }: Editor): PathNode[] {
  * Returns true if a point is inside the bounding box of a path or at most `distance` away, in document
  * points.
  */
-export function isAtBox(doc: Document, path: PathNode, { x, y }: Point, distance: number): boolean {
+export function isAtBox(doc: Document, path: PathNode, point: Point, distance: number): boolean {
   const box = sharedBounds(doc, path, 'geometric');
-  if (!box || x < box.x - distance || y < box.y - distance) return false;
-  return x <= box.x + box.w + distance && y <= box.y + box.h + distance;
+  return !!box && pointInRect(point, inflateRect(box, distance));
 }
 
 /** Returns the editable paths whose bounding boxes are within `pixels` of a point, bottom to top. */
