@@ -86,15 +86,8 @@ export class AlignPanel extends Panel {
     const { app } = this;
     const { prefs } = app;
     const target = alignTarget(app);
-    const isShown = prefs.get('alignShowOptions');
     return [
-      {
-        label: isShown ? 'Hide Options' : 'Show Options',
-        run: () => {
-          prefs.set('alignShowOptions', !isShown);
-          this.update();
-        },
-      },
+      this.optionsEntry('alignShowOptions'),
       '-',
       {
         label: 'Use Preview Bounds',

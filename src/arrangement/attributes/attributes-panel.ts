@@ -128,13 +128,7 @@ export class AttributesPanel extends Panel {
   }
 
   override menu(): MenuSpec[] {
-    const { prefs } = this.app;
-    const isShown = prefs.get('attributesShowOptions');
-    const run = () => {
-      prefs.set('attributesShowOptions', !isShown);
-      this.update();
-    };
-    return [{ label: `${isShown ? 'Hide' : 'Show'} Options`, run }, '-', 'color.overprintBlack'];
+    return [this.optionsEntry('attributesShowOptions'), '-', 'color.overprintBlack'];
   }
 
   private overprintBox(key: 'overprintFill' | 'overprintStroke', paint: 'fill' | 'stroke', label: string) {

@@ -80,13 +80,7 @@ export class InfoPanel extends Panel {
   }
 
   override menu(): MenuSpec[] {
-    const { prefs } = this.app;
-    const isShown = prefs.get('infoShowOptions');
-    const run = () => {
-      prefs.set('infoShowOptions', !isShown);
-      this.update();
-    };
-    return [{ label: `${isShown ? 'Hide' : 'Show'} Options`, run }];
+    return [this.optionsEntry('infoShowOptions')];
   }
 
   private followPointer(event: ToolEvent | null): void {

@@ -91,15 +91,13 @@ export class TransformPanel extends Panel {
       set();
       this.update();
     };
-    const flip = (key: SwitchPreference) => change(() => prefs.set(key, !prefs.get(key)));
     const toggle = (key: SwitchPreference, label: string): MenuSpec => ({
       label,
       checked: prefs.get(key),
-      run: flip(key),
+      run: change(() => prefs.set(key, !prefs.get(key))),
     });
-    const isShown = prefs.get('transformShowOptions');
     return [
-      { label: isShown ? 'Hide Options' : 'Show Options', run: flip('transformShowOptions') },
+      this.optionsEntry('transformShowOptions'),
       ...['-', 'object.flipH', 'object.flipV', '-'],
       toggle('scaleStrokes', 'Scale Strokes & Effects'),
       toggle('scaleCorners', 'Scale Corners'),

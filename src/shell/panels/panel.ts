@@ -2,6 +2,7 @@ import type { Editor } from '../../core/editor/editor';
 import type { App } from '../app/app';
 import type { MenuSpec } from '../commands/menu-types';
 import { buildElement, type ElementChild } from '../ui/build-element';
+import type { SwitchPreference } from './preference-check';
 
 export interface PanelClass {
   new (app: App): Panel;
@@ -85,6 +86,19 @@ export class Panel {
   /** Returns the entries of the panel menu. */
   menu(): MenuSpec[] {
     return [];
+  }
+
+  /** Returns the menu entry that shows or hides the optional part of the panel. */
+  protected optionsEntry(key: SwitchPreference): MenuSpec {
+    const { prefs } = this.app;
+    const isShown = prefs.get(key);
+    return {
+      label: isShown ? 'Hide Options' : 'Show Options',
+      run: () => {
+        prefs.set(key, !isShown);
+        this.update();
+      },
+    };
   }
 
   shown(): void {
