@@ -76,9 +76,10 @@ export class PinWarpTool extends GestureTool {
       this.cancel();
       this.change(() => warp.restore());
       this.stop();
-    } // Delete removes pins, never the pinned artwork.
-    else if (event.key === 'Delete' || event.key === 'Backspace') this.removePins(warp.selected);
-    else return false;
+    } else if (event.key === 'Delete' || event.key === 'Backspace') {
+      // Removes pins, never the pinned artwork.
+      this.removePins(warp.selected);
+    } else return false;
     return true;
   }
 
