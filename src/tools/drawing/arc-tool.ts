@@ -70,7 +70,7 @@ export class ArcTool extends ShapeToolWithOptions<ArcOptions> {
     ];
   }
 
-  readOptions({ lx, ly, closed, base, slope, fill }: FormValues): ArcOptions {
+  override readOptions({ lx, ly, closed, base, slope, fill }: FormValues): ArcOptions {
     return {
       lx: Number(lx),
       ly: Number(ly),

@@ -1,7 +1,7 @@
 import { clamp } from '../../base/numbers';
 import { lineAnchors, polarGridLines, rectGridLines } from '../../core/geometry/shapes';
 import type { Anchor, Rect } from '../../core/geometry/types';
-import type { FormField, FormValues } from '../../shell/ui/dialog-types';
+import type { FormField } from '../../shell/ui/dialog-types';
 import type { ShapeItem } from './shape-items';
 import type { ShapeDrag } from './shape-tool';
 import { ShapeToolWithOptions } from './shape-tool-with-options';
@@ -99,20 +99,6 @@ export class RectangularGridTool extends GridShapeTool<RectGridOptions> {
     ];
   }
 
-  readOptions(values: FormValues): RectGridOptions {
-    const { frame, fill } = { ...this.options, ...values };
-    return {
-      w: Number(values.w),
-      h: Number(values.h),
-      rows: Number(values.rows),
-      cols: Number(values.cols),
-      rowSkew: Number(values.rowSkew),
-      colSkew: Number(values.colSkew),
-      frame: !!frame,
-      fill: !!fill,
-    };
-  }
-
   protected buildIn({ x, y, w, h }: Rect): ShapeItem[] {
     const { rows, cols, rowSkew, colSkew, frame, fill } = this.options;
     const grid = rectGridLines(x, y, w, h, rows + 1, cols + 1, { rowSkew, colSkew });
@@ -167,20 +153,6 @@ export class PolarGridTool extends GridShapeTool<PolarGridOptions> {
       { key: 'compound', label: 'Create Compound Path from Ellipses', type: 'checkbox', value: compound },
       { key: 'fill', label: 'Fill Grid', type: 'checkbox', value: fill },
     ];
-  }
-
-  readOptions(values: FormValues): PolarGridOptions {
-    const { compound, fill } = { ...this.options, ...values };
-    return {
-      w: Number(values.w),
-      h: Number(values.h),
-      rings: Number(values.rings),
-      dividers: Number(values.dividers),
-      ringSkew: Number(values.ringSkew),
-      radialSkew: Number(values.radialSkew),
-      compound: !!compound,
-      fill: !!fill,
-    };
   }
 
   protected buildIn({ x, y, w, h }: Rect): ShapeItem[] {

@@ -4,7 +4,7 @@ import { cosDegrees, sinDegrees } from '../../core/geometry/matrix';
 import { lineAnchors } from '../../core/geometry/shapes';
 import type { Point } from '../../core/geometry/types';
 import { formatAngle } from '../../editing/gestures/gesture';
-import type { FormField, FormValues } from '../../shell/ui/dialog-types';
+import type { FormField } from '../../shell/ui/dialog-types';
 import type { PathItem } from './shape-items';
 import type { ShapeDrag } from './shape-tool';
 import { ShapeToolWithOptions } from './shape-tool-with-options';
@@ -26,10 +26,6 @@ export class LineSegmentTool extends ShapeToolWithOptions<LineOptions> {
       { key: 'angle', label: 'Angle', type: 'angle', value: angle },
       { key: 'fill', label: 'Fill Line', type: 'checkbox', value: fill },
     ];
-  }
-
-  readOptions({ len, angle, fill }: FormValues): LineOptions {
-    return { len: Number(len), angle: Number(angle), fill: !!fill };
   }
 
   build({ x0, y0, x, y, shift, alt }: ShapeDrag): PathItem {

@@ -17,8 +17,10 @@ export abstract class ShapeToolWithOptions<Options extends object> extends Shape
   /** The fields of the options dialog with their current values. */
   abstract get optionFields(): FormField[];
 
-  /** Converts the values of the dialog to valid options. */
-  abstract readOptions(values: FormValues): Partial<Options>;
+  /** Converts the values of the dialog to valid options. By default each field is an option. */
+  readOptions(values: FormValues): Partial<Options> {
+    return values as Partial<Options>;
+  }
 
   /** Returns the shape for a click at a point, or null if its size is zero. */
   abstract exact(x: number, y: number, options: Options, click: ShapeClick): BuiltShape;

@@ -58,7 +58,7 @@ export class SpiralTool extends ShapeToolWithOptions<SpiralOptions> {
     ];
   }
 
-  readOptions({ r, decay, segments, style }: FormValues): SpiralOptions {
+  override readOptions({ r, decay, segments, style }: FormValues): SpiralOptions {
     return {
       r: Number(r),
       decay: clampDecay(Number(decay)),
