@@ -14,8 +14,8 @@ export type PopoverAnchor = Pick<Element, 'getBoundingClientRect'>;
 export interface PopoverOptions {
   label?: string;
   onClose?(): unknown;
-  /** `left` opens the popover to the left of the anchor, all other values below it. */
-  placement?: 'left' | 'below' | 'right';
+  /** Where the popover opens, seen from its anchor. */
+  placement?: 'left' | 'below';
 }
 
 let open: Popover | null = null;
