@@ -1,9 +1,10 @@
 import { sameItems } from '../../../base/equal';
 import { editablePath } from '../../../engines/type/layout/editable-path';
 import { boundsVersion, sharedBounds } from '../../bounds/node-bounds';
+import { transformedRectCorners } from '../../bounds/rects';
 import type { Node } from '../../document/node';
 import type { Editor } from '../../editor/editor';
-import { applyMatrix } from '../../geometry/matrix';
+import { multiplyMatrix } from '../../geometry/matrix';
 import { drawBoundingBox } from '../bounding-box';
 import { overlayPainters, type ThemeColors } from '../canvas-hooks';
 import { newLayer } from '../offscreen-layers';
@@ -176,16 +177,7 @@ function drawSelectionBox(context: CanvasRenderingContext2D, editor: Editor): vo
   if (dragPreview) {
     const box = editor.selectionBounds(false);
     if (!box) return;
-    const { x, y, w, h } = box;
-    const corners = [
-      [x, y],
-      [x + w, y],
-      [x + w, y + h],
-      [x, y + h],
-    ].map(([cx, cy]) => {
-      const at = applyMatrix(dragPreview.matrix, cx, cy);
-      return view.toScreen(at.x, at.y);
-    });
+    const corners = transformedRectCorners(box, multiplyMatrix(view.matrix, dragPreview.matrix));
     context.strokeStyle = layerColorOf(editor, editor.topSelection()[0]);
     context.lineWidth = 1;
     context.setLineDash([]);
