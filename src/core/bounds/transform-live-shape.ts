@@ -1,4 +1,4 @@
-import { roundTo } from '../../base/numbers';
+import { roundTo, wholeTurn } from '../../base/numbers';
 import { onlyMoves } from '../../engines/paint/transform-paint';
 import {
   applyMatrix,
@@ -10,6 +10,7 @@ import {
 } from '../geometry/matrix';
 import { isPieShape } from '../geometry/shapes';
 import type { EllipseShape, LiveShape, Matrix, RectShape } from '../geometry/types';
+import { normalizeAngle } from './rects';
 import type { TransformOptions } from './transform-options';
 
 type CenteredShape = Exclude<LiveShape, { kind: 'line' }>;
@@ -61,7 +62,10 @@ function turnShape(
     angle -= period * Math.round((angle - old) / period);
   }
   const scaled = scaleShape(shape, sx, sx, options);
-  return { ...(sy < 0 ? reorderCorners(scaled, [3, 2, 1, 0]) : scaled), angle: wholeTurn(angle) };
+  return {
+    ...(sy < 0 ? reorderCorners(scaled, [3, 2, 1, 0]) : scaled),
+    angle: wholeTurn(normalizeAngle(angle)),
+  };
 }
 
 /** Applies scaling along the shape's own axes. */
@@ -141,10 +145,4 @@ function symmetryPeriod(shape: CenteredShape): number {
 
 function hasDifferentCorners({ radii, cornerTypes }: RectShape): boolean {
   return (Array.isArray(radii) && new Set(radii).size > 1) || new Set(cornerTypes).size > 1;
-}
-
-/** Returns an angle in [0, 360). Treats almost a full turn as 0. */
-function wholeTurn(degrees: number): number {
-  const angle = ((degrees % 360) + 360) % 360;
-  return angle < 1e-9 || angle > 360 - 1e-9 ? 0 : angle;
 }

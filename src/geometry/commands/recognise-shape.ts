@@ -1,3 +1,5 @@
+import { wholeTurn } from '../../base/numbers';
+import { normalizeAngle } from '../../core/bounds/rects';
 import { hasCornerRadii } from '../../core/geometry/corners';
 import { hasInHandle, hasOutHandle, reverseAnchors, subpathBounds } from '../../core/geometry/curves';
 import { liveShapeOutline } from '../../core/geometry/shapes';
@@ -30,7 +32,15 @@ function rectOf(anchors: readonly Anchor[]): LiveShape | null {
   const [a, b, , d] = anchors;
   const [w, h] = [distanceBetween(a, b), distanceBetween(a, d)];
   const { x: cx, y: cy } = centerOf(anchors);
-  return { kind: 'rect', cx, cy, w, h, radii: [0, 0, 0, 0], angle: wholeTurn(directionOf(a, b)) };
+  return {
+    kind: 'rect',
+    cx,
+    cy,
+    w,
+    h,
+    radii: [0, 0, 0, 0],
+    angle: wholeTurn(normalizeAngle(directionOf(a, b))),
+  };
 }
 
 function ellipseIn(anchors: readonly Anchor[]): LiveShape | null {
@@ -55,7 +65,7 @@ function polygonOf(anchors: readonly Anchor[]): LiveShape {
     cy: center.y,
     r: distanceBetween(center, anchors[0]),
     sides: anchors.length,
-    angle: wholeTurn(directionOf(center, anchors[0]) + 90),
+    angle: wholeTurn(normalizeAngle(directionOf(center, anchors[0]) + 90)),
   };
 }
 
@@ -89,10 +99,4 @@ function distanceBetween(a: Point, b: Point): number {
 
 function directionOf(a: Point, b: Point): number {
   return (Math.atan2(b.y - a.y, b.x - a.x) * 180) / Math.PI;
-}
-
-/** Normalizes an angle to [0, 360), rounding nearly full turns to 0. */
-function wholeTurn(degrees: number): number {
-  const angle = ((degrees % 360) + 360) % 360;
-  return angle < 1e-6 || angle > 360 - 1e-6 ? 0 : angle;
 }
