@@ -6,7 +6,7 @@ import { leftOut } from '../../core/document/edited-in-place';
 import type { Node, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { flattenSegment, segmentAt, segmentCount } from '../../core/geometry/curves';
-import type { Point, Rect } from '../../core/geometry/types';
+import type { Rect } from '../../core/geometry/types';
 import { liveGeneratorOf } from '../../core/live/live-kinds';
 import { insideOutline } from './hit-path';
 
