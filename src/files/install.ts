@@ -27,7 +27,7 @@ export function installFiles(app: App): void {
   });
 
   const cache = thumbnailCache(app);
-  const recent = new RecentFiles(app.prefs, { cache });
+  const recent = new RecentFiles(app.prefs, cache);
   const autosaver = new Autosaver(app);
   const service = new FileService(app, { recent, recovery: autosaver });
   const files: AppFiles = {

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { drawing, rectPath } from '../../test/fixtures/drawing';
 import { Preferences } from '../core/document/preferences';
 import { RecentFiles, recentFileKey } from './recent-files';
@@ -11,7 +11,7 @@ const MINUTE = 60_000;
 it('keeps the newest files with their pictures and forgets the oldest', async () => {
   const cache = makeMemoryBackend();
   const prefs = new Preferences(null);
-  const recent = new RecentFiles(prefs, { cache });
+  const recent = new RecentFiles(prefs, cache);
   const picture = (i: number) => `data:image/png,${i}`;
   const add = (i: number) =>
     recent.add({ kind: 'cirrane', path: `/a/${i}`, name: `${i}`, thumb: picture(i) });
@@ -22,30 +22,31 @@ it('keeps the newest files with their pictures and forgets the oldest', async ()
   expect(await cache.list('thumbs')).toHaveLength(20);
 
   const [entry] = recent.list();
-  const later = new RecentFiles(prefs, { cache });
+  const later = new RecentFiles(prefs, cache);
   expect(await later.thumb(entry)).toBe(picture(5));
   for (const wrong of [
     { key: 'cirrane:/other', thumb: picture(5) },
     { key: 'cirrane:/a/5', thumb: 'data:image/svg+xml,<svg/>' },
   ]) {
     await cache.writeJSON(recent.thumbPath(entry), wrong);
-    expect(await new RecentFiles(prefs, { cache }).thumb(entry)).toBe(null);
+    expect(await new RecentFiles(prefs, cache).thumb(entry)).toBe(null);
   }
   expect(recentFileKey({ kind: 'local', path: null, name: 'a', handleId: 'h1' })).toBe('local:h1');
 });
 
 it('asks again for a file that was not seen for five minutes', async () => {
-  let now = 0;
-  const recent = new RecentFiles(new Preferences(null), { now: () => now });
+  vi.useFakeTimers({ toFake: ['Date'], now: 1000 });
+  onTestFinished(() => void vi.useRealTimers());
+  const recent = new RecentFiles(new Preferences(null), makeMemoryBackend());
   await recent.add({ kind: 'cirrane', path: '/a', name: 'a' });
   const asked: string[] = [];
   const stat = async (path: string) => {
     asked.push(path);
     throw { code: 'not_found' };
   };
-  now = 299_000;
+  vi.setSystemTime(300_000);
   expect([await recent.validate(stat), asked]).toEqual([[], []]);
-  now = 300_000;
+  vi.setSystemTime(301_000);
   expect(await recent.validate(stat)).toHaveLength(1);
   expect(recent.list()).toEqual([]);
 });
@@ -58,7 +59,7 @@ it.each([
 ])('a limit of %s means %d', (max, limit) => {
   const prefs = new Preferences(null);
   prefs.set('recentFilesMax', max as number);
-  expect(new RecentFiles(prefs).limit).toBe(limit);
+  expect(new RecentFiles(prefs, makeMemoryBackend()).limit).toBe(limit);
 });
 
 it('says how long ago something was', () => {

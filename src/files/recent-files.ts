@@ -1,4 +1,5 @@
 import { fnv1aHex } from '../base/hash';
+import { clamp } from '../base/numbers';
 import type { Preferences, RecentFileEntry } from '../core/document/preferences';
 import type { CloudItem } from '../shell/app/cloud-sdk';
 import { soundThumbnail } from './format/read-document';
@@ -6,14 +7,11 @@ import { isFolder } from './store/cloud-backend';
 import type { StorageBackend } from './store/storage-backend';
 import { isNotFoundError } from './store/storage-errors';
 
-export interface RecentFilesOptions {
-  /** Persistent storage for thumbnails. */
-  cache?: StorageBackend | null;
-  max?: number;
-  now?(): number;
-  /** Milliseconds after which the existence of a file is checked again. */
-  staleAfter?: number;
-}
+/** The length of the list if the preferences don't state one. */
+const USUAL_LIMIT = 20;
+const MOST = 50;
+/** Milliseconds after which the existence of a file is checked again. */
+const STALE_AFTER = 300_000;
 
 /** A file to add, with its thumbnail. */
 export interface RecentFile extends Pick<RecentFileEntry, 'kind' | 'name'> {
@@ -30,18 +28,20 @@ export function recentFileKey({ kind, path, name, handleId }: Omit<RecentFileEnt
 /** The recently opened and saved documents, newest first. Stored in the preferences. */
 export class RecentFiles {
   private readonly prefs: Preferences;
-  private readonly options: Required<RecentFilesOptions>;
+  private readonly cache: StorageBackend;
+  /** When each file was last known to exist. */
   private readonly confirmed = new Map<string, number>();
   private readonly thumbs = new Map<string, string>();
 
-  constructor(prefs: Preferences, options: RecentFilesOptions = {}) {
+  /** `cache` keeps the thumbnails. */
+  constructor(prefs: Preferences, cache: StorageBackend) {
     this.prefs = prefs;
-    this.options = { cache: null, max: 20, now: Date.now, staleAfter: 300_000, ...options };
+    this.cache = cache;
   }
 
   get limit(): number {
     const max = this.prefs.get('recentFilesMax');
-    return max > 0 ? Math.min(Math.max(1, Math.round(max)), 50) : this.options.max;
+    return max > 0 ? clamp(Math.round(max), 1, MOST) : USUAL_LIMIT;
   }
 
   list(): RecentFileEntry[] {
@@ -49,7 +49,7 @@ export class RecentFiles {
   }
 
   async add({ kind, name, path = null, handleId, thumb }: RecentFile): Promise<RecentFileEntry> {
-    const when = this.options.now();
+    const when = Date.now();
     const entry: RecentFileEntry = { kind, path, name, when, ...(handleId && { handleId }) };
     const key = recentFileKey(entry);
     const all = [entry, ...this.others(key)];
@@ -79,14 +79,14 @@ export class RecentFiles {
   async setThumb(entry: RecentFileEntry, thumb: string): Promise<void> {
     const key = recentFileKey(entry);
     this.thumbs.set(key, thumb);
-    await this.options.cache?.writeJSON(this.thumbPath(entry), { key, thumb }).catch(() => {});
+    await this.cache.writeJSON(this.thumbPath(entry), { key, thumb }).catch(() => {});
   }
 
   async thumb(entry: RecentFileEntry): Promise<string | null> {
     const key = recentFileKey(entry);
     const known = this.thumbs.get(key);
     if (known) return known;
-    const stored = (await this.options.cache?.readJSON(this.thumbPath(entry)).catch(() => null)) as {
+    const stored = (await this.cache.readJSON(this.thumbPath(entry)).catch(() => null)) as {
       key?: unknown;
       thumb?: unknown;
     } | null;
@@ -97,14 +97,10 @@ export class RecentFiles {
   }
 
   /** Checks files that weren't confirmed recently. Removes and returns those that no longer exist. */
-  async validate(
-    stat: (path: string) => Promise<CloudItem>,
-    { force = false } = {},
-  ): Promise<RecentFileEntry[]> {
-    const now = this.options.now();
+  async validate(stat: (path: string) => Promise<CloudItem>): Promise<RecentFileEntry[]> {
     const isStale = (entry: RecentFileEntry) =>
-      now - (this.confirmed.get(recentFileKey(entry)) ?? Number.NEGATIVE_INFINITY) >= this.options.staleAfter;
-    const asked = this.list().filter(entry => entry.kind === 'cirrane' && (force || isStale(entry)));
+      Date.now() - (this.confirmed.get(recentFileKey(entry)) ?? 0) >= STALE_AFTER;
+    const asked = this.list().filter(entry => entry.kind === 'cirrane' && isStale(entry));
     const gone = await Promise.all(asked.map(entry => this.isGone(entry, stat)));
     const removed = asked.filter((_, i) => gone[i]);
     for (const entry of removed) await this.remove(entry);
@@ -115,7 +111,7 @@ export class RecentFiles {
     const key = recentFileKey(entry);
     try {
       if (isFolder(await stat(entry.path!))) return true;
-      this.confirmed.set(key, this.options.now());
+      this.confirmed.set(key, Date.now());
       return false;
     } catch (error) {
       if (isNotFoundError(error)) return true;
@@ -132,7 +128,7 @@ export class RecentFiles {
 
   private async dropThumb(entry: RecentFileEntry): Promise<void> {
     this.thumbs.delete(recentFileKey(entry));
-    await this.options.cache?.remove(this.thumbPath(entry)).catch(() => {});
+    await this.cache.remove(this.thumbPath(entry)).catch(() => {});
   }
 }
 
