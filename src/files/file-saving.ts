@@ -26,7 +26,6 @@ import { mayReplace } from './replace-dialog';
 import { changedElsewhereDialog, couldNotSaveDialog, offerSignIn, saveAsDialog } from './save-dialogs';
 import {
   ensureFilePermission,
-  type FileHandleStore,
   fileHandleStore,
   hasLocalFilePickers,
   replaceContent,
@@ -43,7 +42,7 @@ declare module '../shell/app/app' {
 }
 
 /** A serialized document and the state that it contains. */
-export interface EncodedDocument {
+interface EncodedDocument {
   bytes: Uint8Array<ArrayBuffer>;
   thumb: string | null;
   state: SaveState;
@@ -55,12 +54,6 @@ export interface EncodedDocument {
 
 /** The result of writing a file: `changed` if another program wrote it first, null if the user canceled. */
 type Outcome = { item: CloudItem | undefined } | 'changed' | 'saveAs' | 'downloaded' | null;
-
-export interface FileServiceOptions {
-  recent?: RecentFiles | null;
-  recovery?: Autosaver | null;
-  handles?: FileHandleStore;
-}
 
 const RETRY_AFTER = 900;
 const RELEASE_AFTER = 60_000;
@@ -77,9 +70,8 @@ function downloadBytes(bytes: Uint8Array<ArrayBuffer>, name: string): Promise<vo
 
 /** Saves documents to files. A document only counts as saved once its file is written. */
 export class FileSaving extends FileLocations {
-  readonly recent: RecentFiles | null;
-  readonly recovery: Autosaver | null;
-  readonly handles: FileHandleStore;
+  protected readonly recent: RecentFiles;
+  private readonly autosaver: Autosaver;
   /** Saves in progress. Stored by document, since several windows may show one. */
   private readonly running = new WeakMap<Document, { saving: Promise<boolean>; version: string }>();
   /** Files whose present content is already stored as a version. */
@@ -87,23 +79,22 @@ export class FileSaving extends FileLocations {
   /** Resolves when the version of the last save is stored. The next save may come earlier. */
   private keeping: Promise<void> = Promise.resolve();
 
-  constructor(app: App, { recent = null, recovery = null, handles = fileHandleStore }: FileServiceOptions) {
+  constructor(app: App, recent: RecentFiles, autosaver: Autosaver) {
     super(app);
     this.recent = recent;
-    this.recovery = recovery;
-    this.handles = handles;
+    this.autosaver = autosaver;
   }
 
   /**
    * Serializes the document without the changes of an open transaction. Callers must mark the state as saved
    * or return it with `endSave`.
    */
-  async encode(editor: Editor, { thumbnail = true } = {}): Promise<EncodedDocument> {
+  private async encode(editor: Editor): Promise<EncodedDocument> {
     const at = performance.now();
     const edited = editor.doc.dirty;
     const state = editor.doc.beginSave();
     try {
-      const thumb = thumbnail ? await renderThumbnail(editor.doc) : null;
+      const thumb = await renderThumbnail(editor.doc);
       return { bytes: await serializeDocument(state, { thumbnail: thumb }), thumb, state, at, edited };
     } catch (error) {
       editor.doc.endSave(state);
@@ -142,7 +133,6 @@ export class FileSaving extends FileLocations {
   /** Adds a file to the recent list. Stores the handle of a local file, so that it can be opened again. */
   protected async remember(file: FileBinding, thumb: string | null): Promise<void> {
     const { kind, name } = file;
-    if (!this.recent) return;
     if (kind === 'cirrane' && file.path) await this.recent.add({ kind, path: file.path, name, thumb });
     if (kind !== 'local' || !file.handle) return;
     file.handleId ??= await this.storedHandleId(file.handle);
@@ -151,10 +141,10 @@ export class FileSaving extends FileLocations {
 
   /** Returns the id of a stored file handle, and stores it if necessary. Returns null if that fails. */
   protected async storedHandleId(handle: FileSystemFileHandle): Promise<string | null> {
-    const known = await this.handles.find(handle);
+    const known = await fileHandleStore.find(handle);
     if (known) return known;
     const id = newId('h');
-    return (await this.handles.put(id, handle)) ? id : null;
+    return (await fileHandleStore.put(id, handle)) ? id : null;
   }
 
   /** Returns when the file was last written by any program, or 0 if that is unknown. */
@@ -319,7 +309,7 @@ export class FileSaving extends FileLocations {
     const remembered = this.remember(file, thumb);
     if (isKept) this.kept.add(file);
     else this.keeping = remembered.then(() => this.keepSaved(file, encoded));
-    void this.recovery?.discard(editor, at);
+    void this.autosaver.discard(editor, at);
     this.app.renderTabs();
     this.app.emit('file-saved', editor);
     this.app.notify(`Saved "${file.name}"`, { polite: true });

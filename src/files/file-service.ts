@@ -21,7 +21,7 @@ import { pickWithInput, pressedJustNow } from './pick-files';
 import { picked } from './picker-result';
 import { renderThumbnail } from './render-thumbnail';
 import { isFolder } from './store/cloud-backend';
-import { ensureFilePermission, hasLocalFilePickers } from './store/file-handles';
+import { ensureFilePermission, fileHandleStore, hasLocalFilePickers } from './store/file-handles';
 import { toMilliseconds } from './store/storage-backend';
 import { classifyStorageError, errorMessageOf, isNotFoundError } from './store/storage-errors';
 
@@ -115,7 +115,7 @@ export class FileService extends FileSaving {
     } catch (error) {
       const { kind, message } = classifyStorageError(error);
       if (kind !== 'missing') return this.refuse(`"${name}" could not be opened. ${message}`);
-      await this.recent?.remove({ kind: 'cirrane', path, name, when: 0 });
+      await this.recent.remove({ kind: 'cirrane', path, name, when: 0 });
       const gone = `"${name}" could not be found. It may have been moved, renamed or deleted.`;
       return this.refuse(gone, 'File Not Found');
     }
@@ -138,9 +138,9 @@ export class FileService extends FileSaving {
       return this.openBytes(bytes, { name, file: binding });
     };
     if (!handle) return read();
-    const handleId = (await this.handles.find(handle)) ?? newId('h');
+    const handleId = (await fileHandleStore.find(handle)) ?? newId('h');
     return this.openOnce({ handleId }, async () => {
-      await this.handles.put(handleId, handle);
+      await fileHandleStore.put(handleId, handle);
       const { lastModified: modified } = file;
       return read({ kind: 'local', name: handle.name || name, handle, handleId, modified });
     });
@@ -183,9 +183,9 @@ export class FileService extends FileSaving {
     const { kind, path, name, handleId } = entry;
     if (kind === 'cirrane' && path) return this.openPath(path, { name });
     if (kind !== 'local' || !handleId) return null;
-    const handle = await this.handles.get(handleId);
+    const handle = await fileHandleStore.get(handleId);
     if (!handle) {
-      await this.recent?.remove(entry);
+      await this.recent.remove(entry);
       const gone = `"${name}" can no longer be opened from here. Use Open to choose it again.`;
       return this.refuse(gone, 'File Not Available');
     }
@@ -200,7 +200,7 @@ export class FileService extends FileSaving {
     } catch (error) {
       if (!isNotFoundError(error))
         return this.refuse(`"${name}" could not be opened. ${errorMessageOf(error)}`);
-      await this.recent?.remove(entry);
+      await this.recent.remove(entry);
       return this.refuse(
         `"${name}" could not be found. It may have been moved or deleted.`,
         'File Not Found',

@@ -29,7 +29,7 @@ export function installFiles(app: App): void {
   const cache = thumbnailCache(app);
   const recent = new RecentFiles(app.prefs, cache);
   const autosaver = new Autosaver(app);
-  const service = new FileService(app, { recent, recovery: autosaver });
+  const service = new FileService(app, recent, autosaver);
   const files: AppFiles = {
     service,
     recent,

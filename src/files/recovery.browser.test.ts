@@ -6,6 +6,7 @@ import type { App } from '../shell/app/app';
 import { Autosaver } from './autosaver';
 import { FileService } from './file-service';
 import { parseDocument } from './format/read-document';
+import { RecentFiles } from './recent-files';
 import { RecoveryStore } from './recovery-store';
 import { makeMemoryBackend, type StorageBackend } from './store/storage-backend';
 
@@ -23,7 +24,8 @@ beforeEach(() => {
 async function page(session: string): Promise<{ app: App; autosaver: Autosaver; service: FileService }> {
   const app = await openApp(() => {}, { sdk: cloud });
   const autosaver = new Autosaver(app, { store: new RecoveryStore(backend), session });
-  return { app, autosaver, service: new FileService(app, { recovery: autosaver }) };
+  const recent = new RecentFiles(app.prefs, makeMemoryBackend());
+  return { app, autosaver, service: new FileService(app, recent, autosaver) };
 }
 
 /** A page with one unsaved document, that has just been killed. */

@@ -7,28 +7,20 @@ interface PermissionHandle {
 }
 
 /** Stores the handles of local files, so that they can be opened again later. */
-export interface FileHandleStore {
+export const fileHandleStore = {
   /** Returns whether the handle was stored. */
-  put(id: string, handle: FileSystemFileHandle): Promise<boolean>;
-  get(id: string): Promise<FileSystemFileHandle | null>;
-  remove(id: string): Promise<void>;
-  /** Returns the id of a stored handle for the same file. */
-  find(handle: FileSystemFileHandle): Promise<string | null>;
-}
-
-export const fileHandleStore: FileHandleStore = {
-  put: (id, handle) =>
+  put: (id: string, handle: FileSystemFileHandle): Promise<boolean> =>
     withHandles('readwrite', store => requested(store.put(handle, id))).then(
       () => true,
       () => false,
     ),
-  get: id =>
+  get: (id: string): Promise<FileSystemFileHandle | null> =>
     withHandles('readonly', store => requested<FileSystemFileHandle>(store.get(id))).then(
       handle => handle ?? null,
       () => null,
     ),
-  remove: id => withHandles('readwrite', store => requested(store.delete(id))).catch(() => {}),
-  async find(handle) {
+  /** Returns the id of a stored handle for the same file. */
+  async find(handle: FileSystemFileHandle): Promise<string | null> {
     try {
       const [ids, handles] = await withHandles('readonly', store =>
         Promise.all([requested(store.getAllKeys()), requested<FileSystemFileHandle[]>(store.getAll())]),
