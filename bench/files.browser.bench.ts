@@ -2,7 +2,8 @@ import { it } from 'vitest';
 import { compress, decompress } from '../src/base/compression';
 import { createPath } from '../src/core/document/create-node';
 import { Document } from '../src/core/document/document';
-import { parseDocument, serializeDocument } from '../src/files/format/document-format';
+import { parseDocument } from '../src/files/format/read-document';
+import { serializeDocument } from '../src/files/format/write-document';
 import { onThisMachine, type Ratio, report } from './measure';
 
 /** Runs both functions in turn, so that a busy machine slows both. Returns the run with the median ratio. */

@@ -7,7 +7,7 @@ import type { Node } from '../../src/core/document/node';
 import { writeTiff } from '../../src/engines/pictures/write-tiff';
 import type { DocumentComments } from '../../src/engines/sharing/records';
 import { checkRecords } from '../../src/files/format/check-records';
-import { serializeDocument } from '../../src/files/format/document-format';
+import { serializeDocument } from '../../src/files/format/write-document';
 import { writeDxf } from '../../src/io/dxf/write/write-dxf';
 import { writePdfDocument } from '../../src/io/pdf/write/write-pdf-document';
 import { pdfToEps } from '../../src/io/postscript/write/pdf-to-eps';

@@ -5,16 +5,14 @@ import { isCanceled } from '../../base/long-work';
 import { createGroup, createPath } from '../../core/document/create-node';
 import { Document } from '../../core/document/document';
 import {
-  decodeBytes,
   documentFileName,
   fileExtension,
   nextUntitledName,
-  parseDocument,
-  readThumbnail,
   sanitizeFileName,
-  serializeDocument,
   withExtension,
-} from './document-format';
+} from './file-names';
+import { decodeBytes, parseDocument, readThumbnail } from './read-document';
+import { serializeDocument } from './write-document';
 
 const anchor = (x: number, y: number) => ({ x, y, ix: x, iy: y, ox: x, oy: y });
 

@@ -3,7 +3,7 @@ import { type ByteSink, canCompress, compressor, SizeLimitError } from '../../ba
 import { timeSlices } from '../../base/time-slices';
 import { Document } from '../../core/document/document';
 import type { SaveState } from '../../core/document/document-history';
-import type { Asset, Node } from '../../core/document/node';
+import type { Asset } from '../../core/document/node';
 import { FileFormatError } from './file-format-error';
 
 export const FORMAT_VERSION = 1;
@@ -11,47 +11,18 @@ export const FORMAT_VERSION = 1;
 /** Maximum size of a file and of its uncompressed content: 128 MiB. */
 export const MAX_DECODED_BYTES = 134_217_728;
 
-export interface FileMeta {
-  app: string;
-  /** ISO 8601 in UTC. */
-  saved: string;
+interface WriteOptions {
   /** The thumbnail of the first artboard as a data URL. */
-  thumbnail: string | null;
+  thumbnail?: string | null;
   /** On a recovery copy: the document that it belongs to. */
   recovery?: unknown;
-}
-
-/** The JSON in a `.tessary` file, with its fields in this order. */
-export interface DocumentData {
-  format: 'tessary';
-  version: number;
-  nodes: Record<string, Node>;
-  assets: Record<string, Asset>;
-  comments?: Record<string, unknown>;
-  meta: FileMeta;
-}
-
-export interface MetaOptions extends Pick<FileMeta, 'recovery'> {
-  thumbnail?: string | null;
-  savedAt?: Date;
-  app?: string;
+  /** Absent means true, if the browser can. */
+  compress?: boolean;
 }
 
 /** The error for files above the size limit. */
 export function tooLarge(): FileFormatError {
   return new FileFormatError('Document exceeds 128 MiB', 'too-large');
-}
-
-/** Returns the whole file content as one object. */
-export function documentData(doc: Document): DocumentData {
-  const data = doc.toJSON();
-  const references = assetReferences(doc.assets);
-  references.look(JSON.stringify(data.nodes));
-  return {
-    ...data,
-    assets: Object.fromEntries(references.found()),
-    meta: fileMeta({}),
-  };
 }
 
 /**
@@ -60,16 +31,18 @@ export function documentData(doc: Document): DocumentData {
  */
 export async function serializeDocument(
   source: Document | SaveState,
-  options: MetaOptions & { compress?: boolean } = {},
+  { thumbnail = null, recovery, compress = true }: WriteOptions = {},
 ): Promise<Uint8Array<ArrayBuffer>> {
   const state = source instanceof Document ? source.beginSave() : source;
   if (source instanceof Document) source.endSave(state);
-  const packs = options.compress !== false && canCompress();
+  const packs = compress && canCompress();
   const sink = packs ? compressor('gzip', MAX_DECODED_BYTES) : plainSink();
   const encoder = new TextEncoder();
+  // Undefined values are left out of the JSON.
+  const meta = { app: 'Tessary', saved: new Date().toISOString(), thumbnail, recovery };
   let size = 0;
   try {
-    for (const text of documentTexts(state, fileMeta(options))) {
+    for (const text of documentTexts(state, meta)) {
       const bytes = encoder.encode(text);
       size += bytes.length;
       if (size > MAX_DECODED_BYTES) throw tooLarge();
@@ -85,7 +58,7 @@ export async function serializeDocument(
 const ASSET_PIECE = 262_144;
 
 /** Yields the JSON in pieces large enough for efficient encoding. */
-function* documentTexts(state: SaveState, meta: FileMeta): Generator<string> {
+function* documentTexts(state: SaveState, meta: object): Generator<string> {
   const references = assetReferences(state.assets);
   let piece = `{"format":"tessary","version":${FORMAT_VERSION},"nodes":{`;
   let comma = '';
@@ -144,15 +117,6 @@ const FEW_ASSETS = 100;
 
 /** Matches the mentions of nearly all assets. */
 const MENTION = /"[\w-]+"|icc:[\w-]+/g;
-
-function fileMeta({
-  thumbnail = null,
-  savedAt = new Date(),
-  app = 'Tessary',
-  recovery,
-}: MetaOptions): FileMeta {
-  return { app, saved: savedAt.toISOString(), thumbnail, ...(recovery !== undefined && { recovery }) };
-}
 
 function plainSink(): ByteSink {
   const parts: Uint8Array[] = [];
