@@ -1,8 +1,7 @@
 import type { FormatOptions, OptionsForm } from '../../io/exporters';
 import type { App } from '../../shell/app/app';
 import type { FormKit } from '../../shell/ui/form-kit';
-import '../flatten/flattener-presets';
-import { listPresets } from '../presets/preset-registry';
+import { flattenerChoices } from '../flatten/flattener-presets';
 
 export function epsOptions(app: App, values: FormatOptions, kit: FormKit): OptionsForm {
   const level = kit.select(
@@ -28,9 +27,8 @@ export function epsOptions(app: App, values: FormatOptions, kit: FormKit): Optio
     ],
     values.preview,
   );
-  const presets = listPresets(app, 'flattener').map(({ name }) => ({ value: name, label: name }));
   const flattener = kit.select(
-    [...presets, { value: 'none', label: 'None (drop transparency)' }],
+    [...flattenerChoices(app), { value: 'none', label: 'None (drop transparency)' }],
     values.flattener,
   );
   const canOutline = !!app.textShapes;

@@ -12,11 +12,9 @@ import { renderRegion } from '../../raster/render-region';
 import type { App } from '../../shell/app/app';
 import { announceWritten } from '../announce-written';
 import { flattenForFile } from '../flatten/flatten-for-file';
-import { type FlattenerPreset, normalizeFlattenerPreset } from '../flatten/flattener-preset';
-import '../flatten/flattener-presets';
+import { flattenerPreset } from '../flatten/flattener-presets';
 import { pdfWriterOptions } from '../pdf/pdf-job';
 import { plateViews } from '../pdf/plate-views';
-import { findPreset } from '../presets/preset-registry';
 
 export interface EpsChoices extends WorkControls {
   /** 2 for printers without smooth gradients. Defaults to 3. */
@@ -57,7 +55,7 @@ export async function writeEps(
   await artworkReady();
   await app.iccProfiles?.load();
   const isCmyk = options.colorMode === 'cmyk';
-  const preset = flattener && flattener !== 'none' ? flattenerValues(app, flattener) : null;
+  const preset = flattener && flattener !== 'none' ? flattenerPreset(app, flattener) : null;
   // Level 2 devices don't support images in mixed inks.
   const isOld = options.level === 2;
   const artwork = preset
@@ -87,10 +85,6 @@ export async function writeEps(
   const onProgress = (share: number) => options.onProgress?.(PDF_SHARE + share * (1 - PDF_SHARE));
   const eps = await pdfToEps(bytes, { ...options, title, onProgress });
   return { ...eps, warnings: [...warnings, ...eps.warnings] };
-}
-
-function flattenerValues(app: App, name: string): FlattenerPreset {
-  return findPreset(app, 'flattener', name)?.values ?? normalizeFlattenerPreset();
 }
 
 /** Renders a small preview on a white background, as TIFF. */

@@ -1,6 +1,8 @@
 import { loadOnce } from '../../base/load-once';
 import { onOff } from '../../base/setting-values';
-import { type Presets, registerPresetKind, type SummaryRow } from '../presets/preset-registry';
+import type { App } from '../../shell/app/app';
+import type { SelectOption } from '../../shell/ui/small-controls';
+import { listPresets, type Presets, registerPresetKind, type SummaryRow } from '../presets/preset-registry';
 import { DEFAULT_FLATTENER_PRESET, type FlattenerPreset, normalizeFlattenerPreset } from './flattener-preset';
 
 const dialog = loadOnce(() => import('./flattener-preset-dialog'));
@@ -54,3 +56,14 @@ registerPresetKind('flattener', {
   summary: flattenerPresetSummary,
   edit: async (app, edited) => (await dialog()).flattenerPresetDialog(app, edited),
 });
+
+/** Returns the values of the preset with this name, or the default ones if it was deleted. */
+export function flattenerPreset(app: Pick<App, 'prefs'>, name: string): FlattenerPreset {
+  const preset = listPresets(app, 'flattener').find(each => each.name === name);
+  return preset?.values ?? normalizeFlattenerPreset();
+}
+
+/** Returns all presets as the options of a menu. */
+export function flattenerChoices(app: Pick<App, 'prefs'>): SelectOption[] {
+  return listPresets(app, 'flattener').map(({ name }) => ({ value: name, label: name }));
+}

@@ -1,16 +1,14 @@
 import { spotCmykDefinitions, spotInks } from '../../color/separations/spot-inks';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Sides } from '../../core/document/node';
-import { normalizeFlattenerPreset } from '../flatten/flattener-preset';
-import { findPreset } from '../presets/preset-registry';
-import { normalizePdfPreset, type PdfPreset, pdfSecurityOn, pdfVersionFor } from './pdf-preset';
-import '../flatten/flattener-presets';
 import type { PdfSecurity } from '../../engines/pdf/objects/encryption';
 import { normalizeBleed } from '../../files/format/bleed';
 import type { PdfWriterOptions } from '../../io/pdf/write/pdf-writer-options';
 import type { App } from '../../shell/app/app';
+import { flattenerPreset } from '../flatten/flattener-presets';
 import { knockingOutView } from '../print/document-views';
 import { pdfColorOptions } from './pdf-output-colors';
+import { normalizePdfPreset, type PdfPreset, pdfSecurityOn, pdfVersionFor } from './pdf-preset';
 import { plateViews } from './plate-views';
 
 /** Chosen values of a PDF preset, and the title of the file. */
@@ -24,6 +22,7 @@ export function pdfWriterOptions(
 ): PdfWriterOptions {
   const preset = normalizePdfPreset(values);
   const { marks, markType, markWeight, markOffset, overprint } = preset;
+  const { balance, lineArtPpi } = flattenerPreset(app, preset.flattener);
   const label = `${values.title || doc.name || ''}  ${new Date().toLocaleString()}`;
   return {
     ...{ marks, markType, markWeight, markOffset, overprint },
@@ -42,7 +41,7 @@ export function pdfWriterOptions(
     ...pdfColorOptions(app, doc, preset),
     spots: preset.spotsToProcess ? undefined : new Map(spotInks(doc).map(ink => [ink.id, ink])),
     spotEquivalents: spotCmykDefinitions(doc),
-    flatten: preset.flatten ? flattening(app, preset.flattener) : null,
+    flatten: preset.flatten ? { balance, ppi: lineArtPpi } : null,
     plates: (view, press) =>
       plateViews(app, overprint === 'discard' ? knockingOutView(view) : view, press, !preset.spotsToProcess),
     security: pdfSecurityOn(preset) ? securityOf(preset) : undefined,
@@ -52,11 +51,6 @@ export function pdfWriterOptions(
 /** Returns the bleed: the document's if `useDocBleed` is set, or else the preset's. */
 export function pdfBleed(doc: DocumentView, { useDocBleed, bleed }: PdfJobValues): Sides {
   return normalizeBleed((useDocBleed === true && doc.root.bleed) || bleed);
-}
-
-function flattening(app: Pick<App, 'prefs'>, name: string): NonNullable<PdfWriterOptions['flatten']> {
-  const { balance, lineArtPpi } = findPreset(app, 'flattener', name)?.values ?? normalizeFlattenerPreset({});
-  return { balance, ppi: lineArtPpi };
 }
 
 function securityOf(preset: PdfPreset): PdfSecurity {

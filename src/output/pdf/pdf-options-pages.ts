@@ -1,17 +1,16 @@
 import { documentCmykProfile } from '../../color/management/document-profiles';
 import type { DocumentView } from '../../core/document/document-view';
 import { profileDisplayName, profileOptions } from '../../engines/color/profiles/profile-registry';
-import { listPresets } from '../presets/preset-registry';
-import { isPdfX, type PdfPreset } from './pdf-preset';
-import { JPEG_QUALITY_LEVELS } from './pdf-presets';
-import '../flatten/flattener-presets';
 import { normalizeBleed } from '../../files/format/bleed';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { choices, type SelectOption } from '../../shell/ui/small-controls';
+import { flattenerChoices } from '../flatten/flattener-presets';
 import { marksAndBleed } from '../settings/marks-and-bleed';
 import { type SettingsForm, settingsGroup } from '../settings/settings-form';
 import { pdfOutputProfile } from './pdf-output-colors';
+import { isPdfX, type PdfPreset } from './pdf-preset';
+import { JPEG_QUALITY_LEVELS } from './pdf-presets';
 
 type Form = SettingsForm<PdfPreset>;
 
@@ -189,7 +188,6 @@ function colorHelp(app: App, doc: DocumentView | undefined, preset: PdfPreset): 
 
 function advancedPage(app: App, form: Form): HTMLElement[] {
   const hasOutlines = !!app.textOutlines;
-  const flatteners = listPresets(app, 'flattener').map(({ name }) => ({ value: name, label: name }));
   return [
     settingsGroup(
       'Fonts',
@@ -211,7 +209,7 @@ function advancedPage(app: App, form: Form): HTMLElement[] {
       form.check('Flatten transparency', 'flatten', { disabled: isX1a }),
       form.row(
         'Preset',
-        form.select('flattener', flatteners, {
+        form.select('flattener', flattenerChoices(app), {
           name: 'Flattener preset',
           disabled: ({ flatten }) => !flatten,
         }),

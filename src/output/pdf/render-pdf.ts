@@ -10,8 +10,7 @@ import type { KeptPictures } from '../../io/pdf/write/kept-pictures';
 import type { App } from '../../shell/app/app';
 import { announceWritten } from '../announce-written';
 import { flattenForFile } from '../flatten/flatten-for-file';
-import { normalizeFlattenerPreset } from '../flatten/flattener-preset';
-import { findPreset } from '../presets/preset-registry';
+import { flattenerPreset } from '../flatten/flattener-presets';
 import { type PdfJobValues, pdfBleed, pdfWriterOptions } from './pdf-job';
 import { pdfOutputProfile } from './pdf-output-colors';
 import { normalizePdfPreset } from './pdf-preset';
@@ -70,7 +69,7 @@ async function readyForInks(
   // The new editor has no selection and no active artboard, so the region must be resolved first.
   const region = 'rects' in asked ? asked : exportRegion(editor, asked);
   if (!flattens) return { still: new Editor(source, editor.prefs, null), region };
-  const flattener = findPreset(app, 'flattener', preset.flattener)?.values ?? normalizeFlattenerPreset();
+  const flattener = flattenerPreset(app, preset.flattener);
   const bleed = Math.max(...Object.values(pdfBleed(editor.doc, values)));
   const areas = ('rects' in region ? region.rects : [region.rect]).map(page => inflateRect(page, bleed));
   const colors = { isCmyk: true, keepsSpots: !preset.spotsToProcess, areas, signal };

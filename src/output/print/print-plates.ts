@@ -15,11 +15,10 @@ import { showInk } from '../../engines/color/icc/press';
 import { PROCESS_INK_NAMES, PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
 import { resolveProfileId } from '../../engines/color/profiles/profile-registry';
 import { colorTransform } from '../../engines/color/profiles/profile-transforms';
-import type { App } from '../../shell/app/app';
-import { findPreset } from '../presets/preset-registry';
-import '../flatten/flattener-presets';
 import { MOST_SHEETS, type PrintPage } from '../../io/print/print-pages';
 import type { PrintSettings } from '../../io/print/print-settings';
+import type { App } from '../../shell/app/app';
+import { flattenerPreset } from '../flatten/flattener-presets';
 import { overprintBlackView, printLayersView, spotToProcessView } from './document-views';
 
 /** A printing plate: a single ink, or all inks together. */
@@ -127,7 +126,7 @@ export function showsOverprints(settings: PrintSettings): boolean {
 
 /** Returns the resolution of rasterized sheets, in pixels per inch. */
 export function printRasterPpi(app: App, { bitmap, bitmapPpi, flattener }: PrintSettings): number {
-  return bitmap ? bitmapPpi : (findPreset(app, 'flattener', flattener)?.values.lineArtPpi ?? 300);
+  return bitmap ? bitmapPpi : flattenerPreset(app, flattener).lineArtPpi;
 }
 
 /** Returns the conversion from the document's colors to the printer's inks. */

@@ -15,7 +15,7 @@ import { buildElement } from '../../shell/ui/build-element';
 import { formKit } from '../../shell/ui/form-kit';
 import { refPointField } from '../../shell/ui/reference-point';
 import { choices } from '../../shell/ui/small-controls';
-import { listPresets } from '../presets/preset-registry';
+import { flattenerChoices } from '../flatten/flattener-presets';
 import { marksAndBleed } from '../settings/marks-and-bleed';
 import { type SettingsForm, settingsGroup } from '../settings/settings-form';
 import { documentInks } from './print-plates';
@@ -299,7 +299,6 @@ function colorPage(form: Form): HTMLElement[] {
 
 function advancedPage(app: App, form: Form): HTMLElement[] {
   const resolutions = ['150', '300', '600'].map(value => ({ value, label: `${value} ppi` }));
-  const flatteners = listPresets(app, 'flattener').map(({ name }) => ({ value: name, label: name }));
   return [
     buildElement(
       'div.settings-controls',
@@ -316,7 +315,7 @@ function advancedPage(app: App, form: Form): HTMLElement[] {
         'Overprints',
         form.select('overprints', choices({ discard: 'Discard', simulate: 'Simulate' })),
       ),
-      form.row('Preset', form.select('flattener', flatteners, { name: 'Flattener preset' })),
+      form.row('Preset', form.select('flattener', flattenerChoices(app), { name: 'Flattener preset' })),
       form.help(
         () =>
           'Simulated overprints and separations print as images at the flattener preset’s line art resolution.',
