@@ -1,6 +1,7 @@
 import { artworkReady } from '../../src/base/artwork-modules';
 import { Preferences } from '../../src/core/document/preferences';
 import type { Rect } from '../../src/core/geometry/types';
+import { PdfDocument } from '../../src/engines/pdf/objects/pdf-document';
 import { addOfflineFonts, fontList } from '../../src/engines/type/fonts/catalog';
 import type { ImportedDocument } from '../../src/files/imported-document';
 import { installFeatures } from '../../src/install';
@@ -67,8 +68,8 @@ async function openSvg(blob: Blob): Promise<ImportedDocument> {
 }
 
 async function openPdf(blob: Blob, { password, textMode }: CompareOptions): Promise<ImportedDocument> {
-  const { importPdfPages, pdfDocumentOf } = await import('../../src/io/pdf/read/import-pages');
-  const source = pdfDocumentOf(new Uint8Array(await blob.arrayBuffer()), { password });
+  const { importPdfPages } = await import('../../src/io/pdf/read/import-pages');
+  const source = new PdfDocument(new Uint8Array(await blob.arrayBuffer()), { password });
   const families = fontList().map(({ family }) => family);
   return importPdfPages(source, { pages: [0], box: 'crop', textMode, families });
 }

@@ -60,16 +60,8 @@ export function transformOptions(app: Host, extra: TransformOptions = {}): Trans
   return { intent, bpc, ...extra };
 }
 
-export function documentRgbToCmykTransform(
-  app: Host,
-  doc: Doc,
-  extra?: TransformOptions,
-): ColorTransform | null {
-  return colorTransform(
-    documentRgbProfile(app, doc),
-    documentCmykProfile(app, doc),
-    transformOptions(app, extra),
-  );
+export function documentRgbToCmykTransform(app: Host, doc: Doc): ColorTransform | null {
+  return colorTransform(documentRgbProfile(app, doc), documentCmykProfile(app, doc), transformOptions(app));
 }
 
 export function documentCmykToRgbTransform(app: Host, doc: Doc): ColorTransform | null {

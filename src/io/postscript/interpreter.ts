@@ -44,7 +44,6 @@ export interface PostScriptOptions {
   doc?: ColorDocument;
   /** The number of pages that the file states; 0 if it doesn't. */
   pageCount?: number;
-  maxOps?: number;
 }
 
 /** What the procedure of the current glyph has stated about it. */
@@ -58,6 +57,7 @@ export interface DrawnGlyph {
 }
 
 const MOST_OPERANDS = 100_000;
+const MOST_OPERATORS = 3_000_000;
 const MOST_PROCEDURES = 400;
 const MOST_CALLS = 30;
 /**
@@ -113,7 +113,6 @@ export class PostScriptInterpreter {
   private ops = 0;
   private work = 0;
   private memory = 0;
-  private readonly maxOps: number;
   private readonly program: PsFile;
 
   constructor(bytes: Uint8Array, options: PostScriptOptions = {}) {
@@ -122,7 +121,6 @@ export class PostScriptInterpreter {
     this.base = options.base ?? [1, 0, 0, -1, 0, 792];
     this.bbox = options.bbox ?? { x: 0, y: 0, w: 612, h: 792 };
     this.pageCount = options.pageCount ?? 0;
-    this.maxOps = options.maxOps ?? 3_000_000;
     this.gs = this.newState();
     this.program = new PsFile(this.scan(bytes));
     this.systemdict = systemDictionary(this);
@@ -265,7 +263,7 @@ export class PostScriptInterpreter {
   }
 
   exec(object: PsObject): Rest {
-    if (++this.ops > this.maxOps) throw new PsLimitError('too many operations');
+    if (++this.ops > MOST_OPERATORS) throw new PsLimitError('too many operations');
     if (object instanceof PsOperator) return object.fn(this);
     if (typeof object !== 'object' || object === null || !('exec' in object) || !object.exec)
       return this.push(object);

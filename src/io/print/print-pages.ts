@@ -16,7 +16,6 @@ import { marksMargin, type PrinterMark, printerMarks } from './printer-marks';
 export interface PrintTile {
   /** The page with its bleed, in document points. */
   rect: Rect;
-  clip: Rect;
   /** The position of the top left corner of `rect` on the sheet. */
   x: number;
   y: number;
@@ -84,7 +83,7 @@ export function printPages(artwork: Rect, given: Partial<PrintPageSetup>, label 
     });
     return {
       ...sheet,
-      tiles: [{ rect: box, clip: box, x, y, s }],
+      tiles: [{ rect: box, x, y, s }],
       marks: printerMarks(settings, onSheet(artwork), onSheet(box), text),
     };
   };

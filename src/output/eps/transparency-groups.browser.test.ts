@@ -27,7 +27,7 @@ test('the drawing stays as it is', async () => {
   const failing = () => {
     throw new Error('No inks');
   };
-  const options = async () => ({ mix: failing });
+  const options = async () => ({ balance: 75, mix: failing });
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const result = await flattenTransparencyGroups(doc, ['below', 'glass'], options);
   expect([result.ids, warn.mock.calls.length]).toEqual([['below', 'glass'], 1]);

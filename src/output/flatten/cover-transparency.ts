@@ -18,7 +18,7 @@ import type { InksOfRegion } from './shape-inks';
 
 export interface CoverOptions {
   /** Controls the maximum number of pieces, see `flattenPieceLimit`. */
-  balance?: number;
+  balance: number;
   textOutlines?: TextOutlines;
   /** Computes the color of an overlap. */
   mix: InksOfRegion;
@@ -34,7 +34,7 @@ export interface CoverOptions {
 export async function coverTransparency(
   doc: Document,
   ids: readonly string[],
-  { balance = 75, textOutlines, mix }: CoverOptions,
+  { balance, textOutlines, mix }: CoverOptions,
 ): Promise<string | null> {
   const shown = shownBounds(doc, ids);
   if (!shown || balance <= 0) return null;

@@ -38,20 +38,14 @@ interface Leaf {
   isTransparent: boolean;
 }
 
-export interface AnalysisOptions {
-  overprint?: OverprintMode;
-  /** Limits the analysis to this area. */
-  region?: Rect | null;
-}
-
 /** Predicts how a flattener preset changes the printed layers of a document. */
 export function analyzeFlattening(
   source: DocumentView,
   preset: object,
-  { overprint = 'preserve', region }: AnalysisOptions = {},
+  { overprint = 'preserve' }: { overprint?: OverprintMode } = {},
 ): FlattenAnalysis {
   const doc = asDrawn(source);
-  const leaves = findLeaves(doc, overprint, region);
+  const leaves = findLeaves(doc, overprint);
   const affected = findAffected(leaves);
   const analysis: FlattenAnalysis = {
     leaves: leaves.map(({ node }) => node.id),
@@ -68,7 +62,7 @@ export function analyzeFlattening(
 }
 
 /** Returns the objects that are flattened as a unit, in paint order. */
-function findLeaves(doc: DocumentView, overprint: OverprintMode, region?: Rect | null): Leaf[] {
+function findLeaves(doc: DocumentView, overprint: OverprintMode): Leaf[] {
   const leaves: Leaf[] = [];
   const visit = (node: Node, within: boolean): void => {
     if (node.hidden) return;
@@ -78,8 +72,7 @@ function findLeaves(doc: DocumentView, overprint: OverprintMode, region?: Rect |
       return;
     }
     const bounds = sharedBounds(doc, node, 'visual');
-    if (!bounds || (region && !commonRect(bounds, region))) return;
-    leaves.push({ node, bounds, isTransparent: within || hasTransparency(doc, node, overprint) });
+    if (bounds) leaves.push({ node, bounds, isTransparent: within || hasTransparency(doc, node, overprint) });
   };
   for (const id of printedLayers(doc)) visit(doc.get(id)!, false);
   return leaves;

@@ -1,3 +1,4 @@
+import type { OnProgress } from '../../../base/long-work';
 import { nextTask } from '../../../base/time-slices';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import { roundedRectAnchors } from '../../../core/geometry/shapes';
@@ -16,12 +17,8 @@ import { shownTransform } from './own-box';
 import { openRoot, type RootView } from './svg-root';
 import { atOnce, type Steps, SvgSource, type WalkContext } from './svg-source';
 
-export interface ImportRunOptions {
-  /** Called with the progress from 0 to 1. */
-  onProgress?(share: number): void;
-  /** The longest time in milliseconds for which the page may be blocked. */
-  slice?: number;
-}
+/** The longest time in milliseconds for which the page may be blocked. */
+const SLICE = 12;
 
 /** Converts SVG text to layers of new nodes. Use one importer per file. */
 export class SvgImporter {
@@ -41,11 +38,11 @@ export class SvgImporter {
   }
 
   /** Converts the file in slices, so that the page stays responsive. */
-  async runAsync({ onProgress, slice = 12 }: ImportRunOptions = {}): Promise<ImportTree> {
+  async runAsync(onProgress?: OnProgress): Promise<ImportTree> {
     const { art, source } = this;
     const total = Math.max(1, source.count);
     const steps = this.convert();
-    let end = performance.now() + slice;
+    let end = performance.now() + SLICE;
     for (;;) {
       const { done, value } = steps.next();
       if (done) return value;
@@ -53,7 +50,7 @@ export class SvgImporter {
       if (performance.now() < end) continue;
       onProgress?.(Math.min(1, art.count / total));
       await nextTask();
-      end = performance.now() + slice;
+      end = performance.now() + SLICE;
     }
   }
 
