@@ -9,6 +9,7 @@ import { installIO } from '../src/io/install';
 import { editorOf } from '../src/output/export/deliver-export';
 import { installPictures } from '../src/pictures/install';
 import { loadLinkedPicture } from '../src/pictures/links/linked-file';
+import { rasterExport } from '../src/raster/raster-export';
 import { drawing } from '../test/fixtures/drawing';
 import { startHand } from '../test/fixtures/hand';
 import { memoryCloud } from '../test/fixtures/memory-cloud';
@@ -75,7 +76,7 @@ it('exporting data sets', async () => {
       let time = 0;
       for (const { id } of docDataSets(doc)) {
         still.transact('Show', () => applyDataSet(still, id, { loaded, placement: 'fit' }));
-        time += await timed(() => app.exporters!.raster!(page, { format: 'png', scale: 1 }));
+        time += await timed(() => rasterExport(page, {}, { mime: 'image/png', scale: 1 }));
         still.takeBack();
       }
       return time;

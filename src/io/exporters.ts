@@ -3,7 +3,6 @@ import type { DocumentView } from '../core/document/document-view';
 import type { Editor } from '../core/editor/editor';
 import type { ExportRegion } from '../core/editor/export-region';
 import type { Rect } from '../core/geometry/types';
-import type { RasterExportOptions } from '../raster/raster-export-options';
 import type { App } from '../shell/app/app';
 import type { FormKit } from '../shell/ui/form-kit';
 import type { SvgExportOptions } from './svg/writer/svg-export-options';
@@ -12,10 +11,6 @@ import type { SvgExportOptions } from './svg/writer/svg-export-options';
 export interface AppExporters {
   /** Returns SVG text. Exports the active artboard if no region is given. */
   svg?(editor: Editor, options?: ExportRegion & SvgExportOptions): Promise<string>;
-  /** Returns a PNG, JPEG or WebP file. */
-  raster?(editor: Editor, options?: ExportRegion & RasterExportOptions): Promise<Blob>;
-  /** Returns a small PNG file of an artboard, by default the first; null if there is none. */
-  thumbnail?(editor: Editor, options?: { size?: number; artboard?: number }): Promise<Blob | null>;
 }
 
 /** An image as CMYK amounts: four bytes per pixel. */

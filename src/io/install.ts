@@ -8,7 +8,6 @@ import { installCanvasDrop } from './place/canvas-drop';
 import { reportWarnings } from './report-warnings';
 
 const svgExport = loadOnce(() => import('./svg/writer/export-svg'));
-const rasterExport = loadOnce(() => import('../raster/raster-export'));
 
 /** Installs import and export. Readers and writers load on first use. */
 export function installIO(app: App): void {
@@ -22,8 +21,6 @@ export function installIO(app: App): void {
   app.exporters = {
     ...app.exporters,
     svg: async (editor, options) => (await svgExport()).exportSvg(app, editor, options),
-    raster: async (editor, options) => (await rasterExport()).rasterExport(editor, options),
-    thumbnail: async (editor, options) => (await rasterExport()).exportThumbnail(editor, options),
   };
   app.tellImportWarnings = warnings => reportWarnings(app, warnings);
   installClipboard(app);

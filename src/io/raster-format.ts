@@ -1,3 +1,4 @@
+import { loadOnce } from '../base/load-once';
 import { RASTER_RESOLUTION_PRESETS } from '../engines/filters/raster-options';
 import { buildElement } from '../shell/ui/build-element';
 import { EntryError, type FormKit } from '../shell/ui/form-kit';
@@ -12,6 +13,8 @@ const BACKGROUNDS = [
 
 const OTHER = 'other';
 
+const writing = loadOnce(() => import('../raster/raster-export'));
+
 interface Raster {
   title: string;
   ext: string;
@@ -23,7 +26,7 @@ interface Raster {
 }
 
 /** Returns the export format for an image format that browsers can write. */
-export function rasterFormat(key: string, raster: Raster): ExportFormat {
+export function rasterFormat(raster: Raster): ExportFormat {
   const { title, ext, mime, quality, isTransparent } = raster;
   return {
     label: `${title} (${ext})`,
@@ -37,14 +40,10 @@ export function rasterFormat(key: string, raster: Raster): ExportFormat {
       ...(isTransparent && { background: 'transparent' }),
     },
     options: (_, values, kit) => rasterOptions(raster, values, kit),
-    render: (app, editor, region, { ppi, scale, onProgress, ...options }) =>
-      app.exporters!.raster!(editor, {
-        ...region,
-        ...options,
-        onProgress: (done, total) => onProgress?.(done / total),
-        format: key,
-        scale: Number(scale) || Number(ppi) / 72 || 1,
-      }),
+    render: async (_, editor, region, { ppi, scale, ...options }) => {
+      const pixelsPerPoint = Number(scale) || Number(ppi) / 72 || 1;
+      return (await writing()).rasterExport(editor, region, { ...options, mime, scale: pixelsPerPoint });
+    },
   };
 }
 

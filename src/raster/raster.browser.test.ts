@@ -35,7 +35,7 @@ test('a region is drawn at any scale, in pieces that fit together', async () => 
   const doc = drawing(rectPath('a', 0, 0, 100, 50, { fill: red }), blurred, far);
   const progress = vi.fn();
   const whole = await pixels(doc, { x: -10, y: 0, w: 610, h: 50 }, { scale: 4, onProgress: progress });
-  const shares = progress.mock.calls.map(([done, total]) => done / total);
+  const shares = progress.mock.calls.map(([share]) => share);
   expect([whole.width, whole.height, shares.at(-1)]).toEqual([2440, 200, 1]);
   expect(shares.length).toBeGreaterThan(1);
   expect(shares).toEqual(shares.toSorted((a, b) => a - b));
@@ -169,18 +169,21 @@ test('image files have the type, resolution and background that were asked for',
   const editor = edit(drawing(rectPath('a', 10, 10, 10, 10, { fill: red })));
   const rect = { x: 0, y: 0, w: 30, h: 20 };
   const resolution = async (ppi: number) => {
-    const bytes = new Uint8Array(await (await rasterExport(editor, { rect, ppi })).arrayBuffer());
+    const file = await rasterExport(editor, { rect }, { mime: 'image/png', scale: ppi / 72 });
+    const bytes = new Uint8Array(await file.arrayBuffer());
     const view = new DataView(bytes.buffer);
     return String.fromCharCode(...bytes.slice(37, 41)) === 'pHYs' && [view.getUint32(41), view.getUint32(45)];
   };
   expect([await resolution(72.4), await resolution(150)]).toEqual([false, [5906, 5906]]);
-  const photo = await rasterExport(editor, { rect, ppi: 300, format: 'JPG' });
+  const photoOf = (ppi: number) =>
+    rasterExport(editor, { rect }, { mime: 'image/jpeg', scale: ppi / 72, background: 'transparent' });
+  const photo = await photoOf(300);
   expect([...new Uint8Array(await photo.arrayBuffer()).slice(13, 18)]).toEqual([1, 1, 44, 1, 44]);
-  const jpeg = await createImageBitmap(await rasterExport(editor, { rect, ppi: 144, format: 'JPG' }));
+  const jpeg = await createImageBitmap(await photoOf(144));
   const context = new OffscreenCanvas(60, 40).getContext('2d')!;
   context.drawImage(jpeg, 0, 0);
   const [r, g, b] = context.getImageData(2, 2, 1, 1).data;
   expect([jpeg.width, r, g, b]).toEqual([60, 255, 255, 255]);
-  await expect(rasterExport(editor, { rect, format: 'gif' })).rejects.toThrow('Unknown image format "gif".');
-  await expect(rasterExport(editor, { selection: true })).rejects.toThrow('Select artwork to export.');
+  const selection = rasterExport(editor, { selection: true }, { mime: 'image/png', scale: 1 });
+  await expect(selection).rejects.toThrow('Select artwork to export.');
 });

@@ -1,3 +1,4 @@
+import type { WorkControls } from '../base/long-work';
 import { nextTask } from '../base/time-slices';
 import { UserError } from '../base/user-error';
 import { inflateRect } from '../core/bounds/rects';
@@ -27,7 +28,7 @@ const TILE_SIZE = 2048;
 const MAX_CANVAS_SIDE = 16384;
 const MAX_CANVAS_PIXELS = 2 ** 28;
 
-export interface RenderOptions {
+export interface RenderOptions extends WorkControls {
   /** Pixels per point. Defaults to 1. */
   scale?: number;
   /**
@@ -46,9 +47,6 @@ export interface RenderOptions {
   roots?: readonly string[];
   /** The last node to draw in paint order. Defaults to all. */
   upTo?: string;
-  /** Called with the progress. */
-  onProgress?(done: number, total: number): void;
-  signal?: AbortSignal;
   /** Whether to simulate overprinting inks. */
   overprint?: boolean;
   /** Whether white removes everything below it up to the same edge. Used for plates. */
@@ -109,14 +107,13 @@ export async function renderRegion(
     ...{ areas: [rect], signal: options.signal },
     onProgress(share: number) {
       made = share / 2;
-      options.onProgress?.(made, 1);
+      options.onProgress?.(made);
     },
   };
   await preloadImages(doc, needed);
   const ids = options.ids ?? shownLayers(doc);
   await artworkDrawable(doc, ids, { ...needed, asPicture: true });
-  const onProgress = (done: number, total: number) =>
-    options.onProgress?.(made + ((1 - made) * done) / total, 1);
+  const onProgress = (share: number) => options.onProgress?.(made + (1 - made) * share);
   return drawRegion(doc, rect, { ...options, ids, onProgress }, end);
 }
 
@@ -147,7 +144,7 @@ export async function drawRegion(
     }
     if (options.complete && (missed.broken || missed.loading.length)) throw new UserError(MISSING_PICTURE);
     isComplete &&= !missed.loading.length;
-    options.onProgress?.(i + 1, tiles.length);
+    options.onProgress?.((i + 1) / tiles.length);
     if (tiles.length > 1) await nextTask();
     options.signal?.throwIfAborted();
   }

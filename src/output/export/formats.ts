@@ -11,11 +11,11 @@ import { svgFormat } from './svg-format';
 const FORMATS = new Map<string, ExportFormat>([
   ['svg', svgFormat],
   ['pdf', pdfFormat],
-  ['png', rasterFormat('png', { title: 'PNG', ext: 'png', mime: 'image/png', isTransparent: true })],
-  ['jpeg', rasterFormat('jpeg', { title: 'JPEG', ext: 'jpg', mime: 'image/jpeg', quality: 0.8 })],
+  ['png', rasterFormat({ title: 'PNG', ext: 'png', mime: 'image/png', isTransparent: true })],
+  ['jpeg', rasterFormat({ title: 'JPEG', ext: 'jpg', mime: 'image/jpeg', quality: 0.8 })],
   [
     'webp',
-    rasterFormat('webp', {
+    rasterFormat({
       title: 'WebP',
       ext: 'webp',
       mime: 'image/webp',
