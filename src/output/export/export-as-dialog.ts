@@ -4,7 +4,7 @@ import { parseRange } from '../../base/page-range';
 import { UserError } from '../../base/user-error';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
-import { artworkBounds } from '../../core/editor/export-region';
+import { artworkBounds, type ExportRegion } from '../../core/editor/export-region';
 import type { DeliveryFile } from '../../files/deliver-files';
 import { safeFileName, stemOf } from '../../files/format/file-names';
 import type { FormatOptions } from '../../io/exporters';
@@ -164,41 +164,51 @@ function askEntriesOf(app: App, editor: Editor): Promise<ExportAsEntries | undef
   });
 }
 
-async function renderFiles(
-  app: App,
-  editor: Editor,
-  { name, format, artboards }: ExportAsEntries,
-  { onProgress, ...options }: FormatOptions,
-): Promise<DeliveryFile[]> {
-  const { doc } = editor;
-  const hasSiblings = !!artboards && artboards.length > 1;
-  const { ext, hasPages } = allFormats().get(format)!;
-  const names = new FileNames();
-  const file = async (stem: string, title: string, region: Parameters<typeof renderFile>[3]) => {
-    options.signal?.throwIfAborted();
-    const fileName = stemOf(names.free(stem, ext));
-    const naming = { title, fileName, hasSiblings };
-    const blob = await renderFile(app, editor, format, region, { ...options, ...naming });
-    return { name: `${fileName}.${blob.fileExt ?? ext}`, blob };
-  };
+interface FileToWrite {
+  /** The file name without its extension. */
+  stem: string;
+  title: string;
+  region: ExportRegion;
+}
+
+/** Returns the files of an export: one for each artboard, unless a single one can hold them all. */
+function filesToWrite(
+  { doc }: Editor,
+  { name, artboards }: ExportAsEntries,
+  hasPages = false,
+): FileToWrite[] {
   if (!artboards) {
     const rect = artworkBounds(doc);
     if (!rect) throw new UserError('There is no artwork to export.');
-    options.onProgress = onProgress;
-    return [await file(name, name, { rect })];
+    return [{ stem: name, title: name, region: { rect } }];
   }
-  if (hasPages) {
-    options.onProgress = onProgress;
-    return [await file(name, name, { rects: artboards.map(i => doc.artboards[i]) })];
-  }
-  const files: DeliveryFile[] = [];
-  const show = (share: number) => onProgress?.((files.length + share) / artboards.length);
-  options.onProgress = show;
-  for (const i of artboards) {
-    show(0);
-    const title = doc.artboards[i].name || `Artboard ${i + 1}`;
+  if (hasPages) return [{ stem: name, title: name, region: { rects: artboards.map(i => doc.artboards[i]) } }];
+  return artboards.map(artboard => {
+    const title = doc.artboards[artboard].name || `Artboard ${artboard + 1}`;
     const stem = artboards.length > 1 ? `${name}-${safeFileName(title)}` : name;
-    files.push(await file(stem, title, { artboard: i }));
+    return { stem, title, region: { artboard } };
+  });
+}
+
+async function renderFiles(
+  app: App,
+  editor: Editor,
+  entries: ExportAsEntries,
+  options: FormatOptions,
+): Promise<DeliveryFile[]> {
+  const { ext, hasPages } = allFormats().get(entries.format)!;
+  const wanted = filesToWrite(editor, entries, hasPages);
+  const names = new FileNames();
+  const files: DeliveryFile[] = [];
+  for (const { stem, title, region } of wanted) {
+    options.signal?.throwIfAborted();
+    const fileName = stemOf(names.free(stem, ext));
+    const blob = await renderFile(app, editor, entries.format, region, {
+      ...options,
+      ...{ title, fileName, hasSiblings: wanted.length > 1 },
+      onProgress: share => options.onProgress?.((files.length + share) / wanted.length),
+    });
+    files.push({ name: `${fileName}.${blob.fileExt ?? ext}`, blob });
   }
   return files;
 }
