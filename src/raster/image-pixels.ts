@@ -1,4 +1,4 @@
-import { blobToDataUrl } from '../base/image-bytes';
+import { blobToDataUrl, type PixelSize } from '../base/image-bytes';
 import type { RasterImage } from '../base/raster-image';
 import { UserError } from '../base/user-error';
 import type { DocumentView } from '../core/document/document-view';
@@ -9,11 +9,6 @@ import { type DecodedImage, decodedImage, imagesMissedBy } from '../core/render/
 export interface ImagePixels extends RasterImage {
   naturalWidth: number;
   naturalHeight: number;
-}
-
-interface PixelSize {
-  width: number;
-  height: number;
 }
 
 const MOST_KEPT = 6;

@@ -1,4 +1,10 @@
-import { dataUrlToBytes, type JpegInfo, jpegInfo, jpegProfile } from '../../../base/image-bytes';
+import {
+  dataUrlToBytes,
+  type JpegInfo,
+  jpegInfo,
+  jpegProfile,
+  type PixelSize,
+} from '../../../base/image-bytes';
 import type { RasterImage } from '../../../base/raster-image';
 import { transformRectBounds } from '../../../core/bounds/rects';
 import type { ImageNode, Node } from '../../../core/document/node';
@@ -17,11 +23,6 @@ import { matrixOps } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
 import type { PdfImageOptions } from './pdf-writer-options';
 import { isLineArt } from './solid-pictures';
-
-interface PixelSize {
-  width: number;
-  height: number;
-}
 
 const LONGEST_SIDE = 8192;
 const JPEG_QUALITY = 0.85;

@@ -1,3 +1,4 @@
+import { roundTo } from '../../../base/numbers';
 import type { GradientStop, Paint } from '../../../core/document/paint-types';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Rect } from '../../../core/geometry/types';
@@ -90,14 +91,9 @@ function readStops(source: SvgSource, chain: readonly Element[], opacity: number
     const name = written.toLowerCase() === 'currentcolor' ? style.color : written;
     const { hex, alpha } = resolveSvgColor(name) ?? { hex: '#000000', alpha: 1 };
     return {
-      offset: round(least, 4),
+      offset: roundTo(least, 4),
       color: hex,
-      opacity: round(parseOpacity(style['stop-opacity']) * alpha * opacity, 3),
+      opacity: roundTo(parseOpacity(style['stop-opacity']) * alpha * opacity, 3),
     };
   });
-}
-
-function round(value: number, decimals: number): number {
-  const scale = 10 ** decimals;
-  return Math.round(value * scale) / scale;
 }

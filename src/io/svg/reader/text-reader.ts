@@ -1,4 +1,5 @@
 import { isEqual } from '../../../base/equal';
+import { roundTo } from '../../../base/numbers';
 import type { CharAttrs } from '../../../core/document/text-types';
 import { svgLength } from '../../../engines/svg/lengths';
 import { isDrawnFamily } from '../../../engines/type/fonts/drawn-families';
@@ -265,7 +266,7 @@ export class TextReader {
     const offset = turnOffset(text[0], plain, turn);
     const beside = path ? -this.moved.y : this.isVertical ? this.x - x : y - this.y;
     const shift = raised - baselineOffset(plain, style) - offset.y + beside;
-    const char = { ...plain, baselineShift: round(shift, 3), rotation: round(-turn, 3) + 0 };
+    const char = { ...plain, baselineShift: roundTo(shift, 3), rotation: roundTo(-turn, 3) };
     const pieces = spacedPieces(this.leaned(text, char, offset.x + this.moved.x), style);
     for (const [i, piece] of pieces.entries()) {
       if (i && !this.isVertical) this.kern(pieces[i - 1].text.slice(-1) + piece.text[0], style);
@@ -295,7 +296,7 @@ export class TextReader {
       else chunk.x += lean;
     }
     if (!chunk.runs.length || !change) return [{ text, char }];
-    const moved = { ...char, kerning: round((change / char.fontSize) * 1000, 2) };
+    const moved = { ...char, kerning: roundTo((change / char.fontSize) * 1000, 2) };
     // Splits after a whole grapheme, since its parts would have another width.
     const [{ segment: first }] = new Intl.Segmenter().segment(text);
     return [
@@ -314,7 +315,7 @@ function spacedPieces(pieces: Piece[], style: ComputedStyle): Piece[] {
   const widening = given === 'normal' ? 0 : svgLength(given, { ref: fontSize, fontSize });
   if (!widening || !fontSize) return pieces;
   return pieces.flatMap(({ text, char }) => {
-    const spaced = { ...char, tracking: round(char.tracking + (widening / fontSize) * 1000, 2) };
+    const spaced = { ...char, tracking: roundTo(char.tracking + (widening / fontSize) * 1000, 2) };
     const words = text.split(/( +)/).filter(Boolean);
     return words.map(word => ({ text: word, char: word.startsWith(' ') ? spaced : char }));
   });
@@ -330,8 +331,8 @@ function fitRuns(runs: readonly ChunkRun[], length: number, element: Element): v
     const { fontSize, tracking } = run.char;
     const more = ((length - width) / Math.max(1, count - 1) / fontSize) * 1000;
     run.char = scales
-      ? { ...run.char, horizontalScale: round((length / width) * 100, 2) }
-      : { ...run.char, tracking: round(tracking + more, 2) };
+      ? { ...run.char, horizontalScale: roundTo((length / width) * 100, 2) }
+      : { ...run.char, tracking: roundTo(tracking + more, 2) };
     run.width = widthOf(run.text, run.char);
   }
 }
@@ -352,9 +353,4 @@ function trimEnd(runs: ChunkRun[]): void {
     if (last.text) return;
     runs.pop();
   }
-}
-
-function round(value: number, decimals: number): number {
-  const scale = 10 ** decimals;
-  return Math.round(value * scale) / scale;
 }
