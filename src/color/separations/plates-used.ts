@@ -5,7 +5,7 @@ import { actOf, effectColor } from '../../core/render/effect-table';
 import { needsPaper } from '../../core/render/paper-matters';
 import { activeRasterEffects } from '../../core/render/raster-effects';
 import type { ColorTransform } from '../../engines/color/icc/color-transform';
-import { PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
+import { LEAST_INK, PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
 import { colorTransform } from '../../engines/color/profiles/profile-transforms';
 import { hexToRgb } from '../../engines/paint/color';
 import { colorsOf } from '../../engines/paint/gradient';
@@ -21,9 +21,6 @@ export interface PlateUsage {
   /** Swatch ids. */
   spots: Set<string>;
 }
-
-/** Smaller amounts of ink are invisible. */
-const LEAST = 0.005;
 
 const known = new WeakMap<DocumentView, { key: string; usage: PlateUsage }>();
 
@@ -83,7 +80,7 @@ function findPlates(doc: DocumentView, cmykProfile: string, rgbProfile: string):
 
 /** Returns a bit for each visible ink. */
 const bitsOf = (values: ArrayLike<number>): number =>
-  PROCESS_INKS.reduce((bits, _, i) => bits | (values[i] > LEAST ? 1 << i : 0), 0);
+  PROCESS_INKS.reduce((bits, _, i) => bits | (values[i] > LEAST_INK ? 1 << i : 0), 0);
 
 const hasPoints = (node: Node): boolean => Array.isArray((node as { points?: unknown }).points);
 

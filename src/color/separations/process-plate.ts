@@ -4,7 +4,7 @@ import type { ColorFields, GradientStop, Paint } from '../../core/document/paint
 import { actOf, effectColor, isLight, liesBeneath } from '../../core/render/effect-table';
 import { registerRasterEffect } from '../../core/render/raster-effects';
 import { type Press, showInk } from '../../engines/color/icc/press';
-import { PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
+import { LEAST_INK, PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
 import { hexToRgb } from '../../engines/paint/color';
 import {
   colorsOf,
@@ -31,10 +31,6 @@ import {
   withEffects,
 } from './plate-paints';
 
-/**
- * Smaller amounts count as no ink. Otherwise, such traces would remove the ink below overprinting artwork.
- */
-export const TRACE = 0.005;
 const NO_INK: readonly number[] = [0, 0, 0, 0];
 const convertedBy = new WeakMap<Press, Map<string, ArrayLike<number>>>();
 
@@ -73,7 +69,7 @@ export function onProcessPlate(doc: DocumentView, press: Press, ink: ProcessInk)
   const inksOf = processInksIn(doc, press);
   const amountOf = (color: ColorFields) => {
     const amount = inksOf(color)[channel];
-    return amount < TRACE ? 0 : amount;
+    return amount < LEAST_INK ? 0 : amount;
   };
   const inGray = <C extends ColorFields>(color: C): C => plain(color, grayOf(1 - amountOf(color)));
   // Colors are interpolated before they are converted.

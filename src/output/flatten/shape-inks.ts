@@ -1,9 +1,9 @@
-import { processInksIn, TRACE } from '../../color/separations/process-plate';
+import { processInksIn } from '../../color/separations/process-plate';
 import { spotInks } from '../../color/separations/spot-inks';
 import type { DocumentView } from '../../core/document/document-view';
 import type { SolidPaint } from '../../core/document/paint-types';
 import { plainPress } from '../../engines/color/icc/plain-press';
-import { PROCESS_INKS } from '../../engines/color/icc/press-models';
+import { LEAST_INK, PROCESS_INKS } from '../../engines/color/icc/press-models';
 import { hexOfInks } from '../../engines/paint/chosen-color';
 import type { Color } from '../../engines/paint/composite-color';
 import { spotCoverage } from '../../engines/paint/spot-coverage';
@@ -51,7 +51,7 @@ export function inkMixer(doc: DocumentView): InksOfRegion {
       const layers = seen.map((shape, place): FlatShape => {
         const amount = amounts[place].get(ink) ?? 0;
         const light = 1 - amount;
-        const alpha = shape.overprints && amount < TRACE ? 0 : (shape.paint as Color).alpha;
+        const alpha = shape.overprints && amount < LEAST_INK ? 0 : (shape.paint as Color).alpha;
         return { ...shape, paint: { rgb: [light, light, light], alpha } };
       });
       const [light] = regionColor(layers, [...layers.keys()]);

@@ -12,6 +12,12 @@ export const PROCESS_INK_NAMES: Readonly<Record<ProcessInk, string>> = {
   k: 'Black',
 };
 
+/**
+ * Smaller shares of ink are invisible and count as none. Otherwise, such traces would remove the ink below
+ * overprinting artwork.
+ */
+export const LEAST_INK = 0.005;
+
 /** The darkness from 0 to 1 above which black ink replaces the other three. */
 export const BLACK_GENERATION: Readonly<Record<string, { label: string; start: number }>> = {
   none: { label: 'None', start: 2 },

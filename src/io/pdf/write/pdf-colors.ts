@@ -4,6 +4,7 @@ import type { Cmyk, Paint } from '../../../core/document/paint-types';
 import { blackForGray } from '../../../engines/color/icc/black-for-gray';
 import { plainPress } from '../../../engines/color/icc/plain-press';
 import type { Press } from '../../../engines/color/icc/press';
+import { LEAST_INK } from '../../../engines/color/icc/press-models';
 import { colorTransform } from '../../../engines/color/profiles/profile-transforms';
 import { colorConverter, hexToRgb, type PixelConverter } from '../../../engines/paint/color';
 import { namedInks } from '../../../engines/paint/named-inks';
@@ -48,9 +49,6 @@ const MOST_KNOWN = 1 << 18;
 
 /** How many bytes of a picture are converted before checking the time. */
 const PIECE = 1 << 18;
-
-/** Smaller amounts of ink are invisible. */
-const TRACE = 0.005;
 
 const OPERATORS = { DeviceGray: ['g', 'G'], DeviceRGB: ['rg', 'RG'], DeviceCMYK: ['k', 'K'] } as const;
 
@@ -129,8 +127,7 @@ export class PdfColors {
     }
     const cmyk = this.namedInks(paint);
     if (cmyk) return Array.from(this.options.cmykNumbers?.convert(inks(cmyk)) ?? inks(cmyk));
-    // A trace of ink is invisible, but an overprinting object would replace all of that ink beneath it.
-    return Array.from(this.toCmyk.convert(rgb), value => (value < TRACE ? 0 : value));
+    return Array.from(this.toCmyk.convert(rgb), value => (value < LEAST_INK ? 0 : value));
   }
 
   /** Returns the components of a color as text. */
