@@ -6,14 +6,14 @@ import type { Rect } from '../../core/geometry/types';
 import { writeTiff } from '../../engines/pictures/write-tiff';
 import type { FormatOptions } from '../../io/exporters';
 import { exportPdf } from '../../io/pdf/write/export-pdf';
-import type { PdfWriterOptions } from '../../io/pdf/write/pdf-writer-options';
 import { dosEpsWithPreview, pdfToEps, type WrittenEps } from '../../io/postscript/write/pdf-to-eps';
 import { renderRegion } from '../../raster/render-region';
 import type { App } from '../../shell/app/app';
 import { announceWritten } from '../announce-written';
 import { flattenForFile } from '../flatten/flatten-for-file';
 import { flattenerPreset } from '../flatten/flattener-presets';
-import { pdfWriterOptions } from '../pdf/pdf-job';
+import { pdfInkOptions } from '../pdf/pdf-job';
+import { normalizePdfPreset } from '../pdf/pdf-preset';
 import { plateViews } from '../pdf/plate-views';
 
 export interface EpsChoices extends WorkControls {
@@ -30,6 +30,8 @@ export interface EpsChoices extends WorkControls {
 const PREVIEW_SIDE = 512;
 /** The share of the progress bar for writing the PDF page. The rest is its conversion to EPS. */
 const PDF_SHARE = 0.7;
+
+const IN_INKS = normalizePdfPreset({ colorConversion: 'convert', profileInclusion: 'none' });
 
 /** Exports a region of a document as an EPS file, with an optional preview image. */
 export async function exportEps(
@@ -63,17 +65,9 @@ export async function writeEps(
     : { doc: editor.doc, ids };
   const title = options.title || editor.doc.name;
   const still = artwork.doc === editor.doc ? editor : new Editor(artwork.doc, editor.prefs, null);
-  const colors: PdfWriterOptions = isCmyk
-    ? pdfWriterOptions(app, artwork.doc, { colorConversion: 'convert', destination: 'cmyk:document' })
-    : {};
   const { bytes, warnings } = await exportPdf(app, still, {
-    ...{ colorSpace: colors.colorSpace, profile: colors.profile, plainBlack: colors.plainBlack },
-    ...{ cmykTransform: colors.cmykTransform, cmykNumbers: colors.cmykNumbers },
-    ...{
-      spots: colors.spots,
-      spotEquivalents: colors.spotEquivalents,
-      plates: isOld ? (view, press) => plateViews(app, view, press, false) : colors.plates,
-    },
+    ...(isCmyk && pdfInkOptions(app, artwork.doc, IN_INKS)),
+    ...(isOld && { plates: (view, press) => plateViews(app, view, press, false) }),
     ...{ rects: [rect], ids: artwork.ids ?? undefined, compress: false, title },
     textOutlines: options.textOutlines,
     // PostScript level 3 supports TrueType fonts. On older devices, text is drawn as outlines.

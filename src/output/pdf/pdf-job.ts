@@ -38,13 +38,25 @@ export function pdfWriterOptions(
       quality: preset.jpegQuality,
     },
     pageInfo: () => label,
-    ...pdfColorOptions(app, doc, preset),
-    spots: preset.spotsToProcess ? undefined : new Map(spotInks(doc).map(ink => [ink.id, ink])),
-    spotEquivalents: spotCmykDefinitions(doc),
+    ...pdfInkOptions(app, doc, preset),
     flatten: preset.flatten ? { balance, ppi: lineArtPpi } : null,
-    plates: (view, press) =>
-      plateViews(app, overprint === 'discard' ? knockingOutView(view) : view, press, !preset.spotsToProcess),
     security: pdfSecurityOn(preset) ? securityOf(preset) : undefined,
+  };
+}
+
+/** Returns how a file writes the colors of a document: their conversion, profiles, spot inks and plates. */
+export function pdfInkOptions(
+  app: Pick<App, 'prefs'>,
+  doc: DocumentView,
+  preset: PdfPreset,
+): PdfWriterOptions {
+  const { overprint, spotsToProcess } = preset;
+  return {
+    ...pdfColorOptions(app, doc, preset),
+    spots: spotsToProcess ? undefined : new Map(spotInks(doc).map(ink => [ink.id, ink])),
+    spotEquivalents: spotCmykDefinitions(doc),
+    plates: (view, press) =>
+      plateViews(app, overprint === 'discard' ? knockingOutView(view) : view, press, !spotsToProcess),
   };
 }
 
