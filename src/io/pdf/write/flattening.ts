@@ -12,7 +12,7 @@ import { isLaidApart } from '../../../core/render/laid-apart';
 import { strengthen } from '../../../core/render/layer-filters';
 import { activeRasterEffects, onlyShadows } from '../../../core/render/raster-effects';
 import { affordableScale, picturePieces } from '../../../raster/picture-pieces';
-import { drawRegion } from '../../../raster/render-region';
+import { type ArtworkOnGround, drawRegion, type RenderOptions } from '../../../raster/render-region';
 import { shownBoxes, shownParts } from '../../../raster/shown-boxes';
 import { changedCopy } from '../../baked-document';
 import { letsThrough } from './lets-through';
@@ -47,6 +47,28 @@ interface FlatArea {
   within: Node | null;
   /** The later area that this one was merged into. */
   joined?: FlatArea;
+}
+
+/** What a picture shows of a page. */
+interface SceneContent {
+  /** The last index in the paint order; absent means everything. */
+  last?: number;
+  /** The objects that the picture replaces; absent means the whole page. */
+  nodes?: readonly Node[];
+  /** An object of which only the shadows and glows are drawn. */
+  bare?: Node | null;
+}
+
+/** How the pieces of a picture are drawn. */
+interface Scene {
+  /** The plates of the file; null if colors are converted as a whole. */
+  plates: PlateViews | null;
+  /** Returns the document, or a plate of it, with the content of the picture. */
+  shown(view: DocumentView): DocumentView;
+  lookOf(view: DocumentView): RenderOptions & { ids: readonly string[] };
+  /** Reuses the results of an earlier file. */
+  keep: typeof makeAnew;
+  artwork: ArtworkOnGround;
 }
 
 interface PlacedObject {
@@ -106,14 +128,35 @@ export class Flattening {
    * little more than `nodes`, and nothing else if the file may have transparency, so that everything around
    * them keeps its inks and sharp text. Only the shadows and glows of the object `bare` are drawn.
    */
-  async rasterArea(
-    context: PaintContext,
-    area: Rect,
-    { last, nodes, bare }: { last?: number; nodes?: readonly Node[]; bare?: Node | null } = {},
-  ): Promise<void> {
-    const { doc, options, pictures } = this.painter;
+  async rasterArea(context: PaintContext, area: Rect, content: SceneContent = {}): Promise<void> {
+    const { doc, options } = this.painter;
     const scale = affordableScale(area, this.ppi / 72);
+    const scene = this.sceneOf(area, scale, content);
+    const own = content.nodes?.map(({ id }) => id);
+    for (const rect of picturePieces(wholePixels(area, scale), scale)) {
+      options.signal?.throwIfAborted();
+      const drawOwn = () => drawRegion(scene.shown(doc), rect, { scale, ids: own!, isPreview: true });
+      if (!own) await this.writePiece(context, scene, rect);
+      else if (!options.flatten) await this.writePiece(context, scene, rect, await drawOwn());
+      else {
+        const { clip, parts } = await scene.keep(`clip ${rect.x} ${rect.y}`, async () =>
+          shownOf(await drawOwn(), rect, scale),
+        );
+        if (!clip) continue;
+        context.ops.push('q\n', clip);
+        try {
+          for (const part of parts) await this.writePiece(context, scene, part);
+        } finally {
+          context.ops.push('Q\n');
+        }
+      }
+    }
+  }
+
+  private sceneOf(area: Rect, scale: number, { last, nodes, bare }: SceneContent): Scene {
+    const { doc, options } = this.painter;
     const ids = options.ids ?? printedLayers(doc);
+    const shown = (view: DocumentView) => (bare ? withShadowsAlone(view, bare) : view);
     const lookOf = (view: DocumentView) => ({
       scale,
       upTo: nodes?.at(-1)?.id,
@@ -124,53 +167,36 @@ export class Flattening {
     const plates = this.plates();
     const parts = [...(bare ? [bare] : []), ...(nodes ?? [])];
     const keep = plates ? this.keeperOf(area, last ?? Number.POSITIVE_INFINITY, parts) : makeAnew;
-    const shown = (view: DocumentView) => (bare ? withShadowsAlone(view, bare) : view);
-    const artwork = { ...lookOf(doc), doc: shown(doc) };
-    const write = async (rect: Rect, cover?: HTMLCanvasElement) => {
-      if (plates) {
-        const overprint = options.overprint !== 'discard';
-        const draw = async (plate: DocumentView, background: string) =>
-          pixelsOf(
-            await drawRegion(shown(plate), rect, {
-              ...lookOf(plate),
-              overprint,
-              ...{ addsWhite: true, background, artwork },
-            }),
-          );
-        const inks = await keep(`inks ${rect.x} ${rect.y}`, () => inksOf(this.painter, plates, draw));
-        await showInks(this.painter, context, rect, inks, cover && pixelsOf(strengthen(strengthen(cover))));
-        return;
-      }
-      const background = options.background ?? '#ffffff';
-      // Without flattening, the picture has to show how inks overprint those beneath, which it covers.
-      const overprint = options.flatten ? options.overprint === 'simulate' : options.overprint !== 'discard';
-      const canvas = await drawRegion(shown(doc), rect, {
-        ...lookOf(doc),
-        ...{ overprint, background, artwork },
-      });
-      if (cover) keepWhere(canvas, cover);
-      await pictures.show(context, canvas, rect);
-    };
-    const own = nodes?.map(({ id }) => id);
-    for (const rect of picturePieces(wholePixels(area, scale), scale)) {
-      options.signal?.throwIfAborted();
-      const drawOwn = (ids: readonly string[]) =>
-        drawRegion(shown(doc), rect, { scale, ids, isPreview: true });
-      if (!own || !options.flatten) {
-        await write(rect, own && (await drawOwn(own)));
-        continue;
-      }
-      const { clip, parts: seen } = await keep(`clip ${rect.x} ${rect.y}`, async () =>
-        shownOf(await drawOwn(own), rect, scale),
-      );
-      if (!clip) continue;
-      context.ops.push('q\n', clip);
-      try {
-        for (const part of seen) await write(part);
-      } finally {
-        context.ops.push('Q\n');
-      }
+    return { plates, shown, lookOf, keep, artwork: { ...lookOf(doc), doc: shown(doc) } };
+  }
+
+  /** Writes a piece of a picture, only where `cover` is visible if given. Clears `cover`. */
+  private async writePiece(
+    context: PaintContext,
+    { plates, shown, lookOf, keep, artwork }: Scene,
+    rect: Rect,
+    cover?: HTMLCanvasElement,
+  ): Promise<void> {
+    const { doc, options, pictures } = this.painter;
+    const { overprint } = options;
+    if (plates) {
+      const draw = async (plate: DocumentView, background: string) => {
+        const look = { overprint: overprint !== 'discard', addsWhite: true, background, artwork };
+        return pixelsOf(await drawRegion(shown(plate), rect, { ...lookOf(plate), ...look }));
+      };
+      const inks = await keep(`inks ${rect.x} ${rect.y}`, () => inksOf(this.painter, plates, draw));
+      await showInks(this.painter, context, rect, inks, cover && pixelsOf(strengthen(strengthen(cover))));
+      return;
     }
+    const canvas = await drawRegion(shown(doc), rect, {
+      ...lookOf(doc),
+      // Without flattening, the picture has to show how inks overprint those beneath, which it covers.
+      overprint: options.flatten ? overprint === 'simulate' : overprint !== 'discard',
+      background: options.background ?? '#ffffff',
+      artwork,
+    });
+    if (cover) keepWhere(canvas, cover);
+    await pictures.show(context, canvas, rect);
   }
 
   /** Returns a function that reuses results of an earlier file if this part of the page looks the same. */
