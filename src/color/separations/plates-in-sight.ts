@@ -33,16 +33,27 @@ interface DrawnPlate {
   version: number;
 }
 
-/** Draws the visible part of each plate, and redraws only what has changed. */
-export class PlatesInSight {
-  /** The number of plates drawn so far. */
-  drawings = 0;
-  areSlow = false;
+interface Printing {
   /** Whether spot inks are printed with process inks. */
-  asProcess = false;
+  asProcess: boolean;
   /** Identifies the conversion to inks. */
-  press = '';
+  press: string;
+}
+
+/** The duration of a frame in milliseconds above which plates count as slow. */
+const SLOW_MS = 60;
+
+/**
+ * Draws the visible part of each plate, and redraws only what has changed. Plates are requested between
+ * `begin` and `end` of a frame.
+ */
+export class PlatesInSight {
+  /** Whether the last frame in which plates were drawn took long. */
+  areSlow = false;
   private readonly editor: Editor;
+  private printing: Printing = { asProcess: false, press: '' };
+  private started = 0;
+  private hasDrawn = false;
   private readonly drawn = new Map<string, DrawnPlate>();
   /** Tracks which parts of the canvas change between frames. */
   private patched: PatchedScene | null = null;
@@ -67,9 +78,11 @@ export class PlatesInSight {
     for (const plate of this.drawn.values()) plate.look = '';
   };
 
-  /** Must be called before the plates of a frame are requested. */
-  begin(canvas: CanvasRenderingContext2D): void {
+  begin(canvas: CanvasRenderingContext2D, printing: Printing): void {
     const { editor, patched } = this;
+    this.printing = printing;
+    this.started = performance.now();
+    this.hasDrawn = false;
     const scene = { editor, skip: null };
     const parts = patched && changedParts(canvas, scene, patched);
     this.changed = parts && { since: this.version, parts };
@@ -81,12 +94,16 @@ export class PlatesInSight {
     }
   }
 
+  end(): void {
+    if (this.hasDrawn) this.areSlow = performance.now() - this.started > SLOW_MS;
+  }
+
   /** `viewOf` returns the document as the plate prints it. */
   get(plate: string, { width, height }: Picture, viewOf: (doc: DocumentView) => DocumentView): Picture {
     const { view, viewOptions, dragPreview } = this.editor;
     const { changed, version } = this;
     const doc = this.shownDocument();
-    const { asProcess, press } = this;
+    const { asProcess, press } = this.printing;
     const look = [asProcess, press, viewOptions.overprint, view.matrix, view.dpr, dragPreview?.matrix].join(
       '|',
     );
@@ -98,7 +115,7 @@ export class PlatesInSight {
     const parts = known.look === look && known.version === changed?.since ? changed.parts : [null];
     for (const part of parts) drawPlateArt(context, this.editor, shownOnScreen(viewOf(doc)), part);
     Object.assign(known, { look, version });
-    this.drawings++;
+    this.hasDrawn = true;
     return context.canvas;
   }
 
@@ -115,7 +132,7 @@ export class PlatesInSight {
       this.forget();
     }
     const shown = this.repainted ?? doc;
-    if (!this.asProcess || !spotInks(shown).length) return shown;
+    if (!this.printing.asProcess || !spotInks(shown).length) return shown;
     if (this.inProcess?.base !== shown) this.inProcess = new MappedDocument(shown, printSpotsAsProcess);
     return this.inProcess;
   }

@@ -11,7 +11,7 @@ import { isPrepared } from '../proof/prepared-transforms';
 import { renderOnCpu } from '../proof/proof-cpu';
 import { renderProofOrSeparations } from '../proof/proof-gpu';
 import { inkDocument, mixesInks, spotDocument } from './plate-document';
-import { type Picture, platesInSight } from './plates-in-sight';
+import { type Picture, type PlatesInSight, platesInSight } from './plates-in-sight';
 import { type SeparationsLook, separationsParams, usedSpotInks } from './separation-plates';
 import { separationsOptions } from './separations-options';
 
@@ -51,34 +51,38 @@ function drawPlates(
 ): boolean {
   const { doc } = editor;
   if (!look || !isPrepared(look.transform) || !doc.artboards.length) return false;
-  const plates = platesInSight(editor);
-  plates.asProcess = !!look.profile;
-  plates.press = look.transform.key;
   const { canvas } = context;
-  const started = performance.now();
-  const drawnBefore = plates.drawings;
-  const isHasty = !hasSpots && isHurried(editor);
-  if (!isHasty) plates.begin(context);
-  // If no artwork defines its own inks, the canvas colors can be converted directly.
-  const isConverted = isHasty || !(editor.viewOptions.transparencyGrid || hasSpots || plates.nameInks());
-  const process = () => {
-    const press = pressForScreen(look.transform);
-    return PROCESS_INKS.map((ink, i) =>
-      look.show[i] ? plates.get(ink, canvas, doc => inkDocument(doc, ink, press)) : null,
-    );
-  };
-  const print = (inks: Pick<ProofLook<Picture>, 'plates' | 'spots'>): Picture => {
+  const print = (inks: PrintedInks) => {
     const printed = { ...look, ...inks };
-    return renderProofOrSeparations(canvas, printed) ?? renderOnCpu(canvas, printed, look.transform);
+    const picture = renderProofOrSeparations(canvas, printed) ?? renderOnCpu(canvas, printed, look.transform);
+    drawOnPages(context, editor, picture);
   };
-  const spots = look.inks.map(({ id, absorb }) => ({
-    ...{ absorb, show: true },
-    coverage: plates.get(id, canvas, doc => spotDocument(doc, id)),
-  }));
-  const picture = print(isConverted ? {} : { plates: process(), spots });
-  if (!isHasty && plates.drawings > drawnBefore) plates.areSlow = performance.now() - started > SLOW_MS;
-  drawOnPages(context, editor, picture);
+  if (!hasSpots && isHurried(editor)) {
+    print({});
+    return true;
+  }
+  const plates = platesInSight(editor);
+  plates.begin(context, { asProcess: !!look.profile, press: look.transform.key });
+  // If no artwork defines its own inks, the canvas colors can be converted directly.
+  const needsPlates = editor.viewOptions.transparencyGrid || hasSpots || plates.nameInks();
+  print(needsPlates ? printedInks(plates, look, canvas) : {});
+  plates.end();
   return true;
+}
+
+type PrintedInks = Pick<ProofLook<Picture>, 'plates' | 'spots'>;
+
+function printedInks(plates: PlatesInSight, look: SeparationsLook, canvas: Picture): PrintedInks {
+  const press = pressForScreen(look.transform);
+  return {
+    plates: PROCESS_INKS.map((ink, i) =>
+      look.show[i] ? plates.get(ink, canvas, doc => inkDocument(doc, ink, press)) : null,
+    ),
+    spots: look.inks.map(({ id, absorb }) => ({
+      ...{ absorb, show: true },
+      coverage: plates.get(id, canvas, doc => spotDocument(doc, id)),
+    })),
+  };
 }
 
 /**
@@ -89,9 +93,6 @@ function isHurried(editor: Editor): boolean {
   const { doc, dragPreview, viewOptions } = editor;
   return !viewOptions.transparencyGrid && platesInSight(editor).areSlow && !!(doc.tx || dragPreview);
 }
-
-/** The duration in milliseconds above which plates count as slow. */
-const SLOW_MS = 60;
 
 /** Draws an image of the whole canvas, clipped to the artboards and their bleed. */
 function drawOnPages(context: CanvasRenderingContext2D, editor: Editor, picture: Picture): void {
