@@ -6,8 +6,9 @@ import { drawLayers } from '../../core/render/draw-node';
 import type { ProcessInk } from '../../engines/color/icc/press-models';
 import type { App } from '../../shell/app/app';
 import { documentRgbToCmyk, documentRgbToCmykTransform } from '../management/document-profiles';
-import { inkDocument, shownOnScreen, spotDocument } from './plate-document';
+import { inkDocument, spotDocument } from './plate-document';
 import { spotInks } from './spot-inks';
+import { shownOnScreen } from './unmade-artwork';
 
 /** The amount of each ink at a point, in percent. */
 export interface InkReadout extends Cmyk {

@@ -12,6 +12,7 @@ import {
 import { letsThrough } from '../../io/pdf/write/lets-through';
 import type { Artwork, ArtworkInInk } from './artwork-in-ink';
 import { convertedArtwork, type ProcessPlate } from './converted-artwork';
+import { nodeIfMade } from './unmade-artwork';
 
 /**
  * Finds artwork that blends in RGB, such as glows, which can't be applied to single inks. There, each plate
@@ -88,7 +89,7 @@ export class MixedLight {
 
   /** Registers a node and its contents. `within` is the enclosing group that is composited separately. */
   private look(id: string, within: Node | null): void {
-    const node = read(this.doc, id);
+    const node = nodeIfMade(this.doc, id);
     const place = this.order.size;
     this.order.set(id, place);
     if (!node || node.hidden) return;
@@ -124,12 +125,3 @@ export const asShape = (node: Node): Node =>
     overprintFill: undefined,
     overprintStroke: undefined,
   }) as Node;
-
-/** Returns undefined for artwork that can't be generated. Drawing it reports the error. */
-function read(doc: DocumentView, id: string): Node | undefined {
-  try {
-    return doc.get(id);
-  } catch {
-    return undefined;
-  }
-}

@@ -15,6 +15,7 @@ import { patternArtDocument } from '../../paint/patterns/pattern-art';
 import { mapNodePaints, paintsOf } from '../plain-paints';
 import { isSpotIn, overprints } from './plate-paints';
 import { spotCmykDefinitions } from './spot-inks';
+import { nodeIfMade } from './unmade-artwork';
 
 /**
  * Returns the process inks that a color defines itself or that replace its spot ink, from 0 to 1 in the order
@@ -155,13 +156,6 @@ export function findOwnInks(doc: DocumentView): OwnInkUse {
   const isSpot = isSpotIn(doc);
   const isBlackShadow = blackShadowsIn(doc);
   const inPictures = new Map<string, boolean>();
-  const get = (home: DocumentView, id: string): Node | undefined => {
-    try {
-      return home.get(id);
-    } catch {
-      return undefined;
-    }
-  };
   const isNamed = (color: ColorFields): boolean =>
     !isSpot(color) && !!inksOf(color)?.some(amount => amount > 0);
   let namesInks = false;
@@ -178,6 +172,6 @@ export function findOwnInks(doc: DocumentView): OwnInkUse {
     namesInks ||= node.type === 'image' || !!node.effects?.some(isBlackShadow);
     namesInks ||= paintsOf(node).flatMap(colorsOf).some(isNamed);
   };
-  walkPrinted(doc, visit, { get });
+  walkPrinted(doc, visit, { get: nodeIfMade });
   return { namesInks, inPictures, hasLight, mixes };
 }

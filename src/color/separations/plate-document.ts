@@ -75,24 +75,6 @@ export function mixesInks(doc: DocumentView): boolean {
   return own.mixes && own.namesInks;
 }
 
-/** Returns a view that skips artwork that can't be generated instead of throwing. */
-export function shownOnScreen(view: DocumentView): DocumentView {
-  let shown = onScreen.get(view);
-  if (!shown) {
-    const get = (id: string): Node | undefined => {
-      try {
-        return view.get(id);
-      } catch {
-        return undefined;
-      }
-    };
-    onScreen.set(view, (shown = Object.create(view, { get: { value: get } }) as DocumentView));
-  }
-  return shown;
-}
-
-const onScreen = new WeakMap<DocumentView, DocumentView>();
-
 /**
  * Converts nodes for a plate, depending on whether they are printed separately (`plain`), are part of a
  * converted image (`pictured`) or are converted as a whole (`converted`).

@@ -40,7 +40,7 @@ export const overprints = (node: Node, which: 'fill' | 'stroke'): boolean =>
  * Returns a node without overprinting. Overprinting only protects other plates: on its own plate, ink always
  * replaces the ink below.
  */
-export function replacing(node: Node): Node {
+export function withoutOverprint(node: Node): Node {
   if (!node.overprintFill && !node.overprintStroke) return node;
   return { ...node, overprintFill: undefined, overprintStroke: undefined } as Node;
 }

@@ -19,8 +19,9 @@ import {
   patchable,
 } from '../../core/render/screen/patched-scene';
 import { deviceMatrix } from '../../core/render/screen/scene';
-import { namesInks, shownOnScreen } from './plate-document';
+import { namesInks } from './plate-document';
 import { printSpotsAsProcess, spotInks } from './spot-inks';
+import { shownOnScreen } from './unmade-artwork';
 
 /** A bitmap with the size of the canvas. */
 export type Picture = HTMLCanvasElement;

@@ -25,10 +25,10 @@ import {
   type NodeOnPlate,
   overprints,
   plain,
-  replacing,
   tileId,
   WHITE,
   withEffects,
+  withoutOverprint,
 } from './plate-paints';
 
 const NO_INK: readonly number[] = [0, 0, 0, 0];
@@ -109,7 +109,7 @@ export function onProcessPlate(doc: DocumentView, press: Press, ink: ProcessInk)
   return node => {
     if (node.type === 'root') return node;
     const effects = node.effects?.flatMap(cast);
-    const shaded = replacing(effects ? withEffects(node, effects) : node);
+    const shaded = withoutOverprint(effects ? withEffects(node, effects) : node);
     if (node.type === 'layer' || node.type === 'group') return shaded;
     // Grayscale images print with black ink only.
     if (isGrayPicture(doc, node)) return ink === 'k' ? shaded : knockout(shaded);

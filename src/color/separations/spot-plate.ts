@@ -16,10 +16,10 @@ import {
   type NodeOnPlate,
   overprints,
   plain,
-  replacing,
   tileId,
   WHITE,
   withEffects,
+  withoutOverprint,
 } from './plate-paints';
 import { spotInks } from './spot-inks';
 
@@ -48,11 +48,11 @@ export function onSpotPlate(doc: DocumentView, id: string, inPicture: boolean): 
   return node => {
     if (node.type === 'root') return node;
     const shown = withoutInk(node, inPicture);
-    if (node.type === 'layer' || node.type === 'group') return replacing(shown);
+    if (node.type === 'layer' || node.type === 'group') return withoutOverprint(shown);
     if (node.type !== 'path' && node.type !== 'compound' && node.type !== 'text')
-      return replacing(knockout(shown));
+      return withoutOverprint(knockout(shown));
     const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which)));
-    return replacing({ ...shown, ...patch } as Node);
+    return withoutOverprint({ ...shown, ...patch } as Node);
   };
 }
 

@@ -1,3 +1,4 @@
+import { withoutOverprint } from '../../color/separations/plate-paints';
 import { printSpotsAsProcess } from '../../color/separations/spot-inks';
 import { MappedDocument } from '../../core/document/derived-document';
 import type { DocumentView } from '../../core/document/document-view';
@@ -49,12 +50,7 @@ export function overprintBlackView(doc: DocumentView): DocumentView {
 
 /** Returns a view in which nothing overprints. */
 export function knockingOutView(doc: DocumentView): DocumentView {
-  return mappedView(doc, knockOut);
-}
-
-function knockOut(node: Node): Node {
-  if (!node.overprintFill && !node.overprintStroke) return node;
-  return { ...node, overprintFill: undefined, overprintStroke: undefined } as Node;
+  return mappedView(doc, withoutOverprint);
 }
 
 function overprintBlack(node: Node): Node {

@@ -1,5 +1,5 @@
 import { isPrepared, proofEvents } from '../../color/proof/prepared-transforms';
-import { shownOnScreen } from '../../color/separations/plate-document';
+import { shownOnScreen } from '../../color/separations/unmade-artwork';
 import { inflateRect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import { asDrawn } from '../../core/document/edited-in-place';
