@@ -1,6 +1,6 @@
 import type { Matrix } from '../../core/geometry/types';
 import { CompositeFont } from '../../engines/pdf/fonts/composite-font';
-import { PdfDict, PdfName } from '../../engines/pdf/objects/values';
+import { PdfDict, PdfName, type PdfValue } from '../../engines/pdf/objects/values';
 
 /** The codes of half-width Latin letters in each collection, as pairs of first and last. */
 const HALF_WIDE: Readonly<Record<string, readonly number[]>> = {
@@ -32,18 +32,20 @@ export function collectionFont(name: string): PdfDict | null {
   return null;
 }
 
+/** Creates a dictionary as in PDF files. */
+export function pdfDict(entries: Record<string, PdfValue>): PdfDict {
+  const dict = new PdfDict();
+  for (const [key, value] of Object.entries(entries)) dict.set(key, value);
+  return dict;
+}
+
 function description(font: string, order: string, collection: string): PdfDict {
-  const make = (entries: Record<string, Parameters<PdfDict['set']>[1]>) => {
-    const dict = new PdfDict();
-    for (const [key, value] of Object.entries(entries)) dict.set(key, value);
-    return dict;
-  };
   const ranges = HALF_WIDE[collection];
   const widths = ranges.flatMap((cid, i) => (i % 2 ? [cid, 500] : [cid]));
-  const info = make({ Registry: 'Adobe', Ordering: collection, Supplement: 0 });
-  return make({
+  const info = pdfDict({ Registry: 'Adobe', Ordering: collection, Supplement: 0 });
+  return pdfDict({
     ...{ Subtype: PdfName.get('Type0'), BaseFont: PdfName.get(font), Encoding: PdfName.get(order) },
-    DescendantFonts: [make({ BaseFont: PdfName.get(font), CIDSystemInfo: info, W: widths })],
+    DescendantFonts: [pdfDict({ BaseFont: PdfName.get(font), CIDSystemInfo: info, W: widths })],
   });
 }
 

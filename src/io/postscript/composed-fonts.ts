@@ -1,6 +1,7 @@
 import { joinBytes } from '../../base/bytes';
 import { SfntFont } from '../../engines/pdf/fonts/truetype';
-import { PdfDict, PdfName, PdfStream, type PdfValue } from '../../engines/pdf/objects/values';
+import { PdfDict, PdfName, PdfStream } from '../../engines/pdf/objects/values';
+import { pdfDict } from './collection-fonts';
 import type { PostScriptInterpreter } from './interpreter';
 import { PsArray, PsDict, PsName, type PsObject, PsRecord, PsString } from './objects';
 import { advanceOf, sfntBytes } from './ps-fonts';
@@ -28,16 +29,10 @@ export function composeFont(ps: PostScriptInterpreter): void {
   ps.push(font);
 }
 
-function dictOf(entries: Record<string, PdfValue>): PdfDict {
-  const dict = new PdfDict();
-  for (const [key, value] of Object.entries(entries)) dict.set(key, value);
-  return dict;
-}
-
 /** Returns the PDF description of such a font. */
 function described(source: PsDict, name: string, order: string): PdfDict {
   const BaseFont = PdfName.get(nameOf(source.get('CIDFontName')) || name);
-  const member = dictOf({ Subtype: PdfName.get('CIDFontType2'), BaseFont });
+  const member = pdfDict({ Subtype: PdfName.get('CIDFontType2'), BaseFont });
   const sfnts = source.get('sfnts');
   if (sfnts instanceof PsArray) {
     const bytes = sfntBytes(sfnts);
@@ -50,12 +45,12 @@ function described(source: PsDict, name: string, order: string): PdfDict {
     member.set('W', [0, widths]);
     member.set(
       'FontDescriptor',
-      dictOf({ FontName: BaseFont, FontFile2: new PdfStream(new PdfDict(), bytes) }),
+      pdfDict({ FontName: BaseFont, FontFile2: new PdfStream(new PdfDict(), bytes) }),
     );
     if (glyphs) member.set('CIDToGIDMap', new PdfStream(new PdfDict(), glyphs));
   }
   const Encoding = PdfName.get(order);
-  return dictOf({ Subtype: PdfName.get('Type0'), BaseFont, Encoding, DescendantFonts: [member] });
+  return pdfDict({ Subtype: PdfName.get('Type0'), BaseFont, Encoding, DescendantFonts: [member] });
 }
 
 /** Returns the glyph of each character in two bytes; null if characters and glyphs have the same numbers. */
