@@ -32,7 +32,8 @@ export interface PostScriptTarget {
 /** A color, or a pattern relative to the space of the page or form that uses it. */
 interface Paint {
   text: string;
-  shading: PdfDict | null;
+  /** A shading to draw within the clipped shape, for devices that don't support shadings as patterns. */
+  shading?: { dict: PdfDict; place: string };
   /** The process inks of a solid color, from 0 to 1. */
   inks?: readonly number[];
   /** The operator that turns overprinting on or off. `text` includes it. */
@@ -76,7 +77,7 @@ interface Content {
 
 const NO_TRANSPARENCY = 'PostScript has no transparency: opacity and blending modes were not kept.';
 const ONE_COLOR = 'Level 2 PostScript has no gradients on type: it was drawn in one color.';
-const BLACK: Paint = { text: '0 gr', shading: null };
+const BLACK: Paint = { text: '0 gr' };
 const DEEPEST = 20;
 /** The maximum length of a procedure, which may have little more than 60,000 elements. */
 const LONGEST_PROCEDURE = 50_000;
@@ -269,7 +270,7 @@ export class PdfToPostScript {
   private plainPaint(channels: readonly number[]): Paint {
     const isGray = this.cmyk && channels.length === 1;
     const inks = isGray ? [0, 0, 0, 1 - channels[0]] : channels.length === 4 ? channels : undefined;
-    return { text: this.color(channels), shading: null, inks };
+    return { text: this.color(channels), inks };
   }
 
   /**
@@ -301,31 +302,26 @@ export class PdfToPostScript {
         const space = colorSpaceToPs(state[strokes ? 'strokeSpace' : 'fillSpace'], this.pdf);
         const values = numbersOf(args);
         const isDevice = space.startsWith('/');
-        set(
-          isDevice
-            ? this.plainPaint(values)
-            : { text: `${asNumbers(args)} ${this.define(space)} sc`, shading: null },
-        );
+        set(isDevice ? this.plainPaint(values) : { text: `${asNumbers(args)} ${this.define(space)} sc` });
       }
     } else set(this.plainPaint(numbersOf(args)));
   }
 
   private pattern(value: PdfValue | undefined, base: string): Paint {
     const dict = dictOf(value);
-    if (!dict) return { text: '0.5 gr', shading: null };
-    const place = `[${psMatrix(ownMatrix(dict))}]`;
-    if (value instanceof PdfStream)
-      return { text: `${base} ${this.tile(value)} ${place} pat`, shading: null };
+    if (!dict) return { text: '0.5 gr' };
+    const matrix = psMatrix(ownMatrix(dict));
+    if (value instanceof PdfStream) return { text: `${base} ${this.tile(value)} [${matrix}] pat` };
     const shading = dictOf(dict.get('Shading')) ?? new PdfDict();
     if (this.level < 3) {
       // Text and stencils use the color from the middle.
       const text = shadingColor(this, shading)(0.5);
-      return { text, shading: placed(shading, `${base} setmatrix ${psMatrix(ownMatrix(dict))} cm`) };
+      return { text, shading: { dict: shading, place: `${base} setmatrix ${matrix} cm` } };
     }
     const named = this.define(
       `<< /PatternType 2 /Shading ${pdfObjectToPs(dict.get('Shading'), this.pdf)} >>`,
     );
-    return { text: `${base} ${named} ${place} pat`, shading: null };
+    return { text: `${base} ${named} [${matrix}] pat` };
   }
 
   /** Returns the name of a pattern tile. Each tile is converted only once. */
@@ -388,9 +384,8 @@ export class PdfToPostScript {
     return shading ? this.shadedText(shading, 'strokepath clip', over) : `${text} stroke`;
   }
 
-  private shadedText(shading: PdfDict, clip: string, over = ''): string {
-    const place = places.get(shading) ?? '';
-    return `gsave ${clip} newpath ${over}${place}\n${this.shading(shading)}\ngrestore newpath`;
+  private shadedText({ dict, place }: NonNullable<Paint['shading']>, clip: string, over = ''): string {
+    return `gsave ${clip} newpath ${over}${place}\n${this.shading(dict)}\ngrestore newpath`;
   }
 
   // Forms and pictures
@@ -538,16 +533,6 @@ function inksAlone(inks: readonly number[], level: number): { tints: string; spa
  */
 const overprinting = ({ fillOver, strokeOver }: State, isOver: boolean): string =>
   fillOver === strokeOver ? '' : `${isOver} setoverprint `;
-
-/** The positions of pattern shadings, for devices that don't support them as patterns. */
-const places = new WeakMap<PdfDict, string>();
-
-function placed(shading: PdfDict, place: string): PdfDict {
-  const copy = new PdfDict(shading.xref);
-  for (const [key, value] of shading.map) copy.set(key, value);
-  places.set(copy, place);
-  return copy;
-}
 
 /** Combines lines into procedures that are short enough for any device. */
 function procedures(lines: readonly string[]): string[] {
