@@ -21,9 +21,10 @@ import { openDxf, placeDxf } from './open-dxf';
 import { parseDxf } from './read/parse-dxf';
 import { dxfNumber, dxfPoints } from './read/records';
 import { dxfText } from './test-drawing';
-import { dxfClippedView } from './write/clipped-view';
+import { clipArtwork } from './write/clip-artwork';
+import { dxfView } from './write/dxf-view';
 import { joinLetters } from './write/join-letters';
-import { writeDxf } from './write/write-dxf';
+import { type DxfWriting, writeDxf } from './write/write-dxf';
 
 let app: App;
 
@@ -121,6 +122,12 @@ test('placing a drawing is one step, and cancelling none', async () => {
   expect(editor.doc.leaves()).toEqual([]);
 });
 
+async function writeClipped(doc: Document, options: Partial<DxfWriting> = {}) {
+  const view = dxfView(doc);
+  const rect = { x: 0, y: 0, w: 100, h: 100 };
+  return writeDxf(view, { rect, clipped: await clipArtwork(view), ...options });
+}
+
 test('masks cut what is written, and parts that overlap are no holes', async () => {
   const fill = { type: 'solid', color: '#ff0000' } as const;
   const [left, right] = [rectPath('left', 0, 0, 100, 100, { fill }), rectPath('right', 50, 0, 100, 100)];
@@ -148,8 +155,8 @@ test('a mask with a hole cuts lines at the hole, and arrows keep their heads', a
   const frame = createCompound([], { fill: null, stroke: null }, { fillRule: 'evenodd' });
   const [outer, inner] = [rectPath('outer', 0, 0, 100, 100), rectPath('inner', 30, 30, 40, 40)];
   const doc = drawing([createGroup([], { clip: true }), arrow, [frame, outer, inner]]);
-  const cut = (await dxfClippedView(doc)).clipped.get(arrow.id)!;
-  expect(cut.lines!.map(line => line.map(({ x }) => Math.round(x)))).toEqual([
+  const cut = (await clipArtwork(dxfView(doc))).paths.get(arrow.id)!.cut!;
+  expect(cut.lines.map(line => line.map(({ x }) => Math.round(x)))).toEqual([
     [0, 30],
     [70, 90],
   ]);
@@ -162,7 +169,8 @@ test('a mask with a hole cuts lines at the hole, and arrows keep their heads', a
     { id: 'across' },
   );
   const masked = drawing([createGroup([], { id: 'masked', clip: true }), whole, half, across, outer]);
-  expect([...(await dxfClippedView(masked)).clipped.keys()]).toEqual(['masked', 'half', 'across']);
+  const { groups, paths } = await clipArtwork(dxfView(masked));
+  expect([...groups, ...paths.keys()]).toEqual(['masked', 'half', 'across']);
 });
 
 test('a line ends within the arrowhead whose tip is the end of its path', async () => {
@@ -172,8 +180,8 @@ test('a line ends within the arrowhead whose tip is the end of its path', async 
     arrowEnd: { shape: 'triangle', align: 'end' },
   });
   const doc = drawing(arrow);
-  const written = { ...(await dxfClippedView(doc)), rect: { x: 0, y: 0, w: 99, h: 99 }, unit: 'pt' };
-  const [line, head] = parseDxf(writeDxf(doc, written).text).entities;
+  const { text } = await writeClipped(doc, { unit: 'pt' });
+  const [line, head] = parseDxf(text).entities;
   expect(Math.max(...dxfPoints(head, 10, 20).map(([x]) => x))).toBeCloseTo(90);
   expect(dxfPoints(line, 11, 21)[0][0]).toBeLessThan(89);
 });
@@ -182,9 +190,8 @@ test('in drawings of lines, what a mask leaves of an area is one closed outline'
   const stroke = { type: 'solid', color: '#ff0000' } as const;
   const box = { ...rectPath('box', 0, 0, 60, 60), stroke, strokeWidth: 1 };
   const doc = drawing([createGroup([], { clip: true }), box, rectPath('mask', 20, 0, 80, 60)]);
-  const rect = { x: 0, y: 0, w: 100, h: 100 };
-  const options = { ...(await dxfClippedView(doc)), rect, unit: 'pt', fills: false };
-  const [outline, ...others] = parseDxf(writeDxf(doc, options).text).entities;
+  const { text } = await writeClipped(doc, { unit: 'pt', fills: false });
+  const [outline, ...others] = parseDxf(text).entities;
   expect([dxfNumber(outline, 70), others]).toEqual([1, []]);
   expect(Math.min(...dxfPoints(outline, 10, 20).map(([x]) => x))).toBe(20);
 });
@@ -194,10 +201,8 @@ test('lines wider than any lineweight are the areas that they cover, also within
   const line = createPath([makeAnchor(0, 0), makeAnchor(100, 100)], false, {
     ...{ fill: null, stroke, strokeWidth: 20, strokeCap: 'square' },
   });
-  const rect = { x: 0, y: 0, w: 100, h: 100 };
   const written = async (doc: Document, fills = true) => {
-    const options = { ...(await dxfClippedView(doc)), rect, unit: 'pt', fills };
-    const { entities } = parseDxf(writeDxf(doc, options).text);
+    const { entities } = parseDxf((await writeClipped(doc, { unit: 'pt', fills })).text);
     const points = dxfPoints(entities[0], 10, 20).map(place => place.map(Math.round).join());
     return { types: entities.map(({ type }) => type), points };
   };
@@ -214,8 +219,7 @@ test('the line of a mask is drawn', async () => {
   const stroke = { type: 'solid', color: '#ff0000' } as const;
   const mask = { ...rectPath('mask', 10, 10, 50, 50), stroke, strokeWidth: 1 };
   const doc = drawing([createGroup([], { clip: true }), rectPath('art', 0, 0, 99, 99), mask]);
-  const written = { ...(await dxfClippedView(doc)), rect: { x: 0, y: 0, w: 100, h: 100 } };
-  const { entities } = parseDxf(writeDxf(doc, written).text);
+  const { entities } = parseDxf((await writeClipped(doc)).text);
   expect(entities.map(({ type }) => type)).toEqual(['HATCH', 'LWPOLYLINE']);
 });
 
@@ -255,7 +259,7 @@ test('a mask cuts letters that are written as outlines', async () => {
   expect([Math.min(...xs), Math.max(...xs)]).toEqual([20, 60]);
   const wide = { ...text, id: 'wide', strokeWidth: 8 };
   const masked = drawing([createGroup([], { clip: true }), wide, rectPath('mask', 20, 0, 40, 90)]);
-  const { clipped } = await dxfClippedView(masked);
+  const clipped = await clipArtwork(dxfView(masked));
   const outlines = await outlineTexts(drawing(wide), textOutlineItems, { ids: ['wide'] });
   const [letters] = (await joinLetters(masked, outlines, clipped)).get('wide')!;
   expect(subpathsBounds(letters.lineArea!)).toMatchObject({ x: expect.closeTo(20), w: expect.closeTo(40) });
@@ -273,14 +277,13 @@ test('wide lines are stretched with their letters', async () => {
 });
 
 test('letters cut what they mask, unless nobody can read their font', async () => {
-  const rect = { x: 0, y: 0, w: 99, h: 99 };
   const written = async (fontFamily: string) => {
     const letter = createText('O', 0, 80, { char: { ...CHAR_DEFAULTS, fontFamily, fontSize: 99 } });
     const doc = drawing([createGroup([], { clip: true }), rectPath('square', 0, 0, 99, 99), letter]);
-    const view = await dxfClippedView(doc);
-    return { ...view.clipped.get('square'), ...writeDxf(doc, { ...view, rect }) };
+    const { paths } = await clipArtwork(dxfView(doc));
+    return { ...paths.get('square'), ...(await writeClipped(doc)) };
   };
-  expect(await written('Inter')).toMatchObject({ fill: { length: 2 }, warnings: [] });
+  expect(await written('Inter')).toMatchObject({ cut: { fill: { length: 2 } }, warnings: [] });
   expect((await written('Unheard Of')).warnings.join()).toContain('exported whole');
 });
 

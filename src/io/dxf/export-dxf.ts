@@ -11,7 +11,8 @@ import type { ExportedFile, FormatOptions, OptionsForm } from '../exporters';
 import { reportWarnings } from '../report-warnings';
 import { outlineTexts } from '../text-outlines';
 import { DXF_UNITS } from './units';
-import { dxfClippedView } from './write/clipped-view';
+import { clipArtwork } from './write/clip-artwork';
+import { dxfView } from './write/dxf-view';
 import { joinLetters } from './write/join-letters';
 import { encodeDxf } from './write/line-writer';
 import { type DxfWriting, writeDxf } from './write/write-dxf';
@@ -39,29 +40,27 @@ export async function exportDxf(
   await app.textFontsReady?.(doc, needed);
   await artworkSettled(doc, ids, needed);
   const warnings: string[] = [];
+  const view = dxfView(doc, areas);
   // If clipping fails, everything is exported unclipped, with a warning.
-  const { view, clipped } = await dxfClippedView(doc, areas).catch(() => ({
-    view: undefined,
-    clipped: undefined,
-  }));
+  const clipped = await clipArtwork(view).catch(() => undefined);
   const texts = { ids: ids ?? doc.root.children, areas: [rect], signal };
   const letters =
     textOutlines && app.textOutlines
-      ? await outlineTexts(view ?? doc, app.textOutlines, {
+      ? await outlineTexts(view, app.textOutlines, {
           ...texts,
           onFailure: sentence => void warnings.push(sentence),
         })
       : undefined;
   const outlines =
     letters &&
-    (await joinLetters(view ?? doc, letters, clipped).catch(() => {
+    (await joinLetters(view, letters, clipped).catch(() => {
       warnings.push(CUT_LETTERS);
       return letters;
     }));
   const name = safeFileName(String(fileName || title || doc.root.name || ''), 'Drawing');
-  const written = writeDxf(doc, {
+  const written = writeDxf(view, {
     ...format,
-    ...{ view, clipped, rect, ids, outlines },
+    ...{ clipped, rect, ids, outlines },
     imageName: (_, number, extension) => `${name}-image-${number}.${extension}`,
   });
   reportWarnings(app, [...warnings, ...written.warnings]);

@@ -15,7 +15,7 @@ import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
 import { nodePaints, type PaintKey } from '../../../engines/paint/node-paints';
 import { unbaked, unbakedLine } from '../../baked-document';
 import { lineOfMask, strokedSubpaths } from './areas';
-import type { ClippedNodes } from './clipped-view';
+import type { ClippedArtwork } from './clip-artwork';
 import type { JoinedTexts } from './join-letters';
 import { uniqueName } from './names';
 
@@ -70,7 +70,7 @@ export interface ItemsToCollect {
   ids?: readonly string[];
   /** Only objects in this area are written, unless `ids` is given. */
   rect: Rect;
-  clipped?: ClippedNodes;
+  clipped?: ClippedArtwork;
   outlines?: JoinedTexts;
   r12: boolean;
   /** Writes filled areas as hatches, not only as outlines. */
@@ -150,7 +150,7 @@ class LayerCollector {
     else if (node.type === 'warpedImage') this.options.warn(BENT_IMAGES);
     else {
       const isClip = node.type === 'group' && node.clip && node.children.length > 0;
-      if (isClip && !this.options.clipped?.has(node.id)) this.options.warn(WHOLE_ART);
+      if (isClip && !this.options.clipped?.groups.has(node.id)) this.options.warn(WHOLE_ART);
       const children = (node.children?.slice(0, isClip ? -1 : undefined) ?? []).map(id => this.view.get(id));
       const before = this.items.length;
       for (const child of children) this.collect(child, depth + 1, opacity);
@@ -168,7 +168,7 @@ class LayerCollector {
     if (r12) warn(NO_IMAGES);
     else if (!isStored) warn(LINKED_IMAGES);
     else {
-      const clip = clipped?.get(node.id)?.image ?? null;
+      const clip = clipped?.images.get(node.id) ?? null;
       if (!clip || clip.length) this.items.push({ kind: 'image', layer: this.layer, node, opacity, clip });
     }
   }
@@ -177,7 +177,7 @@ class LayerCollector {
     const { clipped, outlines, warn } = this.options;
     const groups = outlines?.get(node.id);
     if (losesColors(node)) warn(SOLID_FILLS);
-    if (clipped?.get(node.id)?.mask && !groups?.every(({ lines }) => lines)) warn(WHOLE_TEXT);
+    if (clipped?.texts.has(node.id) && !groups?.every(({ lines }) => lines)) warn(WHOLE_TEXT);
     if (!groups) {
       if (node.stroke && node.strokeWidth) warn(BARE_LETTERS);
       this.items.push({ kind: 'text', layer: this.layer, node, opacity });
@@ -198,16 +198,15 @@ class LayerCollector {
     const fill = inkOf(node.fill, opacity);
     const stroke = strokeWidth > 0 ? inkOf(node.stroke, opacity) : null;
     const look = { fill, stroke, strokeWidth, dash };
-    const cut = clipped?.get(node.id);
-    if (cut?.lines) {
-      const { fill: left, lines } = cut;
-      const hasArea = !!fill && !!left?.length;
+    const { cut, united, lineArea } = clipped?.paths.get(node.id) ?? {};
+    if (cut) {
+      const hasArea = !!fill && cut.fill.length > 0;
       // Without fills, a clipped area gets a closed outline, along which machines can cut.
-      const own = { ...look, fill: hasArea ? fill : null, lines: hasArea && !fills ? undefined : lines };
-      this.add({ ...own, subpaths: left ?? [] }, cut.lineArea);
+      const lines = hasArea && !fills ? undefined : cut.lines;
+      this.add({ ...look, fill: hasArea ? fill : null, lines, subpaths: cut.fill }, lineArea);
     } else {
-      const filled = cut?.united ?? rawSubpaths(this.view, node).map(filledOutline);
-      this.add({ ...look, subpaths: strokedSubpaths(this.view, node), filled }, cut?.lineArea);
+      const filled = united ?? rawSubpaths(this.view, node).map(filledOutline);
+      this.add({ ...look, subpaths: strokedSubpaths(this.view, node), filled }, lineArea);
     }
     const arrowheads = stroke ? (cut?.arrowheads ?? nodeArrowheadPaths(unbakedLine(node))) : [];
     if (arrowheads.length) this.add({ subpaths: arrowheads, fill: stroke, stroke: null, strokeWidth: 0 });

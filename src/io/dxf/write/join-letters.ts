@@ -4,7 +4,7 @@ import { outlineStyle, type TextOutlineGroup } from '../../../core/text/outlines
 import { GeomOp } from '../../../engines/geometry/geometry-codec';
 import type { TextOutlines } from '../../text-outlines';
 import { outlinesOf, wideLetterLines } from './areas';
-import { type ClippedNodes, type ClipRegion, cutTo } from './clipped-view';
+import { type ClippedArtwork, type ClipRegion, cutTo } from './clip-artwork';
 import { clipPolylineInside } from './cut-lines';
 import { polylineOf } from './flat-lines';
 
@@ -26,14 +26,14 @@ export type JoinedTexts = ReadonlyMap<string, readonly JoinedLetters[]>;
 export async function joinLetters(
   view: DocumentView,
   texts: TextOutlines,
-  clipped?: ClippedNodes,
+  clipped?: ClippedArtwork,
 ): Promise<JoinedTexts> {
   const joined = new Map<string, readonly JoinedLetters[]>();
   for (const [id, groups] of texts) {
     const text = view.get(id);
     // Letters in opacity masks aren't visible themselves.
     if (text?.type !== 'text') continue;
-    const region = clipped?.get(id)?.mask;
+    const region = clipped?.texts.get(id);
     const letters = groups.map(async (group): Promise<JoinedLetters> => {
       const { subpaths, stretch } = group;
       const filled = await outlinesOf(GeomOp.UNITE, [{ subpaths, filled: true }]);

@@ -20,6 +20,7 @@ import { parseDxf } from '../read/parse-dxf';
 import { dxfNumber, dxfPoints, dxfValue } from '../read/records';
 import { converted } from '../test-drawing';
 import { clipPolylineInside } from './cut-lines';
+import { dxfView } from './dxf-view';
 import { encodeDxf, formatDxfNumber } from './line-writer';
 import { lineweightCode } from './lineweights';
 import { type DxfWriting, writeDxf } from './write-dxf';
@@ -27,6 +28,7 @@ import { type DxfWriting, writeDxf } from './write-dxf';
 const MM = 72 / 25.4;
 const BLACK = { type: 'solid', color: '#000000' } as const;
 const LINE = { fill: null, stroke: BLACK, strokeWidth: 1 };
+const UNCLIPPED = { paths: new Map(), images: new Map(), texts: new Map(), groups: new Set<string>() };
 const corners = (...points: [x: number, y: number][]) => points.map(([x, y]) => makeAnchor(x * MM, y * MM));
 const box = (x: number, y: number, w: number, h: number) =>
   corners([x, y], [x + w, y], [x + w, y + h], [x, y + h]);
@@ -46,7 +48,7 @@ async function written(nodes: Node[], options: Partial<DxfWriting> = {}) {
   doc.transact('', () => {
     for (const node of nodes) doc.insert(node, layer);
   });
-  const result = writeDxf(doc, { rect: { x: 0, y: 0, w: 100 * MM, h: 100 * MM }, ...options });
+  const result = writeDxf(dxfView(doc), { rect: { x: 0, y: 0, w: 100 * MM, h: 100 * MM }, ...options });
   const text = decodeDxfText(encodeDxf(result.text));
   const drawing = parseDxf(text);
   return { ...result, text, drawing, types: drawing.entities.map(({ type }) => type).join(' ') };
@@ -154,7 +156,7 @@ test('names and letters come back from the file', async () => {
     doc.update(first, { name: 'Größe/B\nЧ' });
     doc.insert(createText('Größe Ж “%%d” 2^2', 9, 20), first);
   });
-  const { text } = writeDxf(doc, { rect: { x: 0, y: 0, w: 100, h: 100 } });
+  const { text } = writeDxf(dxfView(doc), { rect: { x: 0, y: 0, w: 100, h: 100 } });
   const bytes = encodeDxf(text);
   const drawing = parseDxf(decodeDxfText(bytes));
   expect([...drawing.layers.keys()]).toEqual(['0', 'Größe_B_Ч']);
@@ -239,15 +241,13 @@ test('what lies beyond the page, and what a mask hides, is left out', async () =
     doc.insert(clip, group.id);
   });
   const rect = { x: 0, y: 0, w: 100, h: 100 };
-  expect(writeDxf(doc, { rect })).toMatchObject({
+  expect(writeDxf(dxfView(doc), { rect })).toMatchObject({
     entityCount: 1,
     warnings: ['Clipping masks are not supported in DXF; clipped artwork was exported whole.'],
   });
-  const clipped = new Map([
-    [group.id, {}],
-    [art.id, { fill: null, lines: [] }],
-  ]);
-  expect(writeDxf(doc, { rect, clipped })).toMatchObject({ entityCount: 0, warnings: [] });
+  const paths = new Map([[art.id, { cut: { fill: [], lines: [], arrowheads: [] } }]]);
+  const clipped = { ...UNCLIPPED, paths, groups: new Set([group.id]) };
+  expect(writeDxf(dxfView(doc), { rect, clipped })).toMatchObject({ entityCount: 0, warnings: [] });
 });
 
 test('a picture shows in all parts of its mask, and not in their holes', async () => {
@@ -258,8 +258,8 @@ test('a picture shows in all parts of its mask, and not in their holes', async (
   const square = (x: number, y: number, size: number) =>
     [x, x + size, x + size, x].map((at, i): Point => ({ x: at, y: i > 1 ? y + size : y }));
   const image = [square(5, 5, 40), square(15, 15, 20), square(60, 5, 9), square(80, 30, 9)];
-  const clipped = new Map([[photo.id, { image }]]);
-  const { text } = writeDxf(doc, { rect: { x: 0, y: 0, w: 100, h: 50 }, clipped });
+  const clipped = { ...UNCLIPPED, images: new Map([[photo.id, image]]) };
+  const { text } = writeDxf(dxfView(doc), { rect: { x: 0, y: 0, w: 100, h: 50 }, clipped });
   const [written] = parseDxf(text).entities;
   const outline = dxfPoints(written, 14, 24);
   expect(dxfNumber(written, 91)).toBe(outline.length);
@@ -419,13 +419,14 @@ test('letters with several paints are written once, be it as texts in drawings o
   // Equal words at several places are no copies.
   const both = createGroup([], { appearance: stacks[0] });
   const doc = drawing([both, text, createText('Words', 50 * MM, 50 * MM, { fill: BLACK })]);
-  expect(writeDxf(doc, { rect: { x: 0, y: 0, w: 100 * MM, h: 100 * MM } }).entityCount).toBe(2);
+  expect(writeDxf(dxfView(doc), { rect: { x: 0, y: 0, w: 100 * MM, h: 100 * MM } }).entityCount).toBe(2);
 });
 
 test('what a mask leaves of an area has an outline to cut along, though its line lies beyond', async () => {
   const shape = createPath(box(0, 0, 50, 50), true, { ...LINE, fill: BLACK });
   const fill = [{ anchors: box(10, 10, 9, 9), closed: true }];
-  const clipped = new Map([[shape.id, { fill, lines: [] }]]);
+  const paths = new Map([[shape.id, { cut: { fill, lines: [], arrowheads: [] } }]]);
+  const clipped = { ...UNCLIPPED, paths };
   for (const options of [{ fills: false }, { version: 'R12' }] as const)
     expect((await written([shape], { ...options, clipped })).types).toMatch(/POLYLINE/);
   expect((await written([shape], { clipped })).types).toBe('HATCH');

@@ -3,18 +3,15 @@ import { applyMatrix } from '../../../core/geometry/matrix';
 import type { Point, Rect } from '../../../core/geometry/types';
 import { colorToInt24, nearestAci } from '../colors';
 import { dxfUnit } from '../units';
-import type { ClippedNodes } from './clipped-view';
+import type { ClippedArtwork } from './clip-artwork';
 import { collectItems, type DxfExportItem, type DxfExportLayer } from './collect-items';
-import { dxfView } from './dxf-view';
 import { DxfImages, type ImageName } from './images';
 import type { JoinedTexts } from './join-letters';
 import { DxfEntityWriter } from './write-entities';
 
 export interface DxfWriting {
-  /** The document without generated artwork, from `dxfView`; created if absent. */
-  view?: DocumentView;
-  /** The results of clipping masks. Without them, clipped artwork is written as a whole. */
-  clipped?: ClippedNodes;
+  /** Absent means that clipped artwork is written as a whole. */
+  clipped?: ClippedArtwork;
   /** Absent means R2000. */
   version?: 'R12' | 'R2000';
   /** A value of `DXF_UNITS`. */
@@ -39,25 +36,16 @@ export interface WrittenDxf {
   images: { assetId: string; name: string }[];
 }
 
-/** Writes a part of a document as a DXF drawing. */
-export function writeDxf(doc: DocumentView, options: DxfWriting): WrittenDxf {
+/** Writes a part of a document, given as its `dxfView`, as a DXF drawing. */
+export function writeDxf(view: DocumentView, options: DxfWriting): WrittenDxf {
   const { version, unit, rect, curves = 'splines', clipped, outlines, ids } = options;
   const { imageName = (_, number, extension) => `image-${number}.${extension}` } = options;
-  const view = options.view ?? dxfView(doc);
   const r12 = version === 'R12';
   // Release 12 has no filled areas.
   const fills = !r12 && options.fills !== false;
   const warnings = new Set<string>();
   const warn = (sentence: string) => void warnings.add(sentence);
-  const { layers, items } = collectItems(view, {
-    ids,
-    rect,
-    clipped,
-    outlines,
-    r12,
-    fills,
-    warn,
-  });
+  const { layers, items } = collectItems(view, { ids, rect, clipped, outlines, r12, fills, warn });
   const writer = new DxfEntityWriter({ rect, scale: 1 / dxfUnit(unit).pt, r12, curves, fills });
   const images = new DxfImages(writer, view, imageName);
   // Written first, since the sections before it depend on what the objects use, and on the highest handle.

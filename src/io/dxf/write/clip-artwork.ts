@@ -3,7 +3,7 @@ import type { Node } from '../../../core/document/node';
 import { shownLayers } from '../../../core/editor/export-region';
 import { flattenSubpath } from '../../../core/geometry/curves';
 import { filledOutline } from '../../../core/geometry/filled-outline';
-import type { Point, Rect, Subpath } from '../../../core/geometry/types';
+import type { Point, Subpath } from '../../../core/geometry/types';
 import { rawSubpaths } from '../../../core/live/path-effects';
 import { textOutlineItems } from '../../../core/text/text-outlines';
 import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec';
@@ -11,29 +11,19 @@ import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
 import { unbakedLine } from '../../baked-document';
 import { areaOf, common, lineOfMask, outlinesOf, strokedSubpaths, wideLineArea } from './areas';
 import { clipPolylineInside } from './cut-lines';
-import { dxfView } from './dxf-view';
 import { DXF_TOLERANCE, polylineOf } from './flat-lines';
 
 const DEEPEST = 64;
 
-/** The parts of an object inside its clipping masks, and shapes for what the format doesn't support. */
-export interface ClippedArtwork {
-  /** For a path cut by masks: its fill, and its stroke as open lines. */
-  fill?: Subpath[] | null;
-  lines?: Point[][];
-  arrowheads?: Subpath[];
-  /** The area of its stroke, if that is wider than any lineweight. */
-  lineArea?: Subpath[];
-  /** For a path that isn't cut: its united fill, if overlapping parts would otherwise become holes. */
+/** The shapes of a path, as far as its own outlines don't do. */
+export interface PathShapes {
+  /** What clipping masks leave of the path, with its stroke as open lines; null if they don't cut it. */
+  cut: { fill: Subpath[]; lines: Point[][]; arrowheads: Subpath[] } | null;
+  /** The fill of an uncut path, if overlapping parts would otherwise become holes. */
   united?: Subpath[];
-  /** For an image: the outlines in which it is visible. */
-  image?: Point[][];
-  /** For a text: the area in which it is visible. Only applied if the text is written as outlines. */
-  mask?: ClipRegion;
+  /** The visible area of the stroke, if it is wider than any lineweight. */
+  lineArea?: Subpath[];
 }
-
-/** Results by node id. Groups with a clipping mask have an entry, too. */
-export type ClippedNodes = ReadonlyMap<string, ClippedArtwork>;
 
 /** A clipping mask, or the intersection of several ones. */
 export interface ClipRegion {
@@ -41,36 +31,42 @@ export interface ClipRegion {
   polygons: Point[][];
 }
 
-/** Cuts artwork at its clipping masks, which the format doesn't support. Also returns the view to export. */
-export async function dxfClippedView(
-  doc: DocumentView,
-  areas?: readonly Rect[],
-): Promise<{ view: DocumentView; clipped: ClippedNodes }> {
-  const view = dxfView(doc, areas);
-  const clipped = new Map<string, ClippedArtwork>();
-  for (const id of shownLayers(doc)) await clipInside(view, view.get(id), null, clipped, 0);
-  return { view, clipped };
+/** What clipping masks leave of a document, by node id. */
+export interface ClippedArtwork {
+  paths: Map<string, PathShapes>;
+  /** The outlines in which images are visible. */
+  images: Map<string, Point[][]>;
+  /** The areas in which texts are visible. Only applied to texts that are written as outlines. */
+  texts: Map<string, ClipRegion>;
+  /** The groups whose clipping masks were applied. */
+  groups: Set<string>;
+}
+
+/**
+ * Cuts artwork at its clipping masks, which the format doesn't support. Done before anything is written, since
+ * the geometry engine is asynchronous.
+ */
+export async function clipArtwork(view: DocumentView): Promise<ClippedArtwork> {
+  const clipped = { paths: new Map(), images: new Map(), texts: new Map(), groups: new Set<string>() };
+  for (const id of shownLayers(view)) await clipInside(view, view.get(id), null, clipped, 0);
+  return clipped;
 }
 
 async function clipInside(
   view: DocumentView,
   node: Node | undefined,
   region: ClipRegion | null,
-  clipped: Map<string, ClippedArtwork>,
+  clipped: ClippedArtwork,
   depth: number,
 ): Promise<void> {
   if (!node || node.hidden || depth > DEEPEST) return;
   if (node.type === 'path' || node.type === 'compound') {
-    const area = await wideLineArea(view, node);
-    const lineArea = area && region ? await cutTo(region, area) : area;
-    const cut = region && !liesWithin(view, node, region) ? await clipPath(view, node, region) : undefined;
-    const united =
-      !cut && mayOverlap(node) ? await outlinesOf(GeomOp.UNITE, [areaOf(view, node)]) : undefined;
-    if (cut || united || lineArea) clipped.set(node.id, { ...cut, united, lineArea });
+    const shapes = await pathShapes(view, node, region);
+    if (shapes.cut || shapes.united || shapes.lineArea) clipped.paths.set(node.id, shapes);
     return;
   }
-  if (region && node.type === 'image') clipped.set(node.id, { image: region.polygons });
-  if (region && node.type === 'text') clipped.set(node.id, { mask: region });
+  if (region && node.type === 'image') clipped.images.set(node.id, region.polygons);
+  if (region && node.type === 'text') clipped.texts.set(node.id, region);
   let [inner, children] = [region, node.children ?? []];
   if (node.type === 'group' && node.clip && children.length) {
     const clipping = view.get(children.at(-1)!);
@@ -78,11 +74,19 @@ async function clipInside(
     await clipInside(view, lineOfMask(clipping) ?? undefined, region, clipped, depth + 1);
     if (mask) {
       inner = await narrowed(region, mask);
-      clipped.set(node.id, {});
+      clipped.groups.add(node.id);
     }
     children = children.slice(0, -1);
   }
   for (const id of children) await clipInside(view, view.get(id), inner, clipped, depth + 1);
+}
+
+async function pathShapes(view: DocumentView, node: Node, region: ClipRegion | null): Promise<PathShapes> {
+  const area = await wideLineArea(view, node);
+  const lineArea = area && region ? await cutTo(region, area) : area;
+  if (region && !liesWithin(view, node, region)) return { cut: await cutPath(view, node, region), lineArea };
+  const united = mayOverlap(node) ? await outlinesOf(GeomOp.UNITE, [areaOf(view, node)]) : undefined;
+  return { cut: null, united, lineArea };
 }
 
 /**
@@ -150,10 +154,14 @@ function staysWhole(line: readonly Point[], { polygons }: ClipRegion): boolean {
 export const cutTo = ({ shape }: ClipRegion, subpaths: Subpath[]) =>
   common(shape, { subpaths, filled: true });
 
-async function clipPath(view: DocumentView, node: Node, region: ClipRegion): Promise<ClippedArtwork> {
+async function cutPath(
+  view: DocumentView,
+  node: Node,
+  region: ClipRegion,
+): Promise<NonNullable<PathShapes['cut']>> {
   const shape = areaOf(view, node);
-  const fill = node.fill && shape.subpaths.length ? await common(region.shape, shape) : null;
-  if (!node.stroke || !(node.strokeWidth! > 0)) return { fill, lines: [] };
+  const fill = node.fill && shape.subpaths.length ? await common(region.shape, shape) : [];
+  if (!node.stroke || !(node.strokeWidth! > 0)) return { fill, lines: [], arrowheads: [] };
   const lines = strokedSubpaths(view, node).flatMap(({ anchors, closed }) =>
     clipPolylineInside(polylineOf(anchors, closed), region.polygons),
   );
