@@ -16,17 +16,14 @@ import { mixesSpotInks } from './mixed-artwork';
 import { pdfBleed } from './pdf-job';
 import { pdfIntentProfile, pdfOutputProfile } from './pdf-output-colors';
 import type { PdfPreset } from './pdf-preset';
-import { type PdfWarningContext, pdfPresetWarnings } from './pdf-preset-warnings';
+import { type PdfWarningContext, pdfPresetWarnings, UNKNOWN_DOCUMENT } from './pdf-preset-warnings';
 import { pdfPresetSummary } from './pdf-presets';
 
 /** Summarizes a preset, with warnings for the active document. */
 export function pdfOptionsSummary(app: App, preset: PdfPreset): HTMLElement[] {
   const doc = app.editor?.doc;
   const rows = pdfPresetSummary(preset, doc && profileNames(app, doc, preset));
-  const context: PdfWarningContext = {
-    ...(doc && documentContext(app, doc, preset)),
-    hasTextOutlines: !!app.textShapes,
-  };
+  const context = doc ? documentContext(app, doc, preset) : UNKNOWN_DOCUMENT;
   const ofTexts = doc ? [missingFontsWarning(doc), cutOffTexts(doc)].filter(warning => !!warning) : [];
   const warnings = [...pdfPresetWarnings(preset, context), ...(ofTexts as string[])];
   const list = buildElement('div', settingsWarnings(warnings));
@@ -72,17 +69,14 @@ function documentContext(app: App, doc: DocumentView, preset: PdfPreset): PdfWar
   const intent = profileById(pdfIntentProfile(app, doc, preset) ?? '');
   return {
     hasText,
+    hasTextOutlines: !!app.textShapes,
     hasRgb: doc.root.colorMode !== 'CMYK' || hasImage,
     hasSpots: spotInks(doc).length > 0,
     mixesSpots: mixesSpotInks(doc, isInked),
     isInked,
     mixesBlack,
     mixesLight: isInked && paperMatters(doc),
-    outputProfile: intent && {
-      kind: intent.kind,
-      deviceClass: intent.deviceClass,
-      version: intent.version ?? '2',
-    },
-    bleed: Object.values(pdfBleed(doc, preset)).some(side => side > 0),
+    outputProfile: intent && { kind: intent.kind, version: intent.version ?? '2' },
+    hasBleed: Object.values(pdfBleed(doc, preset)).some(side => side > 0),
   };
 }

@@ -2,30 +2,43 @@ import { isPdfX, PDF_STANDARDS, type PdfPreset, pdfSecurityOn } from './pdf-pres
 
 /** Facts about the exported document that affect warnings. */
 export interface PdfWarningContext {
-  hasSpots?: boolean;
+  hasSpots: boolean;
   /** Whether effects or meshes mix spot inks with other colors. */
-  mixesSpots?: boolean;
+  mixesSpots: boolean;
   /** Whether artwork uses blend modes that work on light and must be converted to inks. */
-  mixesLight?: boolean;
+  mixesLight: boolean;
   /** Whether the file uses CMYK. In CMYK files, images of transparent artwork keep spot inks. */
-  isInked?: boolean;
+  isInked: boolean;
   /** Whether plain black is converted like other colors. */
-  mixesBlack?: boolean;
+  mixesBlack: boolean;
   /** Whether text outlines are available. */
-  hasTextOutlines?: boolean;
-  hasText?: boolean;
+  hasTextOutlines: boolean;
+  hasText: boolean;
   /** Whether the document has RGB colors or images. */
-  hasRgb?: boolean;
+  hasRgb: boolean;
   /** The profile of the output intent. */
-  outputProfile?: { kind: string; deviceClass: string; version: string } | null;
+  outputProfile?: { kind: string; version: string };
   /** Whether the bleed is larger than zero. */
-  bleed?: boolean;
+  hasBleed: boolean;
 }
 
+/** What is assumed while no document is open. */
+export const UNKNOWN_DOCUMENT: PdfWarningContext = {
+  hasSpots: false,
+  mixesSpots: false,
+  mixesLight: false,
+  isInked: false,
+  mixesBlack: false,
+  hasTextOutlines: true,
+  hasText: true,
+  hasRgb: true,
+  hasBleed: true,
+};
+
 /** Returns warnings about unexpected results of a preset. */
-export function pdfPresetWarnings(preset: PdfPreset, context: PdfWarningContext = {}): string[] {
-  const { hasSpots = false, hasTextOutlines = true } = context;
-  const { compat, standard, requireOpen, restrict } = preset;
+export function pdfPresetWarnings(preset: PdfPreset, context: PdfWarningContext): string[] {
+  const { hasSpots, mixesSpots, mixesLight, isInked } = context;
+  const { compat, standard, requireOpen, restrict, spotsToProcess, flatten } = preset;
   const warnings: [boolean, string][] = [
     [
       pdfSecurityOn(preset) && compat < '1.6',
@@ -42,25 +55,22 @@ export function pdfPresetWarnings(preset: PdfPreset, context: PdfWarningContext 
       'Without a permissions password, nobody can lift the restrictions later.',
     ],
     [
-      !!context.mixesBlack,
+      context.mixesBlack,
       'Black lines and text are printed in all four inks, since the document is RGB. File > Document Color Mode > CMYK makes them black ink alone.',
     ],
-    [hasSpots && preset.spotsToProcess, 'Spot colors will be converted to process colors.'],
-    [!hasTextOutlines, 'Text is written with a standard font because outlines are not available.'],
+    [hasSpots && spotsToProcess, 'Spot colors will be converted to process colors.'],
+    [!context.hasTextOutlines, 'Text is written with a standard font because outlines are not available.'],
     [
-      !!context.mixesSpots && !preset.spotsToProcess && !preset.flatten,
-      `Spot colors in gradient meshes${context.isInked ? '' : ' and in artwork with effects such as blurs'} are converted to process colors.`,
+      mixesSpots && !spotsToProcess && !flatten,
+      `Spot colors in gradient meshes${isInked ? '' : ' and in artwork with effects such as blurs'} are converted to process colors.`,
     ],
     [
-      !!context.mixesLight && !preset.flatten,
+      mixesLight && !flatten,
       `Artwork in blend modes other than Normal and Multiply is written as images${hasSpots ? ' in process colors' : ''}, with what lies beneath it.`,
     ],
-    [preset.flatten, 'Transparent artwork is rasterized at the flattener preset’s resolution.'],
+    [flatten, 'Transparent artwork is rasterized at the flattener preset’s resolution.'],
     [
-      hasSpots &&
-        preset.flatten &&
-        !preset.spotsToProcess &&
-        (!context.isInked || !!context.mixesSpots || !!context.mixesLight),
+      hasSpots && flatten && !spotsToProcess && (!isInked || mixesSpots || mixesLight),
       'Spot colors in transparent artwork are converted to process colors.',
     ],
   ];
@@ -68,7 +78,7 @@ export function pdfPresetWarnings(preset: PdfPreset, context: PdfWarningContext 
 }
 
 function pdfXWarnings({ standard }: PdfPreset, context: PdfWarningContext): [boolean, string][] {
-  const { hasTextOutlines = true, hasText = true, hasRgb = true, outputProfile, bleed = true } = context;
+  const { hasTextOutlines, hasText, hasRgb, outputProfile, hasBleed } = context;
   const name = PDF_STANDARDS[standard];
   const isX1a = standard === 'x1a';
   return [
@@ -92,7 +102,10 @@ function pdfXWarnings({ standard }: PdfPreset, context: PdfWarningContext): [boo
       isX1a && !!outputProfile?.version.startsWith('4'),
       `${name} needs a version 2 ICC output profile; this one is version 4.`,
     ],
-    [!bleed, `There is no bleed: artwork that touches the trim edge may show a white sliver after trimming.`],
+    [
+      !hasBleed,
+      `There is no bleed: artwork that touches the trim edge may show a white sliver after trimming.`,
+    ],
     [true, `${name} files carry no security, page thumbnails or links.`],
   ];
 }
