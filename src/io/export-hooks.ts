@@ -76,7 +76,6 @@ export interface SvgWriter {
   /** Adds a shared definition and returns its id. Equal definitions are written once. */
   def(prefix: string, build: (id: string) => Markup): string;
   /** The attributes below begin with a space, or are empty. */
-  nameId(name: string): Markup;
   matrixAttr(matrix: Matrix): Markup;
   /** Like `matrixAttr`, for a matrix that already leads to the coordinates of the file. */
   transformAttr(matrix: Matrix): Markup;

@@ -54,7 +54,6 @@ export function usedSpotInks(app: App, { doc }: Pick<Editor, 'doc'>): SpotInk[] 
 
 /** Describes how the selected plates are shown. */
 export interface SeparationsLook extends ProofLook {
-  profileId: string;
   show: readonly boolean[];
   transform: ColorTransform;
   /** The spot inks to draw, up to the maximum that can be shown at once. */
@@ -69,7 +68,7 @@ export function separationsParams(app: App, editor: Editor): SeparationsLook | n
   const transform = documentRgbToCmykTransform(app, editor.doc);
   if (!transform) return null;
   const { hidden, single } = separationsOptions(editor);
-  const { overprints, gain, blackRel, id: profileId } = inkModelOf(documentCmykProfile(app, editor.doc));
+  const { overprints, gain, blackRel } = inkModelOf(documentCmykProfile(app, editor.doc));
   const visible = separationPlates(app, editor).filter(({ id }) => !hidden.includes(id));
   const used = new Set(usedSpotInks(app, editor).map(({ id }) => id));
   const inks = visible
@@ -85,6 +84,6 @@ export function separationsParams(app: App, editor: Editor): SeparationsLook | n
     show: PROCESS_INKS.map(ink => !hidden.includes(ink)),
     single:
       !single || visible.length !== 1 ? -1 : only.spot ? 4 : PROCESS_INKS.indexOf(only.id as ProcessInk),
-    ...{ overprints, gain, blackRel, profileId, transform, inks },
+    ...{ overprints, gain, blackRel, transform, inks },
   };
 }

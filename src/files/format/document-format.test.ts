@@ -11,7 +11,7 @@ import {
   sanitizeFileName,
   withExtension,
 } from './file-names';
-import { decodeBytes, parseDocument, readThumbnail } from './read-document';
+import { decodeBytes, isGzip, parseDocument, readThumbnail } from './read-document';
 import { serializeDocument } from './write-document';
 
 const anchor = (x: number, y: number) => ({ x, y, ix: x, iy: y, ox: x, oy: y });
@@ -52,7 +52,8 @@ describe('a saved document', () => {
     for (const compress of [true, false]) {
       const bytes = await serializeDocument(doc, { compress, thumbnail: 'data:image/png;base64,BB==' });
       const read = await parseDocument(bytes);
-      expect(read).toMatchObject({ compressed: compress, migrated: false, repaired: 0, version: 1 });
+      expect(read).toMatchObject({ migrated: false, repaired: 0 });
+      expect(isGzip(bytes)).toBe(compress);
       expect(read.doc.toJSON().nodes).toMatchObject(JSON.parse(JSON.stringify(doc.toJSON().nodes)));
       expect([...read.doc.assets.keys()]).toEqual(['img1', 'icc-0123456789abcdef']);
       expect(read.doc.comments).toEqual({ threads: {} });

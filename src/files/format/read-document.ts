@@ -23,12 +23,10 @@ export interface ParsedDocument {
   doc: Document;
   /** Author, date, and thumbnail. Never used to build the document. */
   meta: Record<string, unknown>;
-  /** The format version of the file, or 0 without one. */
-  version: number;
+  /** Whether the file had an older format. */
   migrated: boolean;
   /** How many damaged items were removed or repaired. */
   repaired: number;
-  compressed: boolean;
 }
 
 /** Loaded on demand, since it isn't needed until a file is opened. */
@@ -129,14 +127,7 @@ export async function parseDocument(
   try {
     const { data: checked, repaired } = validateData(value);
     const { data, migrated } = migrate(checked);
-    return {
-      doc: buildDocument(data),
-      meta: data.meta,
-      version: checked.version,
-      migrated,
-      repaired,
-      compressed: isGzip(bytes),
-    };
+    return { doc: buildDocument(data), meta: data.meta, migrated, repaired };
   } catch (error) {
     if (error instanceof FileFormatError) throw error;
     const reason = error instanceof Error ? error.message : String(error);

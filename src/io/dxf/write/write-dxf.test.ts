@@ -241,13 +241,15 @@ test('what lies beyond the page, and what a mask hides, is left out', async () =
     doc.insert(clip, group.id);
   });
   const rect = { x: 0, y: 0, w: 100, h: 100 };
-  expect(writeDxf(dxfView(doc), { rect })).toMatchObject({
-    entityCount: 1,
-    warnings: ['Clipping masks are not supported in DXF; clipped artwork was exported whole.'],
-  });
+  const whole = writeDxf(dxfView(doc), { rect });
+  expect(parseDxf(whole.text).entities).toHaveLength(1);
+  expect(whole.warnings).toEqual([
+    'Clipping masks are not supported in DXF; clipped artwork was exported whole.',
+  ]);
   const paths = new Map([[art.id, { cut: { fill: [], lines: [], arrowheads: [] } }]]);
   const clipped = { ...UNCLIPPED, paths, groups: new Set([group.id]) };
-  expect(writeDxf(dxfView(doc), { rect, clipped })).toMatchObject({ entityCount: 0, warnings: [] });
+  const cut = writeDxf(dxfView(doc), { rect, clipped });
+  expect([parseDxf(cut.text).entities, cut.warnings]).toEqual([[], []]);
 });
 
 test('a picture shows in all parts of its mask, and not in their holes', async () => {
@@ -419,7 +421,8 @@ test('letters with several paints are written once, be it as texts in drawings o
   // Equal words at several places are no copies.
   const both = createGroup([], { appearance: stacks[0] });
   const doc = drawing([both, text, createText('Words', 50 * MM, 50 * MM, { fill: BLACK })]);
-  expect(writeDxf(dxfView(doc), { rect: { x: 0, y: 0, w: 100 * MM, h: 100 * MM } }).entityCount).toBe(2);
+  const { text: file } = writeDxf(dxfView(doc), { rect: { x: 0, y: 0, w: 100 * MM, h: 100 * MM } });
+  expect(parseDxf(file).entities).toHaveLength(2);
 });
 
 test('what a mask leaves of an area has an outline to cut along, though its line lies beyond', async () => {

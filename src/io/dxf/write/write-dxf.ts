@@ -31,7 +31,6 @@ export interface WrittenDxf {
   text: string;
   /** Sentences without duplicates. */
   warnings: string[];
-  entityCount: number;
   /** The image files that the drawing refers to. */
   images: { assetId: string; name: string }[];
 }
@@ -65,7 +64,6 @@ export function writeDxf(view: DocumentView, options: DxfWriting): WrittenDxf {
   return {
     text: file.map(lines => lines.map(line => `${line}\r\n`).join('')).join(''),
     warnings: [...warnings],
-    entityCount: items.length,
     images: images.all.map(({ assetId, name }) => ({ assetId, name })),
   };
 }

@@ -198,7 +198,7 @@ export class SvgFileWriter implements SvgWriter {
     return id;
   }
 
-  nameId(name: string): Markup {
+  private nameId(name: string): Markup {
     const plain = this.names && name ? xmlId(name) : '';
     if (!plain) return '';
     return ` id="${escapeMarkup(this.freeId((this.options.idPrefix ?? '') + plain))}"`;
