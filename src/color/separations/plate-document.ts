@@ -17,12 +17,13 @@ import { isThreaded } from '../../type/stories/story-frames';
 import { paintsOf } from '../plain-paints';
 import { ArtworkInInk } from './artwork-in-ink';
 import type { ProcessPlate } from './converted-artwork';
-import { isGrayPicture, PicturesInBlack } from './gray-pictures';
+import { PicturesInBlack } from './gray-pictures';
 import { withLightWithin } from './light-within';
 import { asShape, MixedLight } from './mixed-light';
 import { becomesPicture, findOwnInks, type OwnInkUse, plainTile } from './own-inks';
 import { leavesInk, type NodeOnPlate, TILE_USES, type TileUse, tileId } from './plate-paints';
 import { inInk, inPicture, onProcessPlate } from './process-plate';
+import { convertedNodes, remembering } from './remembered-nodes';
 import { hasInk, inSpotInk, onSpotPlate } from './spot-plate';
 import { asPartOf, goesByShape } from './whole-shape';
 
@@ -97,8 +98,8 @@ class Plates {
   readonly root: RootRecord;
   readonly baked: DocumentView;
   readonly own: OwnInkUse;
-  private readonly inInk = new ArtworkInInk();
-  private readonly light: MixedLight | null;
+  readonly inInk = new ArtworkInInk();
+  readonly light: MixedLight | null;
   private readonly views = new WeakMap<object, Map<string, DocumentView>>();
 
   constructor(doc: DocumentView) {
@@ -109,14 +110,21 @@ class Plates {
     this.light = this.own.hasLight ? new MixedLight(this.baked, this.inInk) : null;
   }
 
-  view(owner: object, plate: string, lookOf: (baked: DocumentView) => PlateLook): DocumentView {
-    const views = this.views.get(owner) ?? new Map<string, DocumentView>();
-    this.views.set(owner, views);
+  /** `press` is `SPOTS` for spot inks. */
+  view(press: object, plate: string, lookOf: (baked: DocumentView) => PlateLook): DocumentView {
+    let views = this.views.get(press);
+    if (!views) this.views.set(press, (views = new Map()));
     let view = views.get(plate);
     if (!view) {
-      const { baked, own, light, inInk } = this;
-      const look = remembered(baked, owner, plate, lookOf(baked));
-      views.set(plate, (view = new PlateDocument(baked, own.inPictures, look, { light, inInk })));
+      const look = lookOf(this.baked);
+      const remember = (way: 'plain' | 'pictured' | 'converted') =>
+        remembering(this.baked, look[way], convertedNodes(this.baked, press, `${plate},${way}`));
+      const ways = {
+        plain: remember('plain'),
+        pictured: remember('pictured'),
+        converted: remember('converted'),
+      };
+      views.set(plate, (view = new PlateDocument(this, { ...look, ...ways })));
     }
     return view;
   }
@@ -135,62 +143,23 @@ function platesOf(doc: DocumentView): Plates {
   return plates;
 }
 
-const NO_SWATCHES = {};
-const mappedNodes = new WeakMap<object, WeakMap<object, Map<string, WeakMap<Node, Node>>>>();
-
-/** Caches converted nodes as long as the node and the document's inks are unchanged. */
-function remembered(doc: DocumentView, owner: object, plate: string, look: PlateLook): PlateLook {
-  const { swatches = NO_SWATCHES, spotColors, colorMode } = doc.root;
-  const bySwatches = mappedNodes.get(owner) ?? new WeakMap<object, Map<string, WeakMap<Node, Node>>>();
-  mappedNodes.set(owner, bySwatches);
-  const byPlate = bySwatches.get(swatches) ?? new Map<string, WeakMap<Node, Node>>();
-  bySwatches.set(swatches, byPlate);
-  const remember = (way: string, map: NodeOnPlate): NodeOnPlate => {
-    const key = [plate, way, spotColors?.definition, colorMode].join();
-    const nodes = byPlate.get(key) ?? new WeakMap<Node, Node>();
-    byPlate.set(key, nodes);
-    return source => {
-      let node = nodes.get(source);
-      if (node) return node;
-      node = map(source);
-      // Grayscale images can't be recognized before they are decoded.
-      if (isGrayPicture(doc, source) !== null) nodes.set(source, node);
-      return node;
-    };
-  };
-  return {
-    plain: remember('plain', look.plain),
-    pictured: remember('pictured', look.pictured),
-    converted: remember('converted', look.converted),
-    plate: look.plate,
-    assets: look.assets,
-  };
-}
-
 class PlateDocument extends DerivedDocument {
-  private readonly inPictures: ReadonlyMap<string, boolean>;
+  private readonly plates: Plates;
   private readonly look: PlateLook;
-  private readonly light: MixedLight | null;
-  private readonly inInk: ArtworkInInk;
   private readonly ownRoot: RootRecord;
-  /** The nodes as this plate shows them. */
-  private readonly shown = new WeakMap<Node, Node>();
+  /** Returns a node as this plate shows it. */
+  private readonly shown: NodeOnPlate;
   private readonly shapes = new WeakMap<Node, Node>();
   private readonly isolated = new WeakMap<Node, boolean>();
   /** The documents in which threaded text frames find their story, for both ways of printing them. */
   private readonly stories: Readonly<Record<'plain' | 'pictured', DocumentView>>;
 
-  constructor(
-    baked: DocumentView,
-    inPictures: ReadonlyMap<string, boolean>,
-    look: PlateLook,
-    { light, inInk }: { light: MixedLight | null; inInk: ArtworkInInk },
-  ) {
+  constructor(plates: Plates, look: PlateLook) {
+    const { baked } = plates;
     super(baked);
-    this.inPictures = inPictures;
+    this.plates = plates;
     this.look = look;
-    this.light = light;
-    this.inInk = inInk;
+    this.shown = remembering(baked, source => this.show(source));
     // Baking turns frames with several fills or strokes into groups of texts.
     this.stories = {
       plain: new MappedDocument(baked, frame => look.plain(unbaked(frame))),
@@ -220,25 +189,18 @@ class PlateDocument extends DerivedDocument {
     if (id === 'root') return this.ownRoot;
     if (id.endsWith(SHAPE)) return this.shapeOf(id.slice(0, -SHAPE.length));
     const source = this.base.get(id);
-    if (!source) return undefined;
-    let node = this.shown.get(source);
-    if (!node) {
-      node = this.show(source);
-      // Grayscale images can't be recognized before they are decoded.
-      if (isGrayPicture(this.base, source) !== null) this.shown.set(source, node);
-    }
-    return node;
+    return source && this.shown(source);
   }
 
   /**
-   * Returns a node as this plate shows it. An object that blends in RGB becomes a picture with everything
-   * beneath it. All others are converted by themselves, and their shadows and feathers follow the shape of
-   * the whole object, although paints that overprint are missing on other plates.
+   * An object that blends in RGB becomes a picture with everything beneath it. All others are converted by
+   * themselves, and their shadows and feathers follow the shape of the whole object, although paints that
+   * overprint are missing on other plates.
    */
   private show(source: Node): Node {
     const { plate } = this.look;
     // Parts of a converted image are blended in color anyway.
-    const light = this.inPictures.get(source.id) ? null : this.light;
+    const light = this.plates.own.inPictures.get(source.id) ? null : this.plates.light;
     if (light?.isWhole(source)) return asPicture(source, light.shown(source, plate));
     const own = this.printed(source);
     const cast = light?.castBy(source, plate) ?? [];
@@ -249,7 +211,7 @@ class PlateDocument extends DerivedDocument {
 
   private printed(source: Node): Node {
     const { pictured, converted } = this.look;
-    const isPart = this.inPictures.get(source.id);
+    const isPart = this.plates.own.inPictures.get(source.id);
     let printed: Node;
     if (isPart === undefined) printed = this.plain(source, this.base);
     else printed = isPart ? pictured(source) : converted(source);
@@ -276,7 +238,7 @@ class PlateDocument extends DerivedDocument {
   private plain(source: Node, home: DocumentView, key = ''): Node {
     const printed = this.look.plain(source);
     if (!printed.effects?.some(isLight)) return printed;
-    return withLightWithin(source, printed, { home, key, plate: this.look.plate, inInk: this.inInk });
+    return withLightWithin(source, printed, { home, key, plate: this.look.plate, inInk: this.plates.inInk });
   }
 
   /** Whether the plate shows only some paints of a node. */

@@ -1,0 +1,40 @@
+import type { DocumentView } from '../../core/document/document-view';
+import type { Node } from '../../core/document/node';
+import { isGrayPicture } from './gray-pictures';
+import type { NodeOnPlate } from './plate-paints';
+
+/** Returns a conversion that stores its results in `nodes`. */
+export function remembering(
+  doc: DocumentView,
+  convert: NodeOnPlate,
+  nodes = new WeakMap<Node, Node>(),
+): NodeOnPlate {
+  return source => {
+    let node = nodes.get(source);
+    if (node) return node;
+    node = convert(source);
+    // Grayscale images can't be recognized before they are decoded.
+    if (isGrayPicture(doc, source) !== null) nodes.set(source, node);
+    return node;
+  };
+}
+
+const NO_SWATCHES = {};
+/** Converted nodes by press, by swatches, and by everything else that they depend on. */
+const known = new WeakMap<object, WeakMap<object, Map<string, WeakMap<Node, Node>>>>();
+
+/**
+ * Returns where to store converted nodes. They outlive changes of the document, as long as its inks are
+ * unchanged, so that only changed artwork is converted and drawn again.
+ */
+export function convertedNodes(doc: DocumentView, press: object, plate: string): WeakMap<Node, Node> {
+  const { swatches = NO_SWATCHES, spotColors, colorMode } = doc.root;
+  let bySwatches = known.get(press);
+  if (!bySwatches) known.set(press, (bySwatches = new WeakMap()));
+  let byPlate = bySwatches.get(swatches);
+  if (!byPlate) bySwatches.set(swatches, (byPlate = new Map()));
+  const key = [plate, spotColors?.definition, colorMode].join();
+  let nodes = byPlate.get(key);
+  if (!nodes) byPlate.set(key, (nodes = new WeakMap()));
+  return nodes;
+}
