@@ -65,9 +65,16 @@ const DEFAULT_LAYER: Omit<DxfLayer, 'name'> = {
   lineweight: -3,
 };
 
+interface UsedLayer {
+  /** The layer of the drawing, with the values that objects take from it. */
+  source: DxfLayer;
+  /** The layer that nodes are added to. */
+  target: BuilderLayer;
+}
+
 /** Converts the objects of one drawing to nodes. */
 export class DxfEntityConverter {
-  readonly d: DxfDrawing;
+  private readonly drawing: DxfDrawing;
   readonly out = new ImportTreeBuilder();
   readonly warnings = new Set<string>();
   readonly families: readonly string[];
@@ -75,7 +82,7 @@ export class DxfEntityConverter {
   readonly skipped = new Set<string>();
   private count = 0;
   private work = 0;
-  private readonly layers = new Map<string, { rec: BuilderLayer; L: DxfLayer }>();
+  private readonly layers = new Map<string, UsedLayer>();
   private readonly paints = new Map<string, SolidPaint>();
   private readonly strokes = new Map<string, Partial<StyleFields>>();
   private readonly fills = new Map<Paint, Partial<StyleFields>>();
@@ -85,7 +92,7 @@ export class DxfEntityConverter {
   private last: { entity?: DxfRecord; traits?: DxfTraits } = {};
 
   constructor(drawing: DxfDrawing, families: readonly string[]) {
-    this.d = drawing;
+    this.drawing = drawing;
     this.families = families;
     this.dashScale = headerNumber(drawing, '$LTSCALE', 40, 1) || 1;
   }
@@ -163,7 +170,7 @@ export class DxfEntityConverter {
 
   /** Converts the copies of a block to a group. */
   private *insert(entity: DxfRecord, outer: Matrix, context: DxfContext, depth: number): Generator<void> {
-    const block = this.d.blocks.get(dxfName(entity, 2));
+    const block = this.drawing.blocks.get(dxfName(entity, 2));
     const isInsert = entity.type === 'INSERT';
     // Some programs only write the measured points of a dimension, and not its drawing.
     if (!block?.entities.length && !isInsert) this.skipped.add(entity.type);
@@ -253,8 +260,8 @@ export class DxfEntityConverter {
 
   /** Adds a node to its group or layer. Inside a block, objects on a hidden layer are hidden individually. */
   add(made: Node, entity: DxfRecord, context: DxfContext): void {
-    const { rec: layer, L } = this.layerRec(this.layerNameOf(entity, context));
-    const opacity = this.traits(entity).opacity ?? L.opacity;
+    const { source, target: layer } = this.layerOf(entity, context);
+    const opacity = this.traits(entity).opacity ?? source.opacity;
     // Members of a group already have the opacity.
     const node = opacity < 1 && made.type !== 'group' ? { ...made, opacity } : made;
     this.count++;
@@ -266,13 +273,13 @@ export class DxfEntityConverter {
     this.out.push(this.out.add(node));
   }
 
-  /** Returns a layer of the drawing, together with the one that nodes are added to. */
-  layerRec(name: string): { rec: BuilderLayer; L: DxfLayer } {
+  private layerOf(entity: DxfRecord, context: DxfContext): UsedLayer {
+    const name = this.layerNameOf(entity, context);
     let layer = this.layers.get(name);
     if (!layer) {
-      const L = this.d.layers.get(name) ?? { ...DEFAULT_LAYER, name };
-      layer = { rec: this.out.layerFor(`dxf:${name}`, name === '0' ? 'Layer 0' : name, L), L };
-      this.layers.set(name, layer);
+      const source = this.drawing.layers.get(name) ?? { ...DEFAULT_LAYER, name };
+      const target = this.out.layerFor(`dxf:${name}`, name === '0' ? 'Layer 0' : name, source);
+      this.layers.set(name, (layer = { source, target }));
     }
     return layer;
   }
@@ -282,7 +289,7 @@ export class DxfEntityConverter {
     if (own !== null) return trueColor(own);
     if (index !== BY_LAYER && index !== BY_BLOCK) return aciColor(Math.abs(index));
     const ofBlock = index === BY_BLOCK ? context.blockColor : undefined;
-    return ofBlock ?? this.layerRec(this.layerNameOf(entity, context)).L.color;
+    return ofBlock ?? this.layerOf(entity, context).source.color;
   }
 
   /** Returns the paint for a color. Objects of the same color share it. */
@@ -306,10 +313,10 @@ export class DxfEntityConverter {
 
   /** Returns the stroke style of an object. Objects with equal styles share the record. */
   strokeStyle(entity: DxfRecord, matrix: Matrix, context: DxfContext): Readonly<Partial<StyleFields>> {
-    const { L } = this.layerRec(this.layerNameOf(entity, context));
+    const { source: layer } = this.layerOf(entity, context);
     const color = this.colorOf(entity, context);
-    const strokeWidth = this.widthOf(entity, L);
-    const dash = this.dashOf(entity, L, matrix);
+    const strokeWidth = this.widthOf(entity, layer);
+    const dash = this.dashOf(entity, layer, matrix);
     const key = `${color} ${strokeWidth} ${dash.join()}`;
     let style = this.strokes.get(key);
     if (!style) {
@@ -321,16 +328,16 @@ export class DxfEntityConverter {
   }
 
   /** Returns the line width in document points, which doesn't depend on the drawing's scale. */
-  widthOf(entity: DxfRecord, { lineweight }: DxfLayer): number {
+  private widthOf(entity: DxfRecord, { lineweight }: DxfLayer): number {
     const own = this.traits(entity).lineweight;
     const weight = own === -1 ? lineweight : own;
     if (weight === 0) return HAIRLINE;
     return weight > 0 ? weight * POINTS_PER_WEIGHT : USUAL_WIDTH;
   }
 
-  dashOf(entity: DxfRecord, layer: DxfLayer, matrix: Matrix): number[] {
+  private dashOf(entity: DxfRecord, layer: DxfLayer, matrix: Matrix): number[] {
     const { lineType, dashScale } = this.traits(entity);
-    const elements = this.d.ltypes.get(lineType === 'BYLAYER' ? layer.ltype.toUpperCase() : lineType);
+    const elements = this.drawing.ltypes.get(lineType === 'BYLAYER' ? layer.ltype.toUpperCase() : lineType);
     if (!elements?.some(Boolean)) return SOLID;
     const factor = this.dashScale * dashScale * (matrixScaleFactor(matrix) || 1);
     return elements.map(length => Math.abs(length * factor) || DOT);

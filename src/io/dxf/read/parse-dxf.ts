@@ -32,7 +32,6 @@ export interface DxfLayer {
 export interface DxfBlock {
   name: string;
   base: [x: number, y: number];
-  layer: string;
   entities: DxfRecord[];
 }
 
@@ -51,7 +50,6 @@ export interface DxfDrawing {
   units: number;
   unitLabel: string;
   metric: boolean;
-  version: string;
 }
 
 /** Parses the text of a drawing. */
@@ -79,7 +77,6 @@ export function* parseDxfInSteps(text: string): Generator<void, DxfDrawing> {
     ...readDxfTables(pairs, sections.get('TABLES')),
     unitLabel: DXF_INSUNITS[units].label,
     metric: Number(header.get('$MEASUREMENT')?.get(70) ?? 1) === 1,
-    version: header.get('$ACADVER')?.get(1) ?? '',
   };
 }
 
@@ -142,7 +139,7 @@ function readDxfBlocks(
   for (const record of range ? dxfRecordsIn(pairs, range) : []) {
     if (record.type === 'BLOCK') {
       const base: DxfBlock['base'] = [dxfNumber(record, 10), dxfNumber(record, 20)];
-      block = { name: dxfName(record, 2), base, layer: dxfName(record, 8, '0'), entities: [] };
+      block = { name: dxfName(record, 2), base, entities: [] };
       blocks.set(block.name, block);
     } else if (record.type === 'ENDBLK') block = undefined;
     else block?.entities.push(record);
