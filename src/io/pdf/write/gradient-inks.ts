@@ -48,21 +48,9 @@ export function inkGradient(
     const amounts = [...process.map(i => others[i]), ...inks.map(coverage)];
     return amounts.length ? amounts : [0];
   };
-  const names = [...process.map(i => PROCESS[i]), ...inks.map(({ name }) => name)];
-  const alternates = [
-    ...process.map(i => PROCESS.map((_, k) => (i === k ? 1 : 0))),
-    ...inks.map(ink => colors.alternateOf(ink)),
-  ];
   // White uses no inks. If it overprints, it leaves all inks beneath it.
-  if (!names.length) {
-    if (!isOver) return null;
-    names.push('None');
-    alternates.push(PROCESS.map(() => 0));
-  }
-  const space =
-    names.length === 1
-      ? colors.separationSpace(names[0], alternates[0])
-      : mixedSpace(painter, names, alternates);
+  if (!process.length && !inks.length && !isOver) return null;
+  const space = spaceOfInks(painter, process, inks);
   return { space: `${space} 0 R`, stops: evenStops(sortStops(stops), amountsOf) };
 }
 
@@ -88,8 +76,27 @@ function evenStops(
   });
 }
 
+/**
+ * Returns a color space for process inks, given by their indices in `PROCESS`, followed by spot inks. Without
+ * any, it has a single component that leaves no ink.
+ */
+export function spaceOfInks(
+  painter: PdfFilePainter,
+  process: readonly number[],
+  spots: readonly PdfSpotInk[],
+): number {
+  const { colors } = painter;
+  const names = [...process.map(ink => PROCESS[ink]), ...spots.map(({ name }) => name)];
+  const alternates = [
+    ...process.map(ink => PROCESS.map((_, channel) => (channel === ink ? 1 : 0))),
+    ...spots.map(ink => colors.alternateOf(ink)),
+  ];
+  if (names.length > 1) return mixedSpace(painter, names, alternates);
+  return colors.separationSpace(names[0] ?? 'None', alternates[0] ?? PROCESS.map(() => 0));
+}
+
 /** Returns a color space for several inks. `alternates` has the color that replaces each full ink. */
-export function mixedSpace(
+function mixedSpace(
   painter: PdfFilePainter,
   names: readonly string[],
   alternates: readonly (readonly number[])[],

@@ -111,6 +111,12 @@ test('an object that overprints isn’t mixed with its own shadow, of which it s
   expect([under.Orange, around.Orange]).toEqual([100, 0]);
 });
 
+test('a white shadow of an object that overprints leaves no ink', async () => {
+  const shadow = { type: 'dropShadow', x: 30, y: 0, blur: 0, opacity: 1, color: '#ffffff', mode: 'multiply' };
+  const black = { fill: BLACK, overprintFill: true, effects: [shadow] };
+  expect(await inksOf(PRESS, [0.9], box(20, 20, 60, 60, black))).toEqual([{ None: 0 }]);
+});
+
 test('freeform gradients keep their spot inks', async () => {
   installFreeformGradients({ own() {} });
   const points = [INK, TINT].map((color, x) => ({ ...color, x, y: 0.5, spread: 0.3 }));

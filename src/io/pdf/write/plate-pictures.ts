@@ -1,7 +1,7 @@
 import type { DocumentView } from '../../../core/document/document-view';
 import type { Rect } from '../../../core/geometry/types';
 import { rgbToHex } from '../../../engines/paint/color';
-import { mixedSpace, PROCESS } from './gradient-inks';
+import { PROCESS, spaceOfInks } from './gradient-inks';
 import type { PaintContext } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
 import type { PdfSpotInk, PlateViews } from './pdf-writer-options';
@@ -86,18 +86,16 @@ export async function inkPicture(
   const used = PROCESS.map((_, ink) => ink).filter(ink => !overprints || isUsed(ink));
   if (used.length === PROCESS.length && !spots.length)
     return pictures.ofInks({ width, height }, process, colors.spaceRef, mask);
-  const names = [...used.map(ink => PROCESS[ink]), ...spots.map(({ ink }) => ink.name)];
-  const alternates = [
-    ...used.map(ink => PROCESS.map((_, channel) => (channel === ink ? 1 : 0))),
-    ...spots.map(({ ink }) => colors.alternateOf(ink)),
-  ];
-  const space =
-    names.length === 1
-      ? colors.separationSpace(names[0], alternates[0])
-      : mixedSpace(painter, names, alternates);
+  const space = spaceOfInks(
+    painter,
+    used,
+    spots.map(({ ink }) => ink),
+  );
   if (!inks.mixed) {
-    const samples = new Uint8Array(width * height * names.length);
-    for (let pixel = 0, at = 0; at < samples.length; pixel++) {
+    const components = used.length + spots.length;
+    // Without any ink, there still is one component.
+    const samples = new Uint8Array(width * height * Math.max(1, components));
+    for (let pixel = 0, at = 0; at < components * width * height; pixel++) {
       for (const ink of used) samples[at++] = process[PROCESS.length * pixel + ink];
       for (const { amounts } of spots) samples[at++] = amounts[pixel];
     }
