@@ -3,7 +3,7 @@ import { finerMesh, MESH_CUTS } from '../../engines/mesh/finer-mesh';
 import { type MeshNode, type MeshPoint, meshBounds, meshOutline } from '../../engines/mesh/mesh-node';
 import { MESH_REACH, meshShadingData } from '../../engines/mesh/mesh-shading';
 import type { PdfContext, PdfPainter } from '../../engines/pdf/objects/pdf-painter';
-import { BLEND_MODES_TO_PDF } from '../../io/pdf/write/graphics-states';
+import { BLEND_MODES_TO_PDF } from '../../io/pdf/blend-modes';
 
 /** Writes a mesh as a PDF shading, clipped to its outline. */
 export function writeMeshPdf(painter: PdfPainter, { ops, res }: PdfContext, mesh: MeshNode): void {

@@ -1,4 +1,3 @@
-import type { BlendMode } from '../../../core/document/node';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import {
   type DeviceFamily,
@@ -6,6 +5,7 @@ import {
   parseColorSpace,
 } from '../../../engines/pdf/objects/color-spaces';
 import { PdfDict, PdfName, PdfStream, type PdfValue } from '../../../engines/pdf/objects/values';
+import { blendModeFromPdf } from '../blend-modes';
 import type { StateColor } from './graphics-state';
 import {
   type ContentRun,
@@ -120,22 +120,12 @@ export const STATE_OPERATORS: OperatorTable = {
   },
 };
 
-/** Blend modes by their PDF names. All others are `normal`. */
-export const PDF_BLEND_MODES: Readonly<Record<string, BlendMode>> = Object.fromEntries(
-  (
-    [
-      ...['multiply', 'screen', 'overlay', 'darken', 'lighten', 'colorDodge', 'colorBurn', 'hardLight'],
-      ...['softLight', 'difference', 'exclusion', 'hue', 'saturation', 'color', 'luminosity'],
-    ] as BlendMode[]
-  ).map(mode => [mode[0].toUpperCase() + mode.slice(1), mode]),
-);
-
 function* extGState(run: ContentRun, dict: PdfDict): Work {
   const { gs, it } = run;
   for (const key of dict.keys()) {
     const value = dict.get(key);
     const first = Array.isArray(value) ? it.doc.fetch(value[0]) : value;
-    if (key === 'BM') gs.bm = (first instanceof PdfName && PDF_BLEND_MODES[first.name]) || 'normal';
+    if (key === 'BM') gs.bm = blendModeFromPdf(first instanceof PdfName ? first.name : undefined);
     else if (key === 'SMask') yield* setSoftMask(run, value);
     else if (key === 'Font' && Array.isArray(value) && value.length > 1) {
       gs.font = yield* it.fontOf(value[0]);

@@ -3,25 +3,8 @@ import type { BlendMode, Node } from '../../../core/document/node';
 import { activeRasterEffects } from '../../../core/render/raster-effects';
 import type { PdfFile } from '../../../engines/pdf/objects/pdf-file';
 import { formatPdfNumber } from '../../../engines/pdf/objects/pdf-syntax';
+import { BLEND_MODES_TO_PDF } from '../blend-modes';
 import type { PdfWriterOptions } from './pdf-writer-options';
-
-export const BLEND_MODES_TO_PDF: Readonly<Partial<Record<BlendMode, string>>> = {
-  multiply: 'Multiply',
-  screen: 'Screen',
-  overlay: 'Overlay',
-  darken: 'Darken',
-  lighten: 'Lighten',
-  colorDodge: 'ColorDodge',
-  colorBurn: 'ColorBurn',
-  hardLight: 'HardLight',
-  softLight: 'SoftLight',
-  difference: 'Difference',
-  exclusion: 'Exclusion',
-  hue: 'Hue',
-  saturation: 'Saturation',
-  color: 'Color',
-  luminosity: 'Luminosity',
-};
 
 export const PRINTS_OPAQUE = 'Some transparency could not be flattened and prints opaque.';
 

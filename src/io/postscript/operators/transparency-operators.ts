@@ -1,4 +1,4 @@
-import { PDF_BLEND_MODES } from '../../pdf/read/state-operators';
+import { blendModeFromPdf } from '../../pdf/blend-modes';
 import { type PsAction, PsName, type PsOperators } from '../objects';
 
 const ignored: PsAction = ps => void ps.pop();
@@ -7,7 +7,7 @@ const ignored: PsAction = ps => void ps.pop();
 export const TRANSPARENCY_OPERATORS: PsOperators = {
   '.setblendmode'(ps) {
     const mode = ps.pop();
-    ps.gs.bm = (mode instanceof PsName && PDF_BLEND_MODES[mode.name]) || 'normal';
+    ps.gs.bm = blendModeFromPdf(mode instanceof PsName ? mode.name : undefined);
   },
   '.setopacityalpha'(ps) {
     ps.gs.ca = ps.gs.CA = ps.num();
