@@ -284,7 +284,8 @@ test('what stands on the back is in the files, too', async () => {
 test('a package holds the pictures of all data sets, and finds them where they lie', async () => {
   await makeTags();
   const { app, editor } = hand;
-  const { entries, missing } = await packageDocument(editor, {}, { source: linkSourceOf(app, editor) });
+  const options = { folder: '', copyLinks: true, linksFolder: true, includeFonts: true, report: true };
+  const { entries, missing } = await packageDocument(editor, options, linkSourceOf(app, editor));
   expect(missing).toEqual([]);
   const names = entries.map(({ name }) => name.replace(/^.*?\//, ''));
   expect(names).toEqual(expect.arrayContaining(['Links/red-2.png', 'Links/blue.png']));

@@ -57,16 +57,8 @@ export interface FlattenOptions {
   textOutlines?: TextOutlines;
 }
 
-export type FlattenResult =
-  | { error: string }
-  | {
-      error?: undefined;
-      id: string;
-      /** The number of vector shapes. */
-      vector: number;
-      /** Whether a raster image was added. */
-      raster: boolean;
-    };
+/** An error message, or the id of the flattened artwork. */
+export type FlattenResult = { error: string } | { error?: undefined; id: string };
 
 /**
  * Replaces the selected artwork with opaque shapes that look the same on white, and a raster image where
@@ -85,21 +77,17 @@ export async function flattenTransparency(
   if (typeof flat === 'string') return { error: flat };
   const flattened = applyToUnchanged(doc, snapshot, 'Flatten Transparency', () => {
     const hasGoneOn = editor.selectionChanges !== selectionChanges;
-    const id = replaceArtwork(doc, nodes, groupItems(flat.items(doc)));
+    const id = replaceArtwork(doc, nodes, groupItems(flat(doc)));
     if (!hasGoneOn) editor.select([id]);
-    return { id, vector: flat.vector, raster: flat.raster };
+    return { id };
   });
   return (await flattened) ?? { error: 'Flatten Transparency was canceled because the artwork changed.' };
 }
 
-interface FlatArtwork {
-  /** Builds the replacement artwork and adds its raster image to the given document. */
-  items(doc: Document): BuiltItem[];
-  vector: number;
-  raster: boolean;
-}
+/** Builds the replacement artwork and adds its raster image to the given document. */
+type FlatArtwork = (doc: Document) => BuiltItem[];
 
-/** Builds the opaque artwork, or returns an error message. */
+/** Flattens artwork, or returns an error message. */
 async function flatArtwork(
   doc: Document,
   ids: readonly string[],
@@ -139,18 +127,14 @@ async function flatArtwork(
       antialias: options.antialias !== false,
     }));
   const order = doc.sortByPaintOrder([...above.map(({ id }) => id), ...wraps.keys()]);
-  return {
-    items: into => [
-      ...[...pieces.colors].flatMap(([key, subpaths]) => plainShape(subpaths, pieces.fills.get(key)!) ?? []),
-      ...beneath.map(copyOfText),
-      ...(picture ? [clippedPicture(into, picture, rect, pieces.picture)] : []),
-      ...strokes.filter(({ id }) => kept.has(id)).map(plainStroke),
-      // Texts keep their position relative to the objects they wrap around.
-      ...order.map(id => wraps.get(id) ?? copyOfText(above.find(text => text.id === id)!)),
-    ],
-    vector: pieces.colors.size + kept.size + texts.length,
-    raster: !!picture,
-  };
+  return into => [
+    ...[...pieces.colors].flatMap(([key, subpaths]) => plainShape(subpaths, pieces.fills.get(key)!) ?? []),
+    ...beneath.map(copyOfText),
+    ...(picture ? [clippedPicture(into, picture, rect, pieces.picture)] : []),
+    ...strokes.filter(({ id }) => kept.has(id)).map(plainStroke),
+    // Texts keep their position relative to the objects they wrap around.
+    ...order.map(id => wraps.get(id) ?? copyOfText(above.find(text => text.id === id)!)),
+  ];
 }
 
 /** The flattened areas. */

@@ -8,13 +8,11 @@ import type { Rect } from '../../core/geometry/types';
 import { artworkKindOf, isLiveNode } from '../../core/live/live-kinds';
 import { activeRasterEffects } from '../../core/render/raster-effects';
 import { BoxGrid } from '../../engines/geometry/planar-map/box-grid';
-import { type FlattenerPreset, normalizeFlattenerPreset } from './flattener-preset';
+import type { FlattenerPreset } from './flattener-preset';
 import { blendsAsWhole, hasTransparency, type OverprintMode } from './has-transparency';
 
 /** Lists the objects that flattening changes, by id, and the areas it rasterizes. */
 export interface FlattenAnalysis {
-  /** All analyzed objects, from bottom to top. */
-  leaves: string[];
   /** Objects that blend with the artwork below, by themselves or through their group. */
   transparent: Set<string>;
   /** The transparent objects and the objects below them. */
@@ -41,21 +39,19 @@ interface Leaf {
 /** Predicts how a flattener preset changes the printed layers of a document. */
 export function analyzeFlattening(
   source: DocumentView,
-  preset: object,
-  { overprint = 'preserve' }: { overprint?: OverprintMode } = {},
+  preset: FlattenerPreset,
+  overprint: OverprintMode,
 ): FlattenAnalysis {
   const doc = asDrawn(source);
   const leaves = findLeaves(doc, overprint);
   const affected = findAffected(leaves);
   const analysis: FlattenAnalysis = {
-    leaves: leaves.map(({ node }) => node.id),
     transparent: new Set(leaves.filter(leaf => leaf.isTransparent).map(({ node }) => node.id)),
     affected: new Set(affected.map(({ node }) => node.id)),
     ...{ links: new Set(), patterns: new Set(), strokes: new Set(), text: new Set(), rasterFill: new Set() },
     ...{ complexRegions: [], rasterRegions: [] },
   };
-  const values = normalizeFlattenerPreset(preset);
-  for (const leaf of affected) sortIn(analysis, doc, leaf, values);
+  for (const leaf of affected) sortIn(analysis, doc, leaf, preset);
   const alone = leaves.filter(({ node }) => activeRasterEffects(node) && !analysis.affected.has(node.id));
   analysis.rasterRegions = [...analysis.complexRegions, ...alone.map(({ bounds }) => bounds)];
   return analysis;

@@ -36,10 +36,12 @@ export async function packageCommand(app: App): Promise<Blob | undefined> {
   });
   if (!options) return;
   const packed = await runWithProgress(app, 'Packaging', async (_, signal) => {
-    const { entries, base, missing } = await packageDocument(editor, options, {
-      source: linkSourceOf(app, editor),
+    const { entries, base, missing } = await packageDocument(
+      editor,
+      options,
+      linkSourceOf(app, editor),
       signal,
-    });
+    );
     signal.throwIfAborted();
     const archive = await createZip(entries);
     signal.throwIfAborted();

@@ -11,7 +11,7 @@ import { packageFonts } from './package-fonts';
 import { packageImages, packageNamedPictures } from './package-images';
 
 export interface PackageOptions {
-  /** The folder name. Defaults to the document's name. */
+  /** The folder name. Empty means the document's name. */
   folder: string;
   copyLinks: boolean;
   linksFolder: boolean;
@@ -24,7 +24,6 @@ export interface PackagedDocument {
   entries: ZipEntry[];
   /** The folder that contains all entries. */
   base: string;
-  report: string;
   /** Names of files that could not be copied. */
   missing: string[];
 }
@@ -36,13 +35,13 @@ export function packageName({ name }: Pick<Editor, 'name'>): string {
 
 export async function packageDocument(
   editor: Editor,
-  options: Partial<PackageOptions> = {},
-  { source = {} as LinkSource, signal }: { source?: LinkSource; signal?: AbortSignal } = {},
+  { folder: chosen, copyLinks, linksFolder, includeFonts, report: hasReport }: PackageOptions,
+  source: LinkSource,
+  signal?: AbortSignal,
 ): Promise<PackagedDocument> {
-  const { copyLinks = true, linksFolder = true, includeFonts = true, report: reports = true } = options;
   const { doc } = editor;
   const name = packageName(editor);
-  const base = safeFileName(options.folder, name);
+  const base = safeFileName(chosen, name);
   // Takes a snapshot, since the user can keep editing meanwhile.
   const state = doc.beginSave();
   doc.endSave(state);
@@ -79,9 +78,9 @@ export async function packageDocument(
     { name: `${base}/${name}.tessary`, data: bytes },
     ...(copyLinks ? [...images.entries, ...named.entries] : []),
     ...fonts.entries,
-    ...(reports ? [{ name: `${base}/Report.txt`, data: report }] : []),
+    ...(hasReport ? [{ name: `${base}/Report.txt`, data: report }] : []),
   ];
-  return { entries, base, report, missing: [...images.missing, ...named.missing, ...fonts.missing] };
+  return { entries, base, missing: [...images.missing, ...named.missing, ...fonts.missing] };
 }
 
 function section(title: string, lines: readonly string[]): string[] {

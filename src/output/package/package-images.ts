@@ -24,7 +24,7 @@ export interface PackagePart {
 }
 
 /** Collects all visible images of a document without duplicates. Adds their file names to `taken`. */
-export function packageImages(doc: DocumentView, folder: string, taken = new Set<string>()): PackagePart {
+export function packageImages(doc: DocumentView, folder: string, taken: Set<string>): PackagePart {
   const part: PackagePart = { entries: [], lines: [], missing: [] };
   const seen = new Set<string>();
   for (const node of shownNodes(doc)) {
