@@ -33,6 +33,8 @@ interface ReadItem {
   strokeValues: Entries;
   /** Opacity, blend mode and effects. */
   extras: Partial<AppearanceItem>;
+  /** The fill rule, if a compound path shows the fill. */
+  fillRule?: CompoundNode['fillRule'];
 }
 
 /**
@@ -98,64 +100,61 @@ function fromAttributes(
   written: Subpath[],
   stack: Element,
 ): string | null {
-  const subpaths = written.length ? written : subpathsOf(nodes, made[specs.indexOf(null)]);
-  if (!subpaths.length) return null;
-  let fillRule: CompoundNode['fillRule'] | undefined;
-  const items: ReadItem[] = [];
-  for (const [i, node] of made.entries()) {
-    const name = elements[i].getAttribute('data-appearance-item');
-    // The element contains several items, or another program has added it.
-    if (name === null) return null;
-    const type = name.includes('stroke') ? 'stroke' : 'fill';
-    const spec = specs[i];
-    // A stroke that SVG can't express was written as an area. The result of a brush may have strokes of its
-    // own.
-    const isArea = type === 'stroke' && !!spec && (!!spec.brush || !findPainted(nodes, node, 'stroke'));
-    const shown = isArea ? 'fill' : type;
-    const painted = findPainted(nodes, node, shown);
-    // A gradient along the stroke was written as many pieces with different colors.
-    if (!painted || !isAllPainted(nodes, node, shown, painted[shown]!)) return null;
-    // Strokes have no fill rule, and the area of a stroke has its own.
-    if (type === 'fill' && painted.type === 'compound') fillRule ??= painted.fillRule;
-    items.push({
-      type,
-      isOwn: name.includes('base'),
-      paint: painted[shown]!,
-      strokeValues: type === 'stroke' ? soundStrokeValues(spec ?? { ...painted }) : {},
-      // The area inside the element may have the opacity of its only paint.
-      extras: extrasOf(painted === node ? node : { ...node, opacity: opacityOf(node) * opacityOf(painted) }, [
-        ...soundEffects(spec?.effects),
-        ...(node.effects ?? []).filter(({ type: name }) => !hasPathEffectType(name)),
-      ]),
-    });
-  }
-  /**
-   * Returns the outline of a fill if effects of surrounding groups have changed it. Not usable if the
-   * object's own effects will be applied again.
-   */
-  const shownOutline = (): Subpath[] | null => {
-    const isPlain = (_: Node, i: number) =>
-      items[i].type === 'fill' && !soundEffects(specs[i]?.effects).length;
-    const filled = stack.hasAttribute('data-appearance-fx') ? undefined : made.find(isPlain);
-    const shown = subpathsOf(nodes, findPainted(nodes, filled, 'fill') ?? undefined);
-    return shown.length && !isSameOutline(subpaths, shown) ? shown : null;
-  };
-  if (stack.getAttribute('data-appearance') === 'object') {
-    const filled = made.find((_, i) => items[i].type === 'fill');
-    // Another program has edited the fill, so the noted outline is outdated.
-    if (filled && !isSameOutline(subpaths, subpathsOf(nodes, filled))) return null;
-    // The fill of an object always lies below its stroke, whatever the order of the elements.
-    items.sort((a, b) => Number(a.type === 'stroke') - Number(b.type === 'stroke'));
-  }
-  const object = newObject(nodes, shownOutline() ?? subpaths, fillRule ?? 'nonzero');
+  const noted = written.length ? written : subpathsOf(nodes, made[specs.indexOf(null)]);
+  const items = made.map((node, i) => notedItem(nodes, node, elements[i], specs[i]));
+  if (!noted.length || !items.every(item => item !== null)) return null;
+  const isObject = stack.getAttribute('data-appearance') === 'object';
+  const filled = made.find((_, i) => items[i].type === 'fill');
+  // Another program has edited the fill, so the noted outline is outdated.
+  if (isObject && filled && !isSameOutline(noted, subpathsOf(nodes, filled))) return null;
+
+  const fillRule = items.find(item => item.fillRule)?.fillRule ?? 'nonzero';
+  // The object's own effects will change its outline again.
+  const hasEffects = stack.hasAttribute('data-appearance-fx');
+  const plain = made.find((_, i) => items[i].type === 'fill' && !soundEffects(specs[i]?.effects).length);
+  const shown = hasEffects ? [] : subpathsOf(nodes, findPainted(nodes, plain, 'fill') ?? undefined);
+  // Effects of surrounding groups may have changed the outline.
+  const isChanged = shown.length > 0 && !isSameOutline(noted, shown);
+  const object = newObject(nodes, isChanged ? shown : noted, fillRule);
   if (object.type === 'path') object.shape = shapeOf(nodes, made, object.anchors);
   const effects = soundEffects(parsedData(stack.getAttribute('data-appearance-fx')));
   const angle = Number(stack.getAttribute('data-appearance-angle'));
   const turn = angle && Number.isFinite(angle) ? { frameAngle: angle } : {};
+  // The fill of an object always lies below its stroke, whatever the order of the elements.
+  if (isObject) items.sort((a, b) => Number(a.type === 'stroke') - Number(b.type === 'stroke'));
   const result = withStack({ ...object, ...turn, name: made[0].name, effects }, items);
   for (const { id } of made) deleteSubtree(nodes, id);
   nodes.set(result.id, result);
   return result.id;
+}
+
+/** Returns the fill or stroke that the writer noted on an element; null if the element shows anything else. */
+function notedItem(nodes: Nodes, node: Node, element: Element, spec: Entries | null): ReadItem | null {
+  const name = element.getAttribute('data-appearance-item');
+  // The element contains several items, or another program has added it.
+  if (name === null) return null;
+  const type = name.includes('stroke') ? 'stroke' : 'fill';
+  // A stroke that SVG can't express was written as an area. The result of a brush may have strokes of its own.
+  const isArea = type === 'stroke' && !!spec && (!!spec.brush || !findPainted(nodes, node, 'stroke'));
+  const shown = isArea ? 'fill' : type;
+  const painted = findPainted(nodes, node, shown);
+  // A gradient along the stroke was written as many pieces with different colors.
+  if (!painted || !isAllPainted(nodes, node, shown, painted[shown]!)) return null;
+  const effects = [
+    ...soundEffects(spec?.effects),
+    ...(node.effects ?? []).filter(effect => !hasPathEffectType(effect.type)),
+  ];
+  // The area inside the element may have the opacity of its only paint.
+  const look = painted === node ? node : { ...node, opacity: opacityOf(node) * opacityOf(painted) };
+  return {
+    type,
+    isOwn: name.includes('base'),
+    paint: painted[shown]!,
+    strokeValues: type === 'stroke' ? soundStrokeValues(spec ?? { ...painted }) : {},
+    extras: extrasOf(look, effects),
+    // Strokes have no fill rule, and the area of a stroke has its own.
+    ...(type === 'fill' && painted.type === 'compound' && { fillRule: painted.fillRule }),
+  };
 }
 
 /** Merges objects with identical outlines into one object. */
