@@ -141,31 +141,20 @@ export class TextDrawing {
     this.tm = this.tlm;
   }
 
-  /** Shows strings. Numbers between them move the next glyph back. */
+  /** Shows strings, as `placedGlyphs` places them. */
   *show(run: ContentRun, items: readonly unknown[]): Work {
     const { gs } = run;
-    const { font, size, tc, tw, th, tr } = gs;
+    const { font, tr } = gs;
     if (!font) return;
     const start = this.tm;
-    const placed: PlacedGlyph[] = [];
-    // In vertical text, spacing counts upward.
-    const [scale, spacing] = font.vertical ? [1, -1] : [th, th];
-    let at = 0;
-    for (const item of items) {
-      if (typeof item === 'number') at -= (item / 1000) * size * spacing;
-      if (typeof item !== 'string') continue;
-      for (const glyph of font.decode(item)) {
-        const width = (font.vertical ? -(glyph.advance ?? -1) : glyph.width) * size * scale;
-        placed.push({ glyph, from: at, to: at + width });
-        at += width + (tc + (glyph.space ? tw : 0)) * spacing;
-      }
-    }
-    this.tm = multiplyMatrix(start, font.vertical ? [1, 0, 0, 1, 0, -at] : [1, 0, 0, 1, at, 0]);
+    const { placed, end } = placedGlyphs(gs, font, items);
+    this.tm = multiplyMatrix(start, alongLine(font, end));
     if (this.shown) this.tell(this.shown, gs, start, placed);
     if (!placed.length || tr === 3) return;
+    // The modes from 4 are the same as those from 0, but also clip.
     const clips = tr >= 4;
-    const fills = tr === 0 || tr === 2 || tr === 4 || tr === 6;
-    const strokes = tr === 1 || tr === 2 || tr === 5 || tr === 6;
+    const fills = tr % 4 === 0 || tr % 4 === 2;
+    const strokes = tr % 4 === 1 || tr % 4 === 2;
     const strategy = this.strategyOf(font);
     const hasText = placed.every(({ glyph }) => glyph.unicode !== '');
     const reversed = placed.some(({ glyph }) => hasLettersFromRight(glyph.unicode));
@@ -324,10 +313,7 @@ export class TextDrawing {
     ];
     const key = JSON.stringify(look);
     const first = placed[0].from;
-    const matrix = multiplyMatrix(
-      gs.ctm,
-      multiplyMatrix(start, font.vertical ? [1, 0, 0, 1, 0, -first] : [1, 0, 0, 1, first, 0]),
-    );
+    const matrix = multiplyMatrix(gs.ctm, multiplyMatrix(start, alongLine(font, first)));
     const state = Object.assign(gs.clone(), { tc: steps === null ? tc : (steps * em) / onward });
     const chunk = { font, family, matrix, letters: [], gs: state, ...paints };
     let base = this.placeInPending(matrix, key, gs, font);
@@ -337,13 +323,9 @@ export class TextDrawing {
       const gap = base === null || !last ? null : (base + from - first - last.to) / em - spacing;
       if (gap === null || gap >= MOST_GAP || gap < leastGap(last!.text)) {
         this.flush();
-        const place = from - first;
-        const moved = multiplyMatrix(
-          matrix,
-          font.vertical ? [1, 0, 0, 1, 0, -place] : [1, 0, 0, 1, place, 0],
-        );
+        const moved = multiplyMatrix(matrix, alongLine(font, from - first));
         this.pending = { ...chunk, matrix: moved, letters: [], key, wraps: gs.wraps, layer: it.out.layer };
-        base = -place;
+        base = first - from;
       } else if (gap > SPACE_GAP && last!.text.trim() && text.trim())
         this.pending!.letters.push({ text: ' ', from: last!.to, to: base! + from - first });
       if (text) this.pending!.letters.push({ text, from: base! + from - first, to: base! + to - first });
@@ -396,6 +378,35 @@ export class TextDrawing {
     }
     it.out.endGroup();
   }
+}
+
+/** Returns the matrix that moves text along its line. */
+const alongLine = ({ vertical }: PdfFont, distance: number): Matrix =>
+  vertical ? [1, 0, 0, 1, 0, -distance] : [1, 0, 0, 1, distance, 0];
+
+/**
+ * Returns the glyphs of strings at their places on the line, and where the next string starts. Numbers between
+ * strings move the next glyph back.
+ */
+function placedGlyphs(
+  { size, tc, tw, th }: PdfGraphicsState,
+  font: PdfFont,
+  items: readonly unknown[],
+): { placed: PlacedGlyph[]; end: number } {
+  const placed: PlacedGlyph[] = [];
+  // In vertical text, spacing counts upward.
+  const [scale, spacing] = font.vertical ? [1, -1] : [th, th];
+  let end = 0;
+  for (const item of items) {
+    if (typeof item === 'number') end -= (item / 1000) * size * spacing;
+    if (typeof item !== 'string') continue;
+    for (const glyph of font.decode(item)) {
+      const width = (font.vertical ? -(glyph.advance ?? -1) : glyph.width) * size * scale;
+      placed.push({ glyph, from: end, to: end + width });
+      end += width + (tc + (glyph.space ? tw : 0)) * spacing;
+    }
+  }
+  return { placed, end };
 }
 
 const widthsOf = ({ node, letters, scale, isOwnFont }: FreshText) =>
