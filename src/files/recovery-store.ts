@@ -30,11 +30,11 @@ const copyPath = (id: string) => `${FOLDER}/${id}.tessary`;
  * finds the copy by its file.
  */
 export class RecoveryStore {
-  readonly backends: StorageBackend[];
+  private readonly backends: readonly StorageBackend[];
   private readonly queue = new TaskQueue();
 
-  constructor(backends: StorageBackend | readonly (StorageBackend | null | undefined)[]) {
-    this.backends = [backends].flat().filter(backend => !!backend);
+  constructor(backends: readonly StorageBackend[]) {
+    this.backends = backends;
   }
 
   /** Saves a copy. Rejects if no back end accepts it. */

@@ -23,7 +23,7 @@ beforeEach(() => {
 /** A page of the program; each run of it has a session of its own. */
 async function page(session: string): Promise<{ app: App; autosaver: Autosaver; service: FileService }> {
   const app = await openApp(() => {}, { sdk: cloud });
-  const autosaver = new Autosaver(app, { store: new RecoveryStore(backend), session });
+  const autosaver = new Autosaver(app, { store: new RecoveryStore([backend]), session });
   const recent = new RecentFiles(app.prefs, makeMemoryBackend());
   return { app, autosaver, service: new FileService(app, recent, autosaver) };
 }
@@ -147,7 +147,7 @@ describe('after a crash', () => {
   it('finds copies that the index lost', async () => {
     await crashedPage();
     await backend.writeJSON('recovery/index.json', []);
-    const [entry] = await new RecoveryStore(backend).list();
+    const [entry] = await new RecoveryStore([backend]).list();
     expect(entry).toMatchObject({ name: 'Plan.tessary', session: 's1', file: { kind: 'cirrane' } });
   });
 });

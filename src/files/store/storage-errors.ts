@@ -44,10 +44,7 @@ export function isNotFoundError(error: unknown): boolean {
 }
 
 /** Classifies a storage error and explains it in a sentence. */
-export function classifyStorageError(
-  error: unknown,
-  { online = globalThis.navigator?.onLine !== false }: { online?: boolean } = {},
-): StorageFailure {
+export function classifyStorageError(error: unknown): StorageFailure {
   const { status, name } = partsOf(error);
   const message = errorMessageOf(error);
   const text = `${codeOf(error)} ${message}`;
@@ -90,7 +87,7 @@ export function classifyStorageError(
   if (isNotFoundError(error))
     return failure('missing', 'The file or its folder no longer exists. It may have been moved or deleted.');
   // Errors with a code come from storage on this device, which works without a connection.
-  if (!online && !codeOf(error)) return disconnected();
+  if (navigator.onLine === false && !codeOf(error)) return disconnected();
   return failure(
     'other',
     message

@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { createDeviceStore } from '../android/device-store';
 import { FileFormatError } from '../format/file-format-error';
 import { makeCloudBackend } from './cloud-backend';
@@ -61,12 +61,14 @@ it.each([
   [{ code: 'subject_does_not_exist' }, 'missing', false],
   [{}, 'other', true],
 ])('%o is a failure of the kind %s', (error, kind, transient) => {
-  expect(classifyStorageError(error, { online: true })).toMatchObject({ kind, transient });
+  expect(classifyStorageError(error)).toMatchObject({ kind, transient });
 });
 
 it('a connection that is missing is only to blame when nothing else is', () => {
+  const onLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+  onTestFinished(() => onLine.mockRestore());
   const kinds = [{ code: 'storage_limit' }, { name: 'NotAllowedError' }, { message: 'Broken' }].map(
-    error => classifyStorageError(error, { online: false }).kind,
+    error => classifyStorageError(error).kind,
   );
   expect(kinds).toEqual(['quota', 'permission', 'offline']);
 });
