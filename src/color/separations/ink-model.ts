@@ -15,7 +15,6 @@ export interface InkModel {
   /** The id of the profile. */
   id: string;
   label: string;
-  paper: Three;
   /** The colors of solid inks, in the order of `PROCESS_INKS`. */
   inks: readonly Three[];
   /** The colors of overlapping solid inks. */
@@ -45,8 +44,8 @@ export function inkModelOf(profile: string): InkModel {
 type Described = Omit<InkModel, 'id' | 'label'>;
 
 function pressInkModel(press: string): Described {
-  const { paper, inks, overprints, blackRel, model } = pressStateOf(press);
-  return { paper, inks, overprints, blackRel, gain: model.gain, til: model.til };
+  const { inks, overprints, blackRel, model } = pressStateOf(press);
+  return { inks, overprints, blackRel, gain: model.gain, til: model.til };
 }
 
 const MOST_GAIN = 0.4;
@@ -66,7 +65,6 @@ function measuredInks(id: string): Described {
   const back = model?.fromPcs('relative') ?? model?.fromPcs('perceptual');
   const richBlack = back?.([0, 0, 0]) ?? [1, 1, 1, 1];
   return {
-    paper: [1, 1, 1],
     inks,
     overprints: overprintsOf(rgbOf),
     gain: gains.reduce((sum, gain) => sum + gain, 0) / 4,

@@ -7,7 +7,6 @@ export interface FlattenerControls {
   read(): FlattenerPreset;
   /** Sets the values without calling `onChange`. */
   set(values: object): void;
-  readonly focus: HTMLElement;
 }
 
 export function flattenerControls(
@@ -44,6 +43,5 @@ export function flattenerControls(
       const next = normalizeFlattenerPreset(given);
       for (const key of keys) controls[key].set(next[key] as never);
     },
-    focus: controls.balance.field,
   };
 }

@@ -7,8 +7,6 @@ export interface PresetSelect {
   el: HTMLSelectElement;
   /** Selects the first preset with these values, or "Custom". Updates the list of presets first. */
   sync(values: object): void;
-  /** The selected preset. Empty for "Custom". */
-  readonly name: string;
 }
 
 /** A preset menu that always shows which preset matches the current values. */
@@ -19,14 +17,14 @@ export function presetSelect<K extends PresetKindId>(
     values,
     onPick,
     label = 'Preset',
-  }: { values: object; onPick(values: PresetValues[K], name: string): void; label?: string },
+  }: { values: object; onPick(values: PresetValues[K]): void; label?: string },
 ): PresetSelect {
   const { normalize } = presetKind(kind);
   const el: HTMLSelectElement = buildElement('select.select', {
     'aria-label': label,
     onchange: () => {
       const preset = listPresets(app, kind).find(({ name }) => name === el.value);
-      if (preset) onPick(preset.values, preset.name);
+      if (preset) onPick(preset.values);
     },
   });
   const sync = (current: object): void => {
@@ -42,11 +40,5 @@ export function presetSelect<K extends PresetKindId>(
     el.value = match?.name ?? '';
   };
   sync(values);
-  return {
-    el,
-    sync,
-    get name() {
-      return el.value;
-    },
-  };
+  return { el, sync };
 }
