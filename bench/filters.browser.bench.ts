@@ -29,7 +29,9 @@ it('filters of the gallery over 2 million pixels', async () => {
     const job = (): FilterJob => ({
       type: 'gallery',
       settings: { stack: [{ filter }], scale: 1 },
-      ...{ bytes: bytes.slice(), w, h },
+      bytes: bytes.slice(),
+      w,
+      h,
       context: { k: 4, finalK: 4, ox: 0, oy: 0, seed: 1, bounds: { x: 0, y: 0, w, h }, isPhoto: false },
     });
     const ms = await bestTime(() => filterInWorker(job()), 4);

@@ -128,8 +128,17 @@ describe('files of the user', () => {
 
 describe('nobody else', () => {
   it.each([
-    ...['../../secret.txt', '/ann/../secret.txt', '/ann/.', '/etc/passwd', '/anna/x', 'a\\b', 'file:x'],
-    ...['/ann/.host', '/ann/.host/people.json', '/ann//.host/x', 'a\0b'],
+    '../../secret.txt',
+    '/ann/../secret.txt',
+    '/ann/.',
+    '/etc/passwd',
+    '/anna/x',
+    'a\\b',
+    'file:x',
+    '/ann/.host',
+    '/ann/.host/people.json',
+    '/ann//.host/x',
+    'a\0b',
   ])('reaches %s', async path => {
     for (const operation of ['read', 'write', 'readdir', 'delete', 'mkdir'])
       expect((await call(operation, { path }, 'x')).status).toBeGreaterThanOrEqual(400);

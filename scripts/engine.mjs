@@ -11,9 +11,13 @@ const root = fileURLToPath(new URL('..', import.meta.url));
 const usual = ['--use', 'abort=', '-O3', '--noAssert'];
 await compile('geometry engine', 'engine', 'src/engines/geometry/geometry.wasm', ['--runtime', 'minimal']);
 await compile('codecs', 'engine/codecs', 'src/engines/codecs/codecs.wasm', [
-  ...['--runtime', 'stub', '--enable', 'simd'],
+  '--runtime',
+  'stub',
+  '--enable',
+  'simd',
   // 2 GB, far more than the largest picture needs.
-  ...['--maximumMemory', '32768'],
+  '--maximumMemory',
+  '32768',
 ]);
 
 async function compile(name, folder, target, options) {
@@ -25,7 +29,12 @@ async function compile(name, folder, target, options) {
   if (existsSync(module) && statSync(module).mtimeMs >= changed && !process.argv.includes('--force')) return;
   const { error, stderr } = await asc.main([
     `${folder}/module.as.ts`,
-    ...['--baseDir', root, '--outFile', target, ...usual, ...options],
+    '--baseDir',
+    root,
+    '--outFile',
+    target,
+    ...usual,
+    ...options,
   ]);
   if (error) {
     console.error(stderr.toString());

@@ -83,7 +83,9 @@ afterAll(async () => {
 async function ask(operation: string, body: unknown, token = access.token): Promise<[number, unknown]> {
   const headers = { 'X-Tessary-Token': token };
   const response = await fetch(`${address}host/${operation}`, {
-    ...{ method: 'POST', headers, body: JSON.stringify(body) },
+    method: 'POST',
+    headers,
+    body: JSON.stringify(body),
   });
   return [response.status, await response.json()];
 }

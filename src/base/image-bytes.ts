@@ -84,7 +84,8 @@ export function jpegInfo(bytes: Uint8Array): JpegInfo | null {
         height: word(at + 5),
         components: bytes[at + 9],
         progressive: marker === 0xc2,
-        ...{ orientation: orientationAt ? bytes[orientationAt] : 1, orientationAt },
+        orientation: orientationAt ? bytes[orientationAt] : 1,
+        orientationAt,
       };
     else {
       const end = at + 2 + word(at + 2);

@@ -104,7 +104,13 @@ describe('brushes on the selection', () => {
     for (const _ of 'ab') pasteClipboard(other);
     end();
     expect(documentBrushes(other.doc).map(({ name }) => name)).toEqual([
-      ...['Basic', 'Chisel Pen', 'Ink Taper', 'Charcoal', 'Dot Trail', 'Stitch', 'Soft Round'],
+      'Basic',
+      'Chisel Pen',
+      'Ink Taper',
+      'Charcoal',
+      'Dot Trail',
+      'Stitch',
+      'Soft Round',
       'Mine',
     ]);
   });

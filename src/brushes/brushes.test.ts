@@ -125,7 +125,10 @@ it('gradients of artwork lie along a line that runs down as along any other', ()
       { offset: 0, color: '#ff0000' },
       { offset: 1, color: '#0000ff' },
     ],
-    ...{ x1: 0, y1: 0, x2: 20, y2: 0 },
+    x1: 0,
+    y1: 0,
+    x2: 20,
+    y2: 0,
   };
   const box = rectPath('box', 0, 0, 40, 10, { fill: gradient, stroke: null });
   const { art } = captureBrushArt(drawing(box), [box]);

@@ -297,7 +297,12 @@ export class CollabService extends Emitter<CollabServiceEvents> {
       return !!typeSession?.composing && typeSession.doc === session.doc;
     };
     const session: CollabSession = new CollabSession({
-      ...{ transport: this.transport!, room, user, unsent, timers, isBusy },
+      transport: this.transport!,
+      room,
+      user,
+      unsent,
+      timers,
+      isBusy,
     });
     return session;
   }

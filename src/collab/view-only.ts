@@ -14,10 +14,28 @@ const TOOLS: ReadonlySet<string> = new Set(['hand', 'zoom', 'comment']);
 const PANELS: ReadonlySet<string> = new Set(['comments', 'navigator', 'info', 'documentInfo']);
 const COMMAND_PREFIXES = /^(view|window|panel|theme|help|comments|collab)\./;
 const COMMANDS: ReadonlySet<string> = new Set([
-  ...['file.new', 'file.newFromTemplate', 'file.newQuick', 'file.open', 'file.openLocal', 'file.close'],
-  ...['file.closeAll', 'file.save', 'file.saveCopy', 'file.invite', 'file.shareReview', 'file.exportAs'],
-  ...['file.exportScreens', 'file.saveForWeb', 'file.print', 'file.documentInfo', 'file.info', 'file.people'],
-  ...['edit.copy', 'edit.preferences', 'edit.keyboardShortcuts', 'object.exitIsolation'],
+  'file.new',
+  'file.newFromTemplate',
+  'file.newQuick',
+  'file.open',
+  'file.openLocal',
+  'file.close',
+  'file.closeAll',
+  'file.save',
+  'file.saveCopy',
+  'file.invite',
+  'file.shareReview',
+  'file.exportAs',
+  'file.exportScreens',
+  'file.saveForWeb',
+  'file.print',
+  'file.documentInfo',
+  'file.info',
+  'file.people',
+  'edit.copy',
+  'edit.preferences',
+  'edit.keyboardShortcuts',
+  'object.exitIsolation',
 ]);
 
 const isViewOnly = ({ editor }: App): boolean => !!editor?.doc.readOnly;

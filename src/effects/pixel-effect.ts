@@ -104,7 +104,11 @@ export function registerFilterEffect<P extends object>(
     const bounds = (axes && boundsInSpace(doc, node, invertMatrix(axes))) ?? box;
     const told = settings ? settings(params, bounds) : params;
     const task = told && {
-      ...{ type: name, settings: told, bounds, axes, outset: outset(params, box) },
+      type: name,
+      settings: told,
+      bounds,
+      axes,
+      outset: outset(params, box),
       seed: Number(record.seed) || 0,
       mostPixels: mostPixels?.(params),
     };

@@ -324,7 +324,10 @@ describe('SVG files', () => {
     const parsed = new DOMParser().parseFromString(text, 'image/svg+xml');
     expect(parsed.querySelector('parsererror')).toBeNull();
     expect([...parsed.querySelector('filter')!.children].map(({ localName }) => localName)).toEqual([
-      ...['title', 'feGaussianBlur', 'feFlood', 'feComposite'],
+      'title',
+      'feGaussianBlur',
+      'feFlood',
+      'feComposite',
     ]);
   });
 });

@@ -65,7 +65,13 @@ describe('a baked document', () => {
     const drawn = generateLive(doc, doc.get('g')).items;
     const view = bakeDocument(doc);
     expect(outline(view, node => node.appearanceItem ?? node.type)).toEqual([
-      ...['.group', '..group', '...fill base', '...stroke', '..group', '...fill base', '...stroke'],
+      '.group',
+      '..group',
+      '...fill base',
+      '...stroke',
+      '..group',
+      '...fill base',
+      '...stroke',
       '.path',
     ]);
     expect(view.get('g')).toMatchObject({ name: 'Twins', opacity: 0.5, clip: false });
@@ -101,8 +107,15 @@ describe('a baked document', () => {
     );
     const view = bakeDocument(doc);
     expect(outline(view)).toEqual([
-      ...['.compound', '..path', '..path', '..path'],
-      ...['.group', '..path', '..compound', '...path', '...path'],
+      '.compound',
+      '..path',
+      '..path',
+      '..path',
+      '.group',
+      '..path',
+      '..compound',
+      '...path',
+      '...path',
       '.path',
     ]);
     expect(view.get('three')).toMatchObject({ opacity: 0.5, effects: [effects[1]], fillRule: 'nonzero' });

@@ -252,8 +252,24 @@ function isGenerated(node: Node): boolean {
  * have them.
  */
 const OWN_ARTWORK = [
-  ...['live', 'blend', 'symbol', 'appearance', 'transform', 'anchors', 'closed', 'shape', 'fillRule'],
-  ...['fill', 'stroke', 'strokeWidth', 'brush', 'brushPressure', 'widthProfile', 'text', 'runs', 'paras'],
+  'live',
+  'blend',
+  'symbol',
+  'appearance',
+  'transform',
+  'anchors',
+  'closed',
+  'shape',
+  'fillRule',
+  'fill',
+  'stroke',
+  'strokeWidth',
+  'brush',
+  'brushPressure',
+  'widthProfile',
+  'text',
+  'runs',
+  'paras',
 ];
 
 /** Returns the fields of a node that the group replacing it keeps. */

@@ -111,7 +111,10 @@ export function placeResultFromImport(tree: ImportTree, { keepsHidden = false } 
     subtree: { root, nodes: inPreOrder(nodes, root) },
     assets: Object.fromEntries(assets),
     bounds: idsBounds(new VirtualDocument(Document.create(), nodes), [root]),
-    ...{ warnings, swatches: spots, patterns, name },
+    warnings,
+    swatches: spots,
+    patterns,
+    name,
   };
 }
 

@@ -17,9 +17,30 @@ import { checkNode } from '../files/format/check-nodes';
 
 /** The fields that restore a text. The transform is read from the file itself. */
 const NOTED = [
-  ...['text', 'kind', 'x', 'y', 'width', 'height', 'char', 'para', 'runs', 'paras', 'vertical'],
-  ...['areaPath', 'areaOptions', 'pathAnchors', 'pathClosed', 'pathOptions'],
-  ...['fill', 'stroke', 'strokeWidth', 'strokeCap', 'strokeJoin', 'miterLimit', 'dash', 'dashOffset'],
+  'text',
+  'kind',
+  'x',
+  'y',
+  'width',
+  'height',
+  'char',
+  'para',
+  'runs',
+  'paras',
+  'vertical',
+  'areaPath',
+  'areaOptions',
+  'pathAnchors',
+  'pathClosed',
+  'pathOptions',
+  'fill',
+  'stroke',
+  'strokeWidth',
+  'strokeCap',
+  'strokeJoin',
+  'miterLimit',
+  'dash',
+  'dashOffset',
 ] as const satisfies readonly (keyof TextNode)[];
 
 /** Fields that refer to records of the document, which the file doesn't have. */

@@ -59,7 +59,9 @@ async function newLayerWithOptions(editor: Editor, app: App): Promise<void> {
   const { name, color, locked, hidden, template } = values;
   // A template is only for tracing, so it is locked and not printed.
   addLayerAbove(editor, name.trim(), {
-    ...{ color, hidden, template },
+    color,
+    hidden,
+    template,
     locked: locked || template,
     ...(template && { print: false }),
   });

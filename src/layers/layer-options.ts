@@ -42,8 +42,13 @@ export function layerFields(layer: Partial<LayerNode> & { name: string }): FormF
 function optionsOf(layer: LayerNode): LayerOptionValues {
   const { color, template, locked, hidden, print, outline, dimImages } = layer;
   return {
-    ...{ name: displayName(layer), color, template: !!template, locked: !!locked, show: !hidden },
-    ...{ print: print !== false, preview: !outline },
+    name: displayName(layer),
+    color,
+    template: !!template,
+    locked: !!locked,
+    show: !hidden,
+    print: print !== false,
+    preview: !outline,
     dim: dimImages === undefined ? !!template : dimImages > 0,
     dimImages: dimImages || 50,
   };

@@ -71,7 +71,8 @@ test('what is selected is kept, found again and used in another document', async
   press(tiles()[0], ' ');
   await vi.waitFor(() => expect(other.doc.leaves()[0].stroke).toMatchObject({ color: '#cc0033' }));
   expect(other.doc.undoStack.map(({ label }) => label)).toEqual([
-    ...['Place Library Graphic', 'Apply Library Color'],
+    'Place Library Graphic',
+    'Apply Library Color',
   ]);
   press(tiles()[1], 'Delete');
   expect(names()).toEqual(['#CC0033', 'Artwork']);

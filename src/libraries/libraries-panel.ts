@@ -114,13 +114,19 @@ export class LibrariesPanel extends Panel {
       run: () => this.setView(of),
     });
     return [
-      ...[create, rename, duplicate, remove, '-'],
+      create,
+      rename,
+      duplicate,
+      remove,
+      '-',
       { label: 'Add from Selection', submenu: this.addMenu() },
       '-',
       viewEntry('View as Grid', 'grid'),
       viewEntry('View as List', 'list'),
       { label: 'Sort by Name', enabled: has && library.items.length > 1, run: () => this.sortItems() },
-      ...['-', take, give],
+      '-',
+      take,
+      give,
     ];
   }
 

@@ -28,7 +28,9 @@ export function editsOf(before: Library | undefined, after: Library): LibraryEdi
     items.flatMap(item => (known.has(item.id) ? item.id : [])),
   );
   return {
-    ...{ id, modified, removed },
+    id,
+    modified,
+    removed,
     put: items.filter(item => known.get(item.id) !== item),
     ...(name !== before.name && { name }),
     ...(!sameOrder && { order: items.map(item => item.id) }),

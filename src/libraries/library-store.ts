@@ -91,7 +91,10 @@ export class LibraryStore {
     const library = this.get(id);
     if (!library) return [];
     const added = items.map(({ kind, name = '', data, thumb }) => ({
-      ...{ id: newId('li'), kind, name, data },
+      id: newId('li'),
+      kind,
+      name,
+      data,
       ...(thumb && { thumb }),
     }));
     void this.save({ ...library, items: [...library.items, ...added] });

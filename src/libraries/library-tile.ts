@@ -32,8 +32,11 @@ export function libraryTile(libraryId: string, item: LibraryItem, events: TileEv
   const label = name || kindLabel;
   const action = ACTIONS[kind];
   const keys: Readonly<Record<string, () => unknown>> = {
-    ...{ Enter: events.use, ' ': events.use },
-    ...{ Delete: events.remove, Backspace: events.remove, F2: events.rename },
+    Enter: events.use,
+    ' ': events.use,
+    Delete: events.remove,
+    Backspace: events.remove,
+    F2: events.rename,
   };
   const tile = buildElement(
     'div.libraries-tile',

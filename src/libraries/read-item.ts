@@ -68,7 +68,8 @@ function readGraphic(data: Raw, needs: Needs): LibraryContent | null {
   const items = (Array.isArray(given) ? given : []).flatMap(each => readSubtree(each) ?? []);
   if (!items.length) return null;
   return {
-    ...{ type: 'graphic', needs },
+    type: 'graphic',
+    needs,
     items: withoutForeignLinks(items, needs),
     bounds:
       isRecord(bounds) && isNumberList([bounds.x, bounds.y, bounds.w, bounds.h]) ? toRect(bounds) : null,

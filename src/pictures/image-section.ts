@@ -22,7 +22,8 @@ export function imageSection(app: App): SectionContent {
     el: buildElement(
       'button.btn',
       { type: 'button', onclick: () => app.commands.run(command) },
-      ...[icon(iconName, 16), label],
+      icon(iconName, 16),
+      label,
     ),
   });
   const buttons = [
@@ -56,11 +57,13 @@ export function imageSection(app: App): SectionContent {
     refresh,
     el: buildElement(
       'div.live-controls',
-      ...[info, preset.el],
+      info,
+      preset.el,
       buildElement(
         'button.btn.primary',
         { type: 'button', onclick: () => app.commands.run('trace.make') },
-        ...[icon('trace-image', 16), traceLabel],
+        icon('trace-image', 16),
+        traceLabel,
       ),
       buildElement(
         'div.section-buttons',

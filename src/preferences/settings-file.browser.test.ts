@@ -35,18 +35,22 @@ it('exports all settings, but nothing of where this window was left', () => {
 it('takes only keys and values that the program can go on with', () => {
   const prefs = new Preferences(null);
   const mixed = fileOf({
-    ...{
-      '1abc': 1,
-      'a b': 1,
-      dockOpen: false,
-      theme: 'dark',
-      undoLevels: 'many',
-      'userLibraries:swatches': [],
-    },
-    ...{ openPanels: [], shortcutSets: [], toolbarColumns: 2, ofLater: [null, 1] },
+    '1abc': 1,
+    'a b': 1,
+    dockOpen: false,
+    theme: 'dark',
+    undoLevels: 'many',
+    'userLibraries:swatches': [],
+    openPanels: [],
+    shortcutSets: [],
+    toolbarColumns: 2,
+    ofLater: [null, 1],
   });
   expect(parseSettingsFile(mixed, prefs)).toEqual({
-    ...{ theme: 'dark', 'userLibraries:swatches': [], toolbarColumns: 2, ofLater: [1] },
+    theme: 'dark',
+    'userLibraries:swatches': [],
+    toolbarColumns: 2,
+    ofLater: [1],
   });
   for (const file of [null, [], fileOf([]), { prefs: {} }])
     expect(() => parseSettingsFile(file, prefs)).toThrow('This file is not a Tessary settings file.');

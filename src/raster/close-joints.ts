@@ -233,7 +233,8 @@ function everySoMany(picture: HTMLCanvasElement, columns: number, lines: number)
 function withMargin({ x, y, w, h }: DeviceRect, { width, height }: HTMLCanvasElement): DeviceRect {
   const [left, top] = [Math.max(0, x - WIDEST), Math.max(0, y - WIDEST)];
   return {
-    ...{ x: left, y: top },
+    x: left,
+    y: top,
     w: Math.min(width, x + w + WIDEST) - left,
     h: Math.min(height, y + h + WIDEST) - top,
   };

@@ -23,7 +23,13 @@ export async function rasterExport(
   const { rect, ids } = exportRegion(editor, region);
   const isClear = !background || background === 'transparent';
   const canvas = await renderRegion(editor.doc, rect, {
-    ...{ scale, fits: true, antialias, colorModel, ids, onProgress, signal },
+    scale,
+    fits: true,
+    antialias,
+    colorModel,
+    ids,
+    onProgress,
+    signal,
     background: isClear && mime === 'image/jpeg' ? '#ffffff' : background,
   });
   const file = await encodeCanvas(canvas, mime, quality ?? (mime === 'image/png' ? undefined : 0.9));

@@ -104,7 +104,8 @@ export async function renderRegion(
   // The first half of the progress is for generating artwork, the second for drawing.
   let made = 0;
   const needed = {
-    ...{ areas: [rect], signal: options.signal },
+    areas: [rect],
+    signal: options.signal,
     onProgress(share: number) {
       made = share / 2;
       options.onProgress?.(made);
@@ -282,7 +283,13 @@ function drawArtwork(
   const [kx, ky] = pixelsOfAPoint(rect, options);
   const seen = { x: x + part.x / kx, y: y + part.y / ky, w: part.w / kx, h: part.h / ky };
   const look = {
-    ...{ scale: scale * times, overprint, roots, upTo, leafFilter, textHints: true, strict: true },
+    scale: scale * times,
+    overprint,
+    roots,
+    upTo,
+    leafFilter,
+    textHints: true,
+    strict: true,
     viewRect: inflateRect(seen, 2 / scale),
     hairline: 1 / scale,
   };

@@ -131,7 +131,10 @@ it('keeps gradients at their place in each of the objects', async () => {
     type: 'linear',
     angle: 0,
     stops: [{ color: '#ff0000', offset: 0 }],
-    ...{ x1: x, y1: 10, x2: x + 50, y2: 10 },
+    x1: x,
+    y1: 10,
+    x2: x + 50,
+    y2: 10,
   });
   const { doc } = editor;
   doc.transact('Fill', () => {

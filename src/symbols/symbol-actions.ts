@@ -192,7 +192,10 @@ export async function symbolOptions(app: App, editor: Editor, id: string | null)
   const { kind, reg, slice9, pixelAlign } = definition.symbolDef;
   const bounds = symbolBounds(doc, definition);
   const values = {
-    ...{ name: definition.name, kind, pixelAlign, slice9: !!slice9 },
+    name: definition.name,
+    kind,
+    pixelAlign,
+    slice9: !!slice9,
     registration: bounds ? registrationCodeOf(bounds, reg) : ('cc' as const),
     insets: bounds && slice9 && insetsOf(bounds, slice9),
   };

@@ -41,7 +41,9 @@ export function registerSymbolIcons(): void {
     ],
     'tool-symbol-shifter': [diamond(7.5, 12, 4.5), line('M14 12h7M18 8.500 21.500 12 18 15.500')],
     'tool-symbol-scruncher': [
-      ...[solidDiamond(12, 8, 3), solidDiamond(8, 14.5, 3), solidDiamond(16, 14.5, 3)],
+      solidDiamond(12, 8, 3),
+      solidDiamond(8, 14.5, 3),
+      solidDiamond(16, 14.5, 3),
       line('M3 4l2.500 2.500M21 4l-2.500 2.500M12 21.500V19'),
     ],
     'tool-symbol-sizer': [solidDiamond(6, 16, 3), diamond(15, 10, 6.5)],

@@ -264,16 +264,19 @@ export class TaskBar {
     const isPinned = !!app.prefs.get('taskbarPos');
     const commands: MenuSpec[] = app.editor?.hasSelection()
       ? [
-          ...[
-            'edit.copy',
-            'edit.cut',
-            'edit.duplicate',
-            '-',
-            'object.bringToFront',
-            'object.sendToBack',
-            '-',
-          ],
-          ...['object.hide', 'object.lock', '-', 'object.transform.move', 'object.flipH', 'object.flipV'],
+          'edit.copy',
+          'edit.cut',
+          'edit.duplicate',
+          '-',
+          'object.bringToFront',
+          'object.sendToBack',
+          '-',
+          'object.hide',
+          'object.lock',
+          '-',
+          'object.transform.move',
+          'object.flipH',
+          'object.flipV',
         ]
       : ['edit.paste', 'object.unlockAll', 'object.showAll'];
     const entries: MenuSpec[] = [

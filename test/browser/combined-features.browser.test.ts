@@ -26,25 +26,65 @@ import { installFeatures } from '../fixtures/whole-program';
 
 /** Documents whose objects are generated from others, or are seen through something. */
 const GENERATED = [
-  ...['graphs', 'perspective', 'dimensions', 'flares', 'solids', 'traces', 'mockups'],
-  ...['pixel-effects', 'gallery-filters', 'svg-filters'],
+  'graphs',
+  'perspective',
+  'dimensions',
+  'flares',
+  'solids',
+  'traces',
+  'mockups',
+  'pixel-effects',
+  'gallery-filters',
+  'svg-filters',
 ];
 
 /** What puts artwork into something else. */
 const CONTAINERS = [
-  ...['symbol.new', 'pattern.make', 'object.clipMake', 'transparency.makeMask', 'envelope.makeWarp'],
-  ...['envelope.makeMesh', 'envelope.makeTop', 'perspective.attach', 'mockup.make', 'effect.3d.extrude'],
-  ...['effect.gallery', 'effect.svgFilter.apply', 'object.group', 'blend.make', 'repeat.grid'],
+  'symbol.new',
+  'pattern.make',
+  'object.clipMake',
+  'transparency.makeMask',
+  'envelope.makeWarp',
+  'envelope.makeMesh',
+  'envelope.makeTop',
+  'perspective.attach',
+  'mockup.make',
+  'effect.3d.extrude',
+  'effect.gallery',
+  'effect.svgFilter.apply',
+  'object.group',
+  'blend.make',
+  'repeat.grid',
 ];
 
 /** What makes something else of it, too. */
 const COMMANDS = [
   ...CONTAINERS,
-  ...['object.compoundMake', 'repeat.radial', 'repeat.mirror', 'interlace.make', 'paintRegions.make'],
-  ...['effect.roughen', 'effect.dropShadow', 'effect.twist', 'object.expandAppearance', 'object.expand'],
-  ...['path.outlineStroke', 'object.flipH', 'object.rotate90cw', 'edit.duplicate', 'object.ungroupAll'],
-  ...['trace.make', 'trace.expand', 'dimension.detach', 'graph.column', 'perspective.release'],
-  ...['mockup.release', 'envelope.release', 'object.clipRelease', 'symbol.breakLink', 'edit.delete'],
+  'object.compoundMake',
+  'repeat.radial',
+  'repeat.mirror',
+  'interlace.make',
+  'paintRegions.make',
+  'effect.roughen',
+  'effect.dropShadow',
+  'effect.twist',
+  'object.expandAppearance',
+  'object.expand',
+  'path.outlineStroke',
+  'object.flipH',
+  'object.rotate90cw',
+  'edit.duplicate',
+  'object.ungroupAll',
+  'trace.make',
+  'trace.expand',
+  'dimension.detach',
+  'graph.column',
+  'perspective.release',
+  'mockup.release',
+  'envelope.release',
+  'object.clipRelease',
+  'symbol.breakLink',
+  'edit.delete',
 ];
 
 const AREA = { x: 0, y: 0, w: WIDTH, h: HEIGHT };

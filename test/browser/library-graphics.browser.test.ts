@@ -68,7 +68,9 @@ test('colors and styles bring their inks, patterns and brushes along', async () 
   source.select(['a']);
   const [red, checks, style] = stored('stroke', 'fill', 'graphicStyle');
   expect([red, checks, style].map(({ kind, name }) => `${kind}: ${name}`)).toEqual([
-    ...['color: #CC0033', 'gradient: Gradient', 'graphicStyle: Graphic Style'],
+    'color: #CC0033',
+    'gradient: Gradient',
+    'graphicStyle: Graphic Style',
   ]);
   await app.closeDocument(source, { force: true });
 

@@ -17,15 +17,23 @@ import { installFeatures } from '../fixtures/whole-program';
 
 /** What is worked in and not answered, and lists of the user's own. */
 const WORKPLACES = [
-  ...['Preferences', 'Check Spelling', 'Custom Dictionary', 'Find and Replace', 'Find/Replace Font'],
-  ...['Color Settings', 'Hyphenation Exceptions', 'Edit Views', 'Manage Workspaces', 'Manage Toolbars'],
-  ...['Transparency Flattener Presets', 'Print Presets', 'PDF Presets'],
-  ...[
-    'Graph Design',
-    'Dimension Options (New Dimensions)',
-    'Dimension Tool Options',
-    'Perspective Grid Presets',
-  ],
+  'Preferences',
+  'Check Spelling',
+  'Custom Dictionary',
+  'Find and Replace',
+  'Find/Replace Font',
+  'Color Settings',
+  'Hyphenation Exceptions',
+  'Edit Views',
+  'Manage Workspaces',
+  'Manage Toolbars',
+  'Transparency Flattener Presets',
+  'Print Presets',
+  'PDF Presets',
+  'Graph Design',
+  'Dimension Options (New Dimensions)',
+  'Dimension Tool Options',
+  'Perspective Grid Presets',
 ];
 /** What has only choices that the dialog itself knows. */
 const CHOICES_ALONE = ['Apply SVG Filter', 'Assign Profile', 'De-Interlace'];
@@ -175,8 +183,17 @@ test('commands go by the values that their dialogs answer, and remember none tha
   expect(remembering).toEqual([]);
   expect([...answered]).toEqual(
     expect.arrayContaining([
-      ...['Smooth', 'New Symbol', 'Slice Options', 'Attach Objects to Path', 'Objects on Path Options'],
-      ...['Split Into Grid', 'Recolor', 'New Brush', 'Smart Punctuation', 'Repeat Options', 'Gap Options'],
+      'Smooth',
+      'New Symbol',
+      'Slice Options',
+      'Attach Objects to Path',
+      'Objects on Path Options',
+      'Split Into Grid',
+      'Recolor',
+      'New Brush',
+      'Smart Punctuation',
+      'Repeat Options',
+      'Gap Options',
     ]),
   );
 });

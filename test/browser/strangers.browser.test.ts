@@ -57,18 +57,18 @@ const FILES: Record<string, () => BlobPart> = {
      <rect width="50" height="50" fill="url(#p)" filter="url(#f)"/></svg>`,
   'doubling.tessary': () => {
     const symbol = (i: number) => ({
-      ...{
-        type: 'group',
-        name: '<img src=x onerror=ran()>',
-        parent: 'symbols',
-        children: [`a${i}`, `b${i}`],
-      },
+      type: 'group',
+      name: '<img src=x onerror=ran()>',
+      parent: 'symbols',
+      children: [`a${i}`, `b${i}`],
       symbolDef: { kind: 'dynamic', reg: { x: 0, y: 0 }, slice9: null },
     });
     const levels = Array.from({ length: 40 }, (_, i) => i);
     const instance = (symbol: string, parent: string) => ({ ...makeInstance(symbol), parent });
     return JSON.stringify({
-      ...{ format: 'tessary', version: 1, assets: {} },
+      format: 'tessary',
+      version: 1,
+      assets: {},
       nodes: {
         root: { type: 'root', children: ['l'] },
         l: { type: 'layer', parent: 'root', children: ['i'] },
@@ -101,7 +101,11 @@ const FILES: Record<string, () => BlobPart> = {
     })}, "comments": ${JSON.stringify({
       threads: {
         t: {
-          ...{ id: 't', created: 1, author, anchor: { x: 5, y: 5 }, resolved: false },
+          id: 't',
+          created: 1,
+          author,
+          anchor: { x: 5, y: 5 },
+          resolved: false,
           messages: { m: { id: 'm', created: 1, author, text } },
         },
       },

@@ -46,7 +46,12 @@ export const documents: Gallery = {
     const effects = [{ type: 'warp', style: 'flag', bend: 0.3 }];
     const frame = (x: number, id: string, text: string, links: Partial<TextNode>) =>
       words(text, 0, 0, {
-        ...{ id, kind: 'area', width: 70, height: 60, transform: [1, 0, 0, 1, x, 30], effects },
+        id,
+        kind: 'area',
+        width: 70,
+        height: 60,
+        transform: [1, 0, 0, 1, x, 30],
+        effects,
         ...links,
       });
     return [

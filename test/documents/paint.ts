@@ -53,7 +53,8 @@ export const documents: Gallery = {
       ...masked(box(5, 5, 40, 50, { fill: fade })),
     }),
     box(50, 30, 40, 50, {
-      ...{ fill: BLUE, blendMode: 'multiply' },
+      fill: BLUE,
+      blendMode: 'multiply',
       ...masked(disc(35, 30, 15, { fill: solid('#303030') }), {
         clip: false,
         invert: true,
@@ -61,7 +62,8 @@ export const documents: Gallery = {
       }),
     }),
     box(5, 65, 40, 40, {
-      ...{ fill: GREEN, effects: [{ type: 'dropShadow', x: 4, y: 4, blur: 3 }] },
+      fill: GREEN,
+      effects: [{ type: 'dropShadow', x: 4, y: 4, blur: 3 }],
       ...masked(disc(25, 85, 18, { fill: solid('#ffffff') })),
     }),
     group(
@@ -106,8 +108,12 @@ export const documents: Gallery = {
       shape(
         [...lineAnchors(15, y, 60, y - 12), ...lineAnchors(90, y, 130, y)],
         {
-          ...{ fill: null, stroke: BLUE, strokeWidth: 2, effects: [effect] },
-          ...{ arrowStart: { shape: 'circle' }, arrowEnd: { shape: 'triangle', align } },
+          fill: null,
+          stroke: BLUE,
+          strokeWidth: 2,
+          effects: [effect],
+          arrowStart: { shape: 'circle' },
+          arrowEnd: { shape: 'triangle', align },
         },
         false,
       );
@@ -118,7 +124,11 @@ export const documents: Gallery = {
       arrow(85, { type: 'outlineStroke' }),
       arrow(110, { type: 'offsetPath', offset: 3 }, 'end'),
       box(150, 60, 20, 45, {
-        ...{ fill: null, stroke: RED, strokeWidth: 2, dash: [6, 3], dashAlign: 'corners' },
+        fill: null,
+        stroke: RED,
+        strokeWidth: 2,
+        dash: [6, 3],
+        dashAlign: 'corners',
         effects: [{ type: 'puckerBloat', amount: 0.3 }],
       }),
     ];

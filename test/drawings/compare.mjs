@@ -54,7 +54,8 @@ for (const drawing of drawings) {
   page ??= await openPage();
   const entry = entries.get(drawing);
   const result = await compare(page, join(folder, drawing), {
-    ...{ password: entry?.password, textMode },
+    password: entry?.password,
+    textMode,
     page: entry?.eps === false ? wholePage(join(folder, drawing), entry.boundingBox) : undefined,
   });
   if (result.isFatal) {
@@ -65,7 +66,8 @@ for (const drawing of drawings) {
   const agreesBlurred = !result.problem && !(result.blurred > TOLERANCE);
   results.push({
     group: groupOf(drawing),
-    ...{ agrees, agreesBlurred },
+    agrees,
+    agreesBlurred,
     isFatal: !!result.isFatal,
     // What has no right picture, or can't be opened by anybody, only has to come to an end.
     isJudged: result.isJudged,

@@ -41,6 +41,8 @@ it('a drawing leaves the program as files that look the same elsewhere', async (
   await page.getByText('Saved 3 files to').waitFor();
   const folders = await readdir(home.folder, { recursive: true });
   expect(folders.filter(name => name.endsWith('.png')).map(name => basename(name))).toEqual([
-    ...['Asset 1.png', 'Asset 1@2x.png', 'Asset 1@3x.png'],
+    'Asset 1.png',
+    'Asset 1@2x.png',
+    'Asset 1@3x.png',
   ]);
 });

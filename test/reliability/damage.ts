@@ -13,9 +13,34 @@ export function damageBytes(bytes: Uint8Array, random: Random): Uint8Array {
 
 /** What programs write and what strangers would, for formats that are made of words. */
 const WORDS = [
-  ...['0', '-1', '1e300', '-1e9', '2147483648', '99999999999999999999', 'NaN', '1e-300', '65536'],
-  ...['__proto__', 'constructor', '<script>alert(1)</script>', '../../etc/passwd', '"', "'", ';', '\0', '\n'],
-  ...['(', ')', '<<', '>>', '[', ']', '{', '}', 'https://foreign.example/a.png', ''],
+  '0',
+  '-1',
+  '1e300',
+  '-1e9',
+  '2147483648',
+  '99999999999999999999',
+  'NaN',
+  '1e-300',
+  '65536',
+  '__proto__',
+  'constructor',
+  '<script>alert(1)</script>',
+  '../../etc/passwd',
+  '"',
+  "'",
+  ';',
+  '\0',
+  '\n',
+  '(',
+  ')',
+  '<<',
+  '>>',
+  '[',
+  ']',
+  '{',
+  '}',
+  'https://foreign.example/a.png',
+  '',
 ];
 
 /** A copy with some words and lines taken away, doubled, moved, or made what no program writes. */

@@ -167,7 +167,8 @@ export const READERS: Record<string, Reader> = {
   variables: {
     samples: () => [
       {
-        ...{ format: 'tessary-variables', version: 1 },
+        format: 'tessary-variables',
+        version: 1,
         variables: [{ id: 'a', name: 'Name', type: 'text' }],
         dataSets: [{ id: 'd', name: 'Ann', values: { a: 'Ann' } }],
       },

@@ -28,7 +28,11 @@ const author = { id: 'local', name: 'You' };
 export const COMMENTS: DocumentComments = {
   threads: {
     t1: {
-      ...{ id: 't1', created: 1, author, anchor: { x: 1, y: 2, node: 'layer', dx: 0.5 }, resolved: false },
+      id: 't1',
+      created: 1,
+      author,
+      anchor: { x: 1, y: 2, node: 'layer', dx: 0.5 },
+      resolved: false,
       messages: { m1: { id: 'm1', author, text: 'Larger, @ben!', created: 2 } },
     },
   },
@@ -82,7 +86,8 @@ export const dxfFiles = () =>
   Promise.all(soundDocuments().map(doc => writeDxf(dxfView(doc), { rect: PAGE }).text));
 
 const picture: RasterImage = {
-  ...{ width: 24, height: 16 },
+  width: 24,
+  height: 16,
   data: Uint8ClampedArray.from({ length: 4 * 24 * 16 }, (_, i) => (i % 4 === 3 ? 255 : (i * 7) & 255)),
 };
 export const pictureFiles = () =>

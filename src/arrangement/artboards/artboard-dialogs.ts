@@ -135,8 +135,11 @@ export async function artboardOptionsDialog(app: App, index: number): Promise<bo
   doc.transact('Artboard Options', () => {
     moveArtboardBy(doc, now, rect.x - board.x, rect.y - board.y, { withArtwork });
     const shown = {
-      ...{ name: board.name, w: board.w, h: board.h },
-      ...{ showCenter: !!board.showCenter, showCross: !!board.showCross },
+      name: board.name,
+      w: board.w,
+      h: board.h,
+      showCenter: !!board.showCenter,
+      showCross: !!board.showCross,
     };
     const answered = { name, w: rect.w, h: rect.h, showCenter, showCross };
     updateArtboard(doc, now, changedMembers(shown, answered));

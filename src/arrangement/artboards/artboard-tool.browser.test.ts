@@ -145,7 +145,12 @@ describe('the Artboard tool', () => {
     await pressInDialog('OK');
     await vi.waitFor(() => expect(steps()).toEqual(['Artboard Options']));
     expect(hand.editor.doc.artboards[1]).toMatchObject({
-      ...{ name: 'Artboard 2', x: 189, y: 0, w: 512, h: 512, showCross: true },
+      name: 'Artboard 2',
+      x: 189,
+      y: 0,
+      w: 512,
+      h: 512,
+      showCross: true,
     });
   });
 });

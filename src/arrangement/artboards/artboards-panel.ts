@@ -60,10 +60,22 @@ export class ArtboardsPanel extends Panel {
 
   override menu(): MenuSpec[] {
     return [
-      ...['artboards.new', 'artboards.duplicate', 'artboards.delete', 'artboards.deleteEmpty', '-'],
-      ...['artboards.convert', 'artboards.options', 'artboards.rearrange', '-'],
-      ...['artboards.moveUp', 'artboards.moveDown', '-'],
-      ...['artboards.fitArtwork', 'artboards.fitSelection', 'artboards.switchOrientation', '-'],
+      'artboards.new',
+      'artboards.duplicate',
+      'artboards.delete',
+      'artboards.deleteEmpty',
+      '-',
+      'artboards.convert',
+      'artboards.options',
+      'artboards.rearrange',
+      '-',
+      'artboards.moveUp',
+      'artboards.moveDown',
+      '-',
+      'artboards.fitArtwork',
+      'artboards.fitSelection',
+      'artboards.switchOrientation',
+      '-',
       'artboards.resetNames',
     ];
   }

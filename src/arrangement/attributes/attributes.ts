@@ -23,8 +23,12 @@ declare module '../../core/document/node' {
 
 /** The attributes with their default values, which aren't stored. */
 const ATTRIBUTE_DEFAULTS = {
-  ...{ overprintFill: false, overprintStroke: false, showCenter: false },
-  ...{ imageMap: 'none' as 'none' | 'rect' | 'polygon', url: '', notes: '' },
+  overprintFill: false,
+  overprintStroke: false,
+  showCenter: false,
+  imageMap: 'none' as 'none' | 'rect' | 'polygon',
+  url: '',
+  notes: '',
 };
 type Attributes = typeof ATTRIBUTE_DEFAULTS;
 export type AttributeKey = keyof Attributes;

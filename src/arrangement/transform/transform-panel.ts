@@ -98,7 +98,10 @@ export class TransformPanel extends Panel {
     });
     return [
       this.optionsEntry('transformShowOptions'),
-      ...['-', 'object.flipH', 'object.flipV', '-'],
+      '-',
+      'object.flipH',
+      'object.flipV',
+      '-',
       toggle('scaleStrokes', 'Scale Strokes & Effects'),
       toggle('scaleCorners', 'Scale Corners'),
       toggle('previewBounds', 'Use Preview Bounds'),

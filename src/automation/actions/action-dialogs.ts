@@ -9,7 +9,14 @@ import { shortcutConflict } from './action-shortcuts';
 
 /** Button colors, in menu order. */
 const ACTION_COLORS: readonly { value: string; label: string }[] = [
-  ...['None', 'Red', 'Orange', 'Yellow', 'Green', 'Blue', 'Violet', 'Gray'],
+  'None',
+  'Red',
+  'Orange',
+  'Yellow',
+  'Green',
+  'Blue',
+  'Violet',
+  'Gray',
 ].map(label => ({ value: label.toLowerCase(), label }));
 
 const HELP = 'Function keys with or without modifiers work best. Backspace clears.';

@@ -45,7 +45,8 @@ export function giveOptions(
 export function duplicateRow(sets: ActionSet[], { set, action }: RowPlace): RowId {
   const copyOf = ({ shortcut: _, ...original }: Action, name = original.name): Action => ({
     ...structuredClone(original),
-    ...{ id: newId('act'), name },
+    id: newId('act'),
+    name,
     steps: original.steps.map(step => ({ ...structuredClone(step), id: newId('st') })),
   });
   if (action) {

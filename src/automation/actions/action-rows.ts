@@ -34,12 +34,19 @@ export interface RowHandlers {
 /** Returns the visible rows, from top to bottom. */
 export function actionRows({ sets, recording }: ActionsEngine, expanded: ReadonlySet<string>): ActionRow[] {
   const setRow = (set: ActionSet): ActionRow => ({
-    ...{ kind: 'set', id: set.id, level: 1, label: set.name, detail: '' },
+    kind: 'set',
+    id: set.id,
+    level: 1,
+    label: set.name,
+    detail: '',
     steps: set.actions.flatMap(({ steps }) => steps),
     open: expanded.has(set.id),
   });
   const actionRow = (action: Action): ActionRow => ({
-    ...{ kind: 'action', id: action.id, level: 2, label: action.name },
+    kind: 'action',
+    id: action.id,
+    level: 2,
+    label: action.name,
     detail: recording?.action === action ? '(recording)' : '',
     steps: action.steps,
     ...(action.steps.length && { open: expanded.has(action.id) }),
@@ -48,7 +55,10 @@ export function actionRows({ sets, recording }: ActionsEngine, expanded: Readonl
     const summary = stepSummary(step);
     const label = step.label || (step.kind === 'command' && step.cmd) || step.kind;
     return {
-      ...{ kind: 'step', id: step.id, level: 3, label },
+      kind: 'step',
+      id: step.id,
+      level: 3,
+      label,
       detail: summary && `(${summary})`,
       steps: [step],
     };

@@ -145,8 +145,13 @@ const PATCHES: Record<NonNullable<StyleStep['of']>, (patch: Raw) => Raw> = {
 /** Sample looks on which every edit has an effect. */
 const EDITED_LOOKS: readonly Look[] = [DEFAULT_GRADIENT, { type: 'solid', color: '#808080' } as const].map(
   paint => ({
-    ...{ fill: paint, stroke: paint, strokeWidth: 1, opacity: 1, dash: [] },
-    ...{ arrowStart: { shape: 'triangle' }, arrowEnd: { shape: 'triangle' } },
+    fill: paint,
+    stroke: paint,
+    strokeWidth: 1,
+    opacity: 1,
+    dash: [],
+    arrowStart: { shape: 'triangle' },
+    arrowEnd: { shape: 'triangle' },
   }),
 );
 

@@ -68,7 +68,8 @@ export function captureDataSet(doc: Document): DataSet {
   const dataSets = docDataSets(doc);
   const current = dataSetsNow(doc).find(({ id }) => id === doc.root.dataSet);
   const set = {
-    ...{ id: newId('ds'), name: `Data Set ${nextDataSetNumber(doc)}` },
+    id: newId('ds'),
+    name: `Data Set ${nextDataSetNumber(doc)}`,
     ...shownNow(doc, current ?? { id: '', values: {} }),
   };
   doc.updateRoot({ dataSets: [...dataSets, set], dataSet: set.id });

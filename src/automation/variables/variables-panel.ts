@@ -86,7 +86,10 @@ export class VariablesPanel extends Panel {
       buildElement(
         'div.variables-sets',
         buildElement('span', { 'aria-hidden': 'true' }, 'Data Set'),
-        ...[this.chooser, this.previous, this.next, this.capture],
+        this.chooser,
+        this.previous,
+        this.next,
+        this.capture,
       ),
       buildElement(
         'div.variables-head.variables-row',
@@ -96,8 +99,11 @@ export class VariablesPanel extends Panel {
       this.list.el,
       buildElement(
         'div.variables-foot',
-        ...[...Object.values(this.buttons), this.unbindButton, buildElement('span.spacer')],
-        ...[this.add, this.removeButton],
+        ...Object.values(this.buttons),
+        this.unbindButton,
+        buildElement('span.spacer'),
+        this.add,
+        this.removeButton,
       ),
     );
   }
@@ -148,7 +154,9 @@ export class VariablesPanel extends Panel {
   private openSets(): void {
     const { current } = this;
     const entries = this.dataSets.map(({ id, name }) => ({
-      ...{ label: name, choice: true, checked: id === current?.id },
+      label: name,
+      choice: true,
+      checked: id === current?.id,
       run: () => this.apply(id),
     }));
     const { el } = this.app.showMenuAt(this.chooser, entries, 'Data set');
@@ -281,7 +289,8 @@ export class VariablesPanel extends Panel {
       const isSure = await app.dialogs.confirm({
         title: 'Delete Variable',
         message: `Delete ${picked.name}? Its ${objects} now.`,
-        ...{ okLabel: 'Delete', danger: true },
+        okLabel: 'Delete',
+        danger: true,
       });
       if (isSure !== true) return;
     }
@@ -350,7 +359,9 @@ export class VariablesPanel extends Panel {
     const doc = editor?.doc;
     const target = this.target();
     const item = (label: string, enabled: unknown, run: () => unknown): MenuSpec => ({
-      ...{ label, enabled: !!enabled, run },
+      label,
+      enabled: !!enabled,
+      run,
     });
     return [
       item('New Variable...', doc, () => this.newVariable()),

@@ -109,8 +109,12 @@ test('each row of a table is shown by a click, its picture in the place that it 
   expect(photo().transform).toEqual([1, 0, 0, 1, 100, 125]);
   expect(photo().link).toMatchObject({ source: 'cirrane', path: '/ann/blue.png', name: 'blue.png' });
   expect(hand.steps()).toEqual([
-    ...['Make Text Dynamic', 'Make Linked File Dynamic', 'Import Data Sets'],
-    ...['Apply Data Set', 'Apply Data Set', 'Apply Data Set'],
+    'Make Text Dynamic',
+    'Make Linked File Dynamic',
+    'Import Data Sets',
+    'Apply Data Set',
+    'Apply Data Set',
+    'Apply Data Set',
   ]);
 
   cloud.files.delete('/ann/red.png');

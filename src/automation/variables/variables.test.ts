@@ -95,7 +95,12 @@ describe('tables', () => {
   test('keep every column, whatever its heading is written in', () => {
     const doc = importing('Имя,Фамилия,#Show,@Photo,%Sales,Имя\nАнна,Ким,no,a.png,,x');
     expect(names(doc)).toEqual([
-      ...['Имя: text', 'Фамилия: text', 'Show: visibility', 'Photo: image', 'Sales: graph', 'Имя2: text'],
+      'Имя: text',
+      'Фамилия: text',
+      'Show: visibility',
+      'Photo: image',
+      'Sales: graph',
+      'Имя2: text',
     ]);
     importing('Имя,Имя\nБен,y', doc);
     expect(names(doc)).toHaveLength(6);
@@ -143,7 +148,9 @@ describe('tables', () => {
     ];
     expect([...hiding, 'yes', 'x', true].map(parseVisibilityValue)).toEqual([
       ...hiding.map(() => false),
-      ...[true, true, true],
+      true,
+      true,
+      true,
     ]);
   });
 });
@@ -185,7 +192,10 @@ describe('data sets', () => {
     show(doc, 0, new Map([['a.png', picture]]));
     const [name, again, star, photo] = ['name', 'again', 'star', 'photo'].map(id => doc.get(id)!);
     expect([(name as TextNode).text, (again as TextNode).text, star.hidden, name.hidden]).toEqual([
-      ...['Ben', 'Ben', true, true],
+      'Ben',
+      'Ben',
+      true,
+      true,
     ]);
     expect((name as TextNode).runs).toEqual([{ len: 3, fontWeight: 700 }]);
     expect(photo).toMatchObject({ asset: 'new', width: 50, link: { source: 'cirrane', path: 'a.png' } });
@@ -260,7 +270,8 @@ describe('data sets', () => {
     const bound = { ...createText('0000', 0, 20, { id: 'number' }), bindings: { text: number } };
     const mask = (root: Node) => ({ art: { root: root.id, nodes: [root] }, transform: [1, 0, 0, 1, 0, 0] });
     const image = {
-      ...{ ...createImage('old', 9, 9, undefined, { id: 'seal' }), bindings: { image: seal } },
+      ...createImage('old', 9, 9, undefined, { id: 'seal' }),
+      bindings: { image: seal },
       opacityMask: mask(bound),
     };
     const ground = rectPath('ground', 0, 0, 9, 9, { opacityMask: mask(image as Node) } as Partial<PathNode>);
@@ -451,7 +462,9 @@ describe('data sets', () => {
     show(doc, 0);
     change({ runs: named('Anna', 'Berg', blue).runs });
     expect(looks()).toEqual([
-      ...[named('Anna', 'Berg', blue), named('Benno', 'Ott', red), named('Ida', 'Lee', blue)],
+      named('Anna', 'Berg', blue),
+      named('Benno', 'Ott', red),
+      named('Ida', 'Lee', blue),
     ]);
     // Text typed by hand is captured with its formatting.
     change({ text: 'Jo Ek', runs: undefined });

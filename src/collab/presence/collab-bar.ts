@@ -34,7 +34,8 @@ export interface StatusChip {
 
 /** Shown when the room's participant limit is reached. */
 const CROWDED: StatusChip = {
-  ...{ icon: 'cloud', text: 'Connected' },
+  icon: 'cloud',
+  text: 'Connected',
   tip:
     'This document has reached its participant limit. Your changes are kept and those of others arrive every few seconds, ' +
     'but you don’t see each other until somebody leaves.',

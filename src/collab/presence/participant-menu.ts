@@ -9,7 +9,10 @@ import { memberRoleLabel } from './access-labels';
 const MENU_WIDTH = 220;
 
 const entry = (label: string, run?: () => unknown, enabled = !!run): MenuItem => ({
-  ...{ type: 'cmd', label, enabled, checked: null },
+  type: 'cmd',
+  label,
+  enabled,
+  checked: null,
   run,
 });
 

@@ -228,7 +228,11 @@ it('keeps what is drawn in a page that has to be reloaded for an update', async 
   const user = { uuid: 'anna', username: 'anna' };
   const unsent = anna.pending;
   const again = new CollabSession({
-    ...{ transport: room.transportOf('anna'), room: 'r', user, timers: false, unsent },
+    transport: room.transportOf('anna'),
+    room: 'r',
+    user,
+    timers: false,
+    unsent,
   });
   again.bind(documentOf(await again.join()));
   await settled();

@@ -53,7 +53,9 @@ export async function assignProfileDialog(app: App): Promise<boolean> {
     className: 'color-dialog',
     fields: [
       {
-        ...{ key: 'id', label: 'Profile', value: current },
+        key: 'id',
+        label: 'Profile',
+        value: current,
         accepts: id => id === null || id === 'none' || listProfiles(kind).some(each => each.id === id),
       },
     ],

@@ -86,7 +86,10 @@ class ColorSettingsForm {
   private readonly intent: HTMLSelectElement;
   private readonly checks: Readonly<Record<'askOpen' | 'askPaste' | 'askMissing' | 'bpc', Checkbox>>;
   private readonly strip = buildElement('canvas.printed-hues', {
-    ...{ width: 360, height: 36, role: 'img', 'aria-label': STRIP_TEXT },
+    width: 360,
+    height: 36,
+    role: 'img',
+    'aria-label': STRIP_TEXT,
   });
   private readonly gray = buildElement('p.color-note');
   private readonly help = buildElement(

@@ -78,8 +78,16 @@ export function renderProofOrSeparations(
     gl.activeTexture(gl.TEXTURE0 + INK_COLORS);
     const depth = INK_POINTS * BLACK_LEVELS;
     gl.texImage3D(
-      ...([gl.TEXTURE_3D, 0, gl.RGBA8, INK_POINTS, INK_POINTS, depth, 0] as const),
-      ...([gl.RGBA, gl.UNSIGNED_BYTE, profile.data] as const),
+      gl.TEXTURE_3D,
+      0,
+      gl.RGBA8,
+      INK_POINTS,
+      INK_POINTS,
+      depth,
+      0,
+      gl.RGBA,
+      gl.UNSIGNED_BYTE,
+      profile.data,
     );
     gpu.profile = profile;
   }

@@ -56,7 +56,12 @@ export function proofSetupTransform(app: Host, doc: Doc, setup: string): SetupTr
       return {
         key: [...key, ...(isRgb ? [preserve] : [paper, black])].join(':'),
         transform: documentProofTransform(app, doc, {
-          ...{ device: id, intent: condition.intent, bpc, paper, black, preserve },
+          device: id,
+          intent: condition.intent,
+          bpc,
+          paper,
+          black,
+          preserve,
         }),
         ...(isRgb && preserve && { rgb: id }),
         ...(id === documentCmykProfile(app, doc) && { inks: shownTransform(id, { paper, black }) }),

@@ -14,12 +14,16 @@ import { inkDocument, spotDocument } from './plate-document';
 /** Uses the complement of each color as inks, without black. */
 const PRESS: Press = { convert: rgb => [...Array.from(rgb, light => 1 - light), 0] };
 const INK: Swatch = {
-  ...{ id: 'ink', name: 'Orange', spot: true, global: true },
+  id: 'ink',
+  name: 'Orange',
+  spot: true,
+  global: true,
   paint: { type: 'solid', color: '#ff6600' },
 };
 const ORANGE: Paint = { type: 'solid', color: '#ff6600', swatchId: 'ink' };
 const FADING: Paint = {
-  ...{ type: 'linear', angle: 0 },
+  type: 'linear',
+  angle: 0,
   stops: [0, 1].map(offset => ({ offset, color: '#000000' })),
 };
 
@@ -113,7 +117,9 @@ test('a shadow within a group covers that of the group, also on plates that have
 
 test('what is generated within filtered artwork is converted to ink once', () => {
   registerVectorEffect('same', {
-    ...{ label: 'Same', command: '', defaults: {} },
+    label: 'Same',
+    command: '',
+    defaults: {},
     apply: paths => paths.map(path => ({ ...path })),
   });
   registerRasterEffect('filtered', () => null);

@@ -29,7 +29,9 @@ export function withLightWithin(source: Node, printed: Node, { home, key, plate,
     const before = own.slice(0, at).filter(each => !liesBeneath(each));
     const lit = { ...asShape(source), effects: [...before, { ...effect, [COVER]: true }] } as Node;
     const artwork: Artwork = {
-      ...{ key: [key, source.id, at].join(), doc: home, nodes: [lit] },
+      key: [key, source.id, at].join(),
+      doc: home,
+      nodes: [lit],
       isOnPaper: false,
     };
     return { type: LIGHT, light: { artwork, plate, inInk } };

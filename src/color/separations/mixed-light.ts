@@ -54,7 +54,11 @@ export class MixedLight {
     const filters = [this.converted(node, true, plate)];
     const cast = activeRasterEffects(node)?.filter(effect => liesBeneath(effect) && isLight(effect)) ?? [];
     return cast.map(effect => ({
-      ...{ ...effect, type: 'dropShadow', mode: 'normal', shadowFrom: undefined, color: '#000000' },
+      ...effect,
+      type: 'dropShadow',
+      mode: 'normal',
+      shadowFrom: undefined,
+      color: '#000000',
       // An outer glow has two shadows. The wider one covers the other.
       ...(effect.type === 'outerGlow' && { x: 0, y: 0, blur: 2 * Number(effect.blur ?? 5) }),
       filters,

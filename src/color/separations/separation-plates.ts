@@ -84,6 +84,10 @@ export function separationsParams(app: App, editor: Editor): SeparationsLook | n
     show: PROCESS_INKS.map(ink => !hidden.includes(ink)),
     single:
       !single || visible.length !== 1 ? -1 : only.spot ? 4 : PROCESS_INKS.indexOf(only.id as ProcessInk),
-    ...{ overprints, gain, blackRel, transform, inks },
+    overprints,
+    gain,
+    blackRel,
+    transform,
+    inks,
   };
 }

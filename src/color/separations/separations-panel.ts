@@ -100,18 +100,24 @@ export class SeparationsPanel extends Panel {
     const options = editor && separationsOptions(editor);
     return [
       {
-        ...{ label: 'Preview Separations', enabled, checked: !!options?.on },
+        label: 'Preview Separations',
+        enabled,
+        checked: !!options?.on,
         run: () => this.set({ on: !options?.on }),
       },
       'view.overprint',
       '-',
       { label: 'Show All Plates', enabled, run: () => this.set({ hidden: [], on: true }) },
       {
-        ...{ label: 'Show Used Spot Colors Only', enabled, checked: !!options?.usedOnly },
+        label: 'Show Used Spot Colors Only',
+        enabled,
+        checked: !!options?.usedOnly,
         run: () => this.set({ usedOnly: !options?.usedOnly }),
       },
       {
-        ...{ label: 'Show Single Plates in Black', enabled, checked: !!options?.single },
+        label: 'Show Single Plates in Black',
+        enabled,
+        checked: !!options?.single,
         run: () => this.set({ single: !options?.single }),
       },
     ];
@@ -174,7 +180,8 @@ export class SeparationsPanel extends Panel {
       ? 'Show or hide the process plates'
       : 'Show or hide (Alt+click: show only this plate)';
     const eye = buildElement('button.icon-btn', {
-      ...{ type: 'button', 'data-tip': tip },
+      type: 'button',
+      'data-tip': tip,
       onclick: event => this.togglePlate(id, event.altKey && !isComposite),
     });
     const value = buildElement('output');

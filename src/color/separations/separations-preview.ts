@@ -79,7 +79,8 @@ function printedInks(plates: PlatesInSight, look: SeparationsLook, canvas: Pictu
       look.show[i] ? plates.get(ink, canvas, doc => inkDocument(doc, ink, press)) : null,
     ),
     spots: look.inks.map(({ id, absorb }) => ({
-      ...{ absorb, show: true },
+      absorb,
+      show: true,
       coverage: plates.get(id, canvas, doc => spotDocument(doc, id)),
     })),
   };

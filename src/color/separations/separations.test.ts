@@ -96,7 +96,10 @@ test.each(['plain', 'a', 'b', 'stack'])('linked frames are printed with the inks
   const fill = solid('#ff6600', ofInk);
   const frame = (own: string, links: object) =>
     createText('Text', 0, 0, {
-      ...{ id: own, kind: 'area', fill, ...links },
+      id: own,
+      kind: 'area',
+      fill,
+      ...links,
       ...(own === id && { effects: [{ type: 'filter' }] }),
       ...(id === 'stack' && { appearance: [1, 2].map(() => ({ type: 'fill', fill }) as const) }),
     });

@@ -158,7 +158,11 @@ function inkRow(swatch: SpotSwatch, press: string, isUsed: boolean): InkRow {
   const { id, paint, printAsProcess, spotCmyk } = swatch;
   const name = swatch.name || 'Spot';
   const title = buildElement('input', {
-    ...{ type: 'text', value: name, 'aria-label': 'Ink name', spellcheck: 'false', autocomplete: 'off' },
+    type: 'text',
+    value: name,
+    'aria-label': 'Ink name',
+    spellcheck: 'false',
+    autocomplete: 'off',
     onkeydown: event => {
       // Enter and Escape are handled by the dialog.
       if (event.key !== 'Enter' && event.key !== 'Escape') event.stopPropagation();
@@ -176,7 +180,10 @@ function inkRow(swatch: SpotSwatch, press: string, isUsed: boolean): InkRow {
   const fields = PROCESS_INKS.map(ink => ({
     ink,
     input: buildElement('input', {
-      ...{ type: 'number', min: 0, max: 100, step: 0.1 },
+      type: 'number',
+      min: 0,
+      max: 100,
+      step: 0.1,
       'aria-label': `${PROCESS_INK_NAMES[ink]} percent`,
     }),
   }));

@@ -88,7 +88,8 @@ describe('bounds', () => {
 
   it('of what a clip group paints reach to its clipping path, also where a stack of that paints nothing', () => {
     const clip = rectPath('path', 5, 5, 10, 10, {
-      ...{ fill: null, stroke: null },
+      fill: null,
+      stroke: null,
       appearance: [{ type: 'fill', base: true, opacity: 0.5 }],
     });
     const doc = drawing([createGroup([], { id: 'g', clip: true }), rectPath('big', -500, 0, 900, 900), clip]);

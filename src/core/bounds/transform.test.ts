@@ -105,7 +105,12 @@ describe('nodes', () => {
     const paint = {
       ...gradient,
       type: 'radial',
-      ...{ x1: 3, y1: 4, x2: 9, y2: 12, aspect: 0.4, focal: [0.5, -0.3] },
+      x1: 3,
+      y1: 4,
+      x2: 9,
+      y2: 12,
+      aspect: 0.4,
+      focal: [0.5, -0.3],
     } as RadialPaint;
     const focus = (radial: RadialPaint) => {
       const { x, y } = radialFocalOffset(radial, gradientGeometry(radial, { x: 0, y: 0, w: 1, h: 1 }));
@@ -187,7 +192,10 @@ describe('nodes', () => {
     const stroke = { type: 'stroke' as const, strokeWidth: 3, dash: [1, 2], effects: [shadow] };
     const doc = drawing(
       rectPath('a', 0, 0, 9, 9, {
-        ...{ strokeWidth: 2, dash: [4, 2], dashOffset: 1, appearance: [stroke] },
+        strokeWidth: 2,
+        dash: [4, 2],
+        dashOffset: 1,
+        appearance: [stroke],
         effects: [shadow, { type: 'zigzag', size: 0.1, relative: true }],
       }),
       createText('Words', 5, 5, { id: 'area', kind: 'area', width: 50, height: 20, strokeWidth: 2 }),
@@ -197,7 +205,9 @@ describe('nodes', () => {
     scale(['a', 'area'], 2, 2, ENLARGED);
     const large = { ...shadow, x: 6, y: 8, blur: 10 };
     expect(doc.get('a')).toMatchObject({
-      ...{ strokeWidth: 4, dash: [8, 4], dashOffset: 2 },
+      strokeWidth: 4,
+      dash: [8, 4],
+      dashOffset: 2,
       appearance: [{ strokeWidth: 6, dash: [2, 4], effects: [large] }],
       effects: [large, { size: 0.1 }],
     });

@@ -24,7 +24,9 @@ function labeled(color: string, more = {}): Document {
   const art = [rectPath('dot', 0, 0, 5, 5, { fill: ink(color), brush: { id: 'wave' } })];
   const item = { subpaths: [], fill: ink(color), stroke: null };
   const wave = makeBrush({
-    ...{ type: 'art', id: 'wave', name: 'Wave' },
+    type: 'art',
+    id: 'wave',
+    name: 'Wave',
     art: { items: [item], bounds: { x: 0, y: 0, w: 1, h: 1 } },
   });
   doc.transact('Prepare', () => {

@@ -74,7 +74,10 @@ describe('selecting', () => {
       return editor.artboard()!.id;
     };
     expect([active(b, c, a), active(c, { ...b, w: 5 }), active(c), active(a, b, c)]).toEqual([
-      ...['ab1', 'ab1', 'ab2', 'ab2'],
+      'ab1',
+      'ab1',
+      'ab2',
+      'ab2',
     ]);
     doc.undo();
     expect(editor.activeArtboard).toBe(0);

@@ -23,7 +23,9 @@ import { rawSubpaths, turned } from './path-effects';
 
 /** Fields that generated copies never take from their node, since they apply to the stack as a whole. */
 const OF_THE_WHOLE = {
-  ...{ appearance: undefined, opacityMask: undefined, graphicStyle: undefined },
+  appearance: undefined,
+  opacityMask: undefined,
+  graphicStyle: undefined,
   textWrap: undefined,
 };
 const NO_BRUSH = { brush: undefined, brushPressure: undefined, widthProfile: undefined };

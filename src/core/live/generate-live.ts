@@ -192,8 +192,13 @@ function newResult(kind: RegisteredLiveKind, doc: DocumentView, node: Node): Liv
   const below = recordsBelow(doc, node);
   const dependences = dependencesOf(doc, node, below);
   const madeOf = {
-    ...{ node, kind: kind.key, kinds: liveGeneratorsVersion(), doc, version: doc.nodesVersion },
-    ...{ below, dependences },
+    node,
+    kind: kind.key,
+    kinds: liveGeneratorsVersion(),
+    doc,
+    version: doc.nodesVersion,
+    below,
+    dependences,
   };
   // Artwork generated for other objects gets new ids each time, so it can't be reused.
   const isOwn = !outer && doc.get(node.id) === node;

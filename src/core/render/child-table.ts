@@ -148,8 +148,12 @@ function tablesOf(doc: DocumentTree): DocumentTables {
   } else {
     for (const damage of tables?.watchers ?? []) damage.isEverywhere = true;
     tables = {
-      ...{ version, epoch, byContainer: new Map(), dependences: new Map() },
-      ...{ watchers: new Set(), wrapping: new Set() },
+      version,
+      epoch,
+      byContainer: new Map(),
+      dependences: new Map(),
+      watchers: new Set(),
+      wrapping: new Set(),
     };
     documents.set(doc, tables);
   }

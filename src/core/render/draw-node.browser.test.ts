@@ -48,7 +48,10 @@ const pixel = (x: number, y: number) => [...context.getImageData(x, y, 1, 1).dat
 test('a line without a length is a dot where its ends are round', () => {
   const dot = (x: number, strokeCap: CanvasLineCap) =>
     createPath([makeAnchor(x, 50), makeAnchor(x, 50)], false, {
-      ...{ fill: null, stroke: RED, strokeWidth: 20, strokeCap },
+      fill: null,
+      stroke: RED,
+      strokeWidth: 20,
+      strokeCap,
     });
   draw(drawing(dot(20, 'round'), dot(50, 'butt'), dot(80, 'square')));
   expect([pixel(28, 50)[3], pixel(28, 58)[3]]).toEqual([255, 0]);
@@ -92,7 +95,11 @@ test.each([
   );
   const stroke: Paint = { type: 'solid', color: '#ff0000', opacity: paint };
   const line = createPath(anchors, false, {
-    ...{ fill: null, stroke, strokeWidth: 5, strokeCap: 'round', strokeJoin: 'round' },
+    fill: null,
+    stroke,
+    strokeWidth: 5,
+    strokeCap: 'round',
+    strokeJoin: 'round',
   });
   const doc = drawing(line);
   doc.transact('Fade', () => doc.update(doc.layers[0].id, { opacity: layer }));
@@ -387,7 +394,8 @@ test.each(['the text', 'each letter'])('lines of %s that lie on each other overp
     // The runs are drawn separately.
     runs: [own, { ...own, baselineShift: 1 }].map(run => ({ len: 1, ...run })),
     ...(owner === 'the text' ? line : { stroke: null }),
-    ...{ fill: null, overprintStroke: true },
+    fill: null,
+    overprintStroke: true,
   });
   draw(drawing(rectPath('paper', 0, 0, 100, 100, { fill: { type: 'solid', color: '#ffffff' } }), text), {
     overprint: true,

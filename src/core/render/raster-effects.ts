@@ -74,7 +74,11 @@ export const KNOCKOUT = 'inkKnockout';
 
 /** The effect types that are drawn on pixels. */
 export const RASTER_EFFECT_TYPES = new Set([
-  ...['dropShadow', 'outerGlow', 'innerGlow', 'blur', 'feather'],
+  'dropShadow',
+  'outerGlow',
+  'innerGlow',
+  'blur',
+  'feather',
   ONLY_BENEATH,
 ]);
 

@@ -133,7 +133,12 @@ function outlineString(
   return shapeString({ ...string, kern }, fontsOfStyle(fonts, style), widthOf).map(cluster => {
     const { start, end, font, glyphs, advance, x } = cluster;
     return {
-      ...{ i: unitAt(start), ch: text.slice(start, end), rtl, style, size, advance },
+      i: unitAt(start),
+      ch: text.slice(start, end),
+      rtl,
+      style,
+      size,
+      advance,
       shape: font && glyphShape(font, glyphs),
       m: multiplyMatrix(m, [1, 0, 0, 1, x, 0]),
     };

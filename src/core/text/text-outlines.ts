@@ -131,8 +131,16 @@ function assembleTextShapes(node: TextNode, layout: TextLayout, fonts: FontsOfTe
     const { fill = null, stroke = null, strokeWidth = 0 } = style;
     const upright = multiplyMatrix(transform, m);
     items.push({
-      ...{ index: i, text: ch, rtl, style, shape, advance, m: leaningPlace(upright, style) },
-      ...{ fill, stroke, strokeWidth: strokeWidth * scale },
+      index: i,
+      text: ch,
+      rtl,
+      style,
+      shape,
+      advance,
+      m: leaningPlace(upright, style),
+      fill,
+      stroke,
+      strokeWidth: strokeWidth * scale,
       ...(stroke && strokeWidth > 0 && stretchOf(upright, size * scale)),
     });
   };
@@ -173,8 +181,14 @@ function decorationItems({ start, style, rects }: DecoratedStretch, m: Matrix): 
     else groups.push({ paint: rect.paint, rects: [rect] });
   }
   return groups.map(group => ({
-    ...{ index: start, text: '', rtl: false, advance: 0, style },
-    ...{ fill: group.paint ?? style.fill ?? null, stroke: null, strokeWidth: 0 },
+    index: start,
+    text: '',
+    rtl: false,
+    advance: 0,
+    style,
+    fill: group.paint ?? style.fill ?? null,
+    stroke: null,
+    strokeWidth: 0,
     shape: { contours: group.rects.map(rectangleContour), advance: 0 },
     m,
   }));

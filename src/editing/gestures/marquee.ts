@@ -65,7 +65,8 @@ function insideClip(doc: DocumentView, container: Node, rect: Rect): Rect | null
   if (!bounds || !nodeIntersectsRect(doc, area, rect)) return null;
   const [x, y] = [Math.max(rect.x, bounds.x), Math.max(rect.y, bounds.y)];
   return {
-    ...{ x, y },
+    x,
+    y,
     w: Math.min(rect.x + rect.w, bounds.x + bounds.w) - x,
     h: Math.min(rect.y + rect.h, bounds.y + bounds.h) - y,
   };

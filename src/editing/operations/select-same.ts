@@ -80,7 +80,11 @@ function appearanceKey(node: Node): string {
   const { strokeWidth, dash = [], widthProfile, arrowStart, arrowEnd } = node;
   const ends = node.type === 'path' && !node.closed ? [arrowStart, arrowEnd] : [null, null];
   const line = stroke && [
-    ...[paintKey(stroke), plain(strokeWidth), dash.map(each => plain(each)), brushKey(node), widthProfile],
+    paintKey(stroke),
+    plain(strokeWidth),
+    dash.map(each => plain(each)),
+    brushKey(node),
+    widthProfile,
     ...ends,
   ];
   return JSON.stringify([paintKey(fill), line, plain(opacity), blendMode, effects, appearance]);

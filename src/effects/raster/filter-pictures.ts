@@ -253,7 +253,11 @@ function inputOf({ doc, node, effect, task, options }: Wanted, scale?: number): 
   const bytes = context.getImageData(0, 0, w, h).data;
   const object = { x: -ox, y: -oy, w: bounds.w * k, h: bounds.h * k };
   const job: FilterJob = {
-    ...{ type, settings, bytes, w, h },
+    type,
+    settings,
+    bytes,
+    w,
+    h,
     context: { k, finalK, ox, oy, seed, bounds: object, isPhoto: source.type === 'image' },
   };
   const place = [k, finalK, ox, oy, w, h, seed, job.context.isPhoto, object.w, object.h];
@@ -282,7 +286,10 @@ function areaOf(
   const rect = inflateRect(along, outset + 2 / most);
   const pixels = Math.min(MOST_PIXELS, mostPixels);
   const finalK = Math.min(
-    ...[most, Math.sqrt(pixels / (rect.w * rect.h)), MOST_SIDE / rect.w, MOST_SIDE / rect.h],
+    most,
+    Math.sqrt(pixels / (rect.w * rect.h)),
+    MOST_SIDE / rect.w,
+    MOST_SIDE / rect.h,
   );
   const k = Math.min(finalK, scale);
   const ox = Math.floor((rect.x - bounds.x) * k);

@@ -51,7 +51,10 @@ export async function renderArtwork(
   // smooth.
   const paintedFirst = isWhite && antialias;
   const canvas = await renderRegion(doc, rect, {
-    ...{ ids, antialias, colorModel, complete: true },
+    ids,
+    antialias,
+    colorModel,
+    complete: true,
     scale: ppi / 72,
     background: paintedFirst ? '#ffffff' : null,
   });

@@ -8,8 +8,15 @@ import { hasGradientVector, isGradientPaint } from '../../engines/paint/gradient
  * patterns regardless of their position.
  */
 const NOT_SEEN_OF_PAINTS: ReadonlySet<string> = new Set([
-  ...['swatchId', 'cmyk', 'mode'],
-  ...['transform', 'frame', 'x1', 'y1', 'x2', 'y2'],
+  'swatchId',
+  'cmyk',
+  'mode',
+  'transform',
+  'frame',
+  'x1',
+  'y1',
+  'x2',
+  'y2',
 ]);
 /** Also ignores the angle, for paints that were rotated with their object. */
 const NOT_SEEN_OF_PLACED: ReadonlySet<string> = new Set([...NOT_SEEN_OF_PAINTS, 'angle']);

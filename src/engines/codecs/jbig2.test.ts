@@ -25,7 +25,12 @@ const bits = (text: string) =>
   (text.replaceAll(' ', '').match(/.{1,8}/g) ?? []).map(byte => Number.parseInt(byte.padEnd(8, '0'), 2));
 
 const segment = (id: number, type: number, data: number[], references: number[] = []) => [
-  ...[...number(id), type, references.length << 5, ...references, 1, ...number(data.length)],
+  ...number(id),
+  type,
+  references.length << 5,
+  ...references,
+  1,
+  ...number(data.length),
   ...data,
 ];
 
@@ -68,7 +73,14 @@ describe('JBIG2', () => {
     // Two symbols with a height of three pixels, stored side by side: a ring and a cross.
     const heights = '110 1110000 0 111111 00000';
     const dictionary = [
-      ...[0, 1, ...number(2), ...number(2), ...bits(heights), 0xe8, 0xbc, 0xe8],
+      0,
+      1,
+      ...number(2),
+      ...number(2),
+      ...bits(heights),
+      0xe8,
+      0xbc,
+      0xe8,
       ...bits('00000 00010'),
     ];
     const lengths = `0000 0001 ${'0000 '.repeat(33)} 0 0`;
@@ -89,7 +101,13 @@ describe('JBIG2', () => {
   test('symbols in arithmetic codes are refined, combined and set as text', () => {
     const pixels = bytesOf('03fffdff02fefefe');
     const dictionary = (flags: number, corners: number[], codes: string) => [
-      ...[0, flags, ...pixels, ...corners, ...number(2), ...number(2), ...bytesOf(codes)],
+      0,
+      flags,
+      ...pixels,
+      ...corners,
+      ...number(2),
+      ...number(2),
+      ...bytesOf(codes),
     ];
     const ringAndBar = dictionary(0, [], '55528a333a621fffac');
     const discAndBoth = dictionary(2, [255, 255, 255, 255], '5554a7f598ad11c7a9305b7fffac');

@@ -83,7 +83,9 @@ describe('JPEG 2000', () => {
 
   test('headers of packets that stand apart belong to the parts of tiles in the order of the file', () => {
     const header = (data: number[]) => ({
-      ...{ coc: new Map(), qcc: new Map(), rgn: new Map() },
+      coc: new Map(),
+      qcc: new Map(),
+      rgn: new Map(),
       packed: data.length ? [{ index: 0, data: Uint8Array.from(data) }] : [],
     });
     const tile = (index: number, ...starts: number[]) =>

@@ -78,9 +78,16 @@ test('a picture that is divided among workers becomes the same, byte for byte', 
       const job: FilterJob = {
         type: 'gallery',
         settings: stack([filter, Object.fromEntries(values)]),
-        ...{ bytes: bytes.slice(), w, h },
+        bytes: bytes.slice(),
+        w,
+        h,
         context: {
-          ...{ k, finalK: k, ox: -3, oy: -5, seed: 7, isPhoto: false },
+          k,
+          finalK: k,
+          ox: -3,
+          oy: -5,
+          seed: 7,
+          isPhoto: false,
           bounds: { x: 3, y: 5, w: w - 6.3, h: h - 10.7 },
         },
       };
@@ -99,7 +106,11 @@ test('what earlier jobs have left in memory shows in no picture', () => {
     const [first, second] = [0.25, Number.NaN].map(left => {
       reusingPlanes(() => unwrittenPlane(2 ** 22).fill(left));
       return runFilterJob({
-        ...{ type: 'gallery', settings: stack([filter]), bytes: bytes.slice(), w: 48, h: 48 },
+        type: 'gallery',
+        settings: stack([filter]),
+        bytes: bytes.slice(),
+        w: 48,
+        h: 48,
         context: { ...context, bounds: { x: 0, y: 0, w: 48, h: 48 } },
       });
     });
@@ -181,18 +192,25 @@ describe('a filter', () => {
 test('values from outside become sound ones', () => {
   const filter = GALLERY_FILTERS.get('smartBlur')!;
   expect(soundValues(filter, { radius: 3.14, threshold: null, quality: 'best', other: 1 })).toEqual({
-    ...{ radius: 3.14, threshold: 0.1, quality: 'medium', mode: 'normal' },
+    radius: 3.14,
+    threshold: 0.1,
+    quality: 'medium',
+    mode: 'normal',
   });
   const glow = GALLERY_FILTERS.get('neonGlow')!;
   expect(soundValues(glow, { size: -2.5, brightness: '4.6', color: '#AABBCC' })).toEqual({
-    ...{ size: -2, brightness: 5, color: '#aabbcc' },
+    size: -2,
+    brightness: 5,
+    color: '#aabbcc',
   });
 });
 
 test('a stack is named after its only filter, and grows by all', () => {
   const { stack: entries } = stack(['spatter', { radius: 10 }], ['glass', { distortion: 4 }]);
   expect([galleryLabel(entries), galleryLabel(entries.slice(1)), galleryLabel([])]).toEqual([
-    ...['Effect Gallery', 'Glass', 'Effect Gallery'],
+    'Effect Gallery',
+    'Glass',
+    'Effect Gallery',
   ]);
   expect(galleryGrowth({ stack: entries, scale: 1 }, null)).toBe(7);
   expect(galleryGrowth({ stack: entries, scale: 2 }, null)).toBe(14);

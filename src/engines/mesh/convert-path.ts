@@ -91,7 +91,12 @@ function lookAsAWhole(node: PathNode): Partial<MeshNode> {
   const { isolate, knockout, knockoutShape } = node;
   const given = { frameAngle, opacityMask, isolate, knockout, knockoutShape };
   return {
-    ...{ name, opacity, blendMode, effects, hidden, locked },
+    name,
+    opacity,
+    blendMode,
+    effects,
+    hidden,
+    locked,
     ...Object.fromEntries(Object.entries(given).filter(([, value]) => value !== undefined)),
   };
 }

@@ -53,7 +53,13 @@ export function radialGradient(
   const [vx, vy] = [axis.x * radius, axis.y * radius];
   const aspect = shortest / longest;
   const paint: RadialPaint = {
-    ...{ type: 'radial', stops, angle: angleOf(vx, vy), x1, y1, x2: x1 + vx, y2: y1 + vy },
+    type: 'radial',
+    stops,
+    angle: angleOf(vx, vy),
+    x1,
+    y1,
+    x2: x1 + vx,
+    y2: y1 + vy,
     ...(Math.abs(aspect - 1) > 1e-4 && { aspect: round(aspect, 5) }),
   };
 

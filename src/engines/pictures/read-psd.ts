@@ -53,7 +53,8 @@ export function decodePsd(bytes: Uint8Array): RasterImage {
     findSetting(reader, settingsAt + 4, layersAt, id),
   );
   return {
-    ...{ width, height },
+    width,
+    height,
     data: pixelsOf(planes, { size: width * height, mode, full: fullSample(format), hasAlpha, palette }),
     ppi: resolution && resolution.size >= 16 ? reader.u32(resolution.at) / 65_536 : 0,
     profile:

@@ -84,8 +84,17 @@ function layoutOf(file: TiffDirectory): Layout {
   const { littleEndian, bytes } = file.reader;
   refuseHollowFile(stored, bytes.length, growthOf(file.value(TAG.compression, 1), rowBytes));
   return {
-    ...{ width, height, samples, planes, isTiled, chunkWidth, chunkHeight, rowBytes },
-    ...{ bits, isFloat, littleEndian },
+    width,
+    height,
+    samples,
+    planes,
+    isTiled,
+    chunkWidth,
+    chunkHeight,
+    rowBytes,
+    bits,
+    isFloat,
+    littleEndian,
   };
 }
 

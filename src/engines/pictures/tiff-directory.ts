@@ -33,7 +33,16 @@ export const TAG = {
 
 /** The size of values in bytes, by their type. All other types have one byte. */
 const TYPE_SIZES: Readonly<Record<number, number>> = {
-  ...{ 3: 2, 8: 2, 4: 4, 9: 4, 13: 4, 5: 8, 10: 8, 11: 4, 12: 8, 16: 8 },
+  3: 2,
+  8: 2,
+  4: 4,
+  9: 4,
+  13: 4,
+  5: 8,
+  10: 8,
+  11: 4,
+  12: 8,
+  16: 8,
 };
 
 /** The maximum number of values to read from a list. */

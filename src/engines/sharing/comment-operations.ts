@@ -229,8 +229,16 @@ export function assignLocalAuthor(
 }
 
 const AVATAR_COLORS = [
-  ...['#d9480f', '#1971c2', '#2b8a3e', '#ae3ec9', '#e8590c'],
-  ...['#0c8599', '#c2255c', '#5f3dc4', '#5c940d', '#1864ab'],
+  '#d9480f',
+  '#1971c2',
+  '#2b8a3e',
+  '#ae3ec9',
+  '#e8590c',
+  '#0c8599',
+  '#c2255c',
+  '#5f3dc4',
+  '#5c940d',
+  '#1864ab',
 ];
 
 /** Returns one of ten colors, the same for a person on every page. */

@@ -146,8 +146,14 @@ export class BoundaryChains {
     }
     const closed = corner === start && !isJunction[start];
     this.chains.push({
-      ...{ pts, left, right, closed, start, startDirection },
-      ...{ end: corner, endDirection: direction },
+      pts,
+      left,
+      right,
+      closed,
+      start,
+      startDirection,
+      end: corner,
+      endDirection: direction,
     });
   }
 

@@ -32,7 +32,9 @@ export function stretchOf({ xs, ys }: Polyline, rounded: number, lineTolerance: 
   if (isStraight) return { xs, ys, start: whole, end: whole, isStraight };
   const reach = Math.min(tangentReach(last), last - 2 * trim);
   return {
-    ...{ xs, ys, isStraight },
+    xs,
+    ys,
+    isStraight,
     start: lineThrough(xs, ys, trim, trim + reach),
     end: lineThrough(xs, ys, last - trim - reach, last - trim),
   };

@@ -31,7 +31,11 @@ it.each<[string, DocumentSetup, object]>([
     { transparencyGrid: { size: 16 } },
     {
       transparencyGrid: {
-        ...{ size: 16, preset: 'medium', color1: '#ffffff', color2: '#d9d9d9', simulatePaper: false },
+        size: 16,
+        preset: 'medium',
+        color1: '#ffffff',
+        color2: '#d9d9d9',
+        simulatePaper: false,
       },
     },
   ],
@@ -42,7 +46,14 @@ it.each<[string, DocumentSetup, object]>([
 
 function usualType() {
   return {
-    ...{ language: 'en', double: '“”', single: '‘’', quotes: true },
-    ...{ superSize: 58.3, superPos: 33.3, subSize: 58.3, subPos: 33.3, smallCaps: 70 },
+    language: 'en',
+    double: '“”',
+    single: '‘’',
+    quotes: true,
+    superSize: 58.3,
+    superPos: 33.3,
+    subSize: 58.3,
+    subPos: 33.3,
+    smallCaps: 70,
   };
 }

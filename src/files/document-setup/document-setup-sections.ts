@@ -91,7 +91,9 @@ export function measureSection(
     mistake: () =>
       firstMistake([
         ...SIDES.map(each => ({
-          ...{ ...bleed.sides[each], min: 0, max: maxBleed },
+          ...bleed.sides[each],
+          min: 0,
+          max: maxBleed,
           message: `Bleed must be between 0 and ${maxBleed} pt.`,
         })),
         { ...width, ...size, message: `Width ${between}` },

@@ -15,7 +15,8 @@ it('counts what a document, or a part of it, consists of', () => {
     ],
     [createGroup([], { id: 'group', hidden: true }), createImage('pic', 9, 9)],
     {
-      ...{ ...text, char: { ...text.char, fontFamily: 'Lato', fontWeight: 700, fontStyle: 'italic' } },
+      ...text,
+      char: { ...text.char, fontFamily: 'Lato', fontWeight: 700, fontStyle: 'italic' },
       runs: [{ len: 2, fontFamily: 'Lora' }, { len: 3 }],
     } as TextNode,
     rectPath('c', 0, 0, 9, 9, { locked: true, effects: [{ type: 'twist' }, { type: 'blur', hidden: true }] }),
@@ -24,8 +25,18 @@ it('counts what a document, or a part of it, consists of', () => {
   doc.assets.set('linked', { data: 'https://example.org/a.png' });
   const all = documentStats(doc);
   expect(all.counts).toMatchObject({
-    ...{ layer: 1, path: 3, group: 1, clip: 1, text: 1, pointText: 1, areaText: 0, image: 1 },
-    ...{ hidden: 1, locked: 1, effects: 1, live: 0 },
+    layer: 1,
+    path: 3,
+    group: 1,
+    clip: 1,
+    text: 1,
+    pointText: 1,
+    areaText: 0,
+    image: 1,
+    hidden: 1,
+    locked: 1,
+    effects: 1,
+    live: 0,
   });
   expect([all.anchors, all.fonts, all.images, all.imageBytes]).toEqual([
     12,

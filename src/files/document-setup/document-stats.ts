@@ -6,8 +6,20 @@ import { linkedSwatchIds } from '../../engines/paint/swatch-uses';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
 
 const NOTHING = {
-  ...{ layer: 0, path: 0, compound: 0, group: 0, clip: 0, text: 0, image: 0, hidden: 0, locked: 0 },
-  ...{ pointText: 0, areaText: 0, pathText: 0, live: 0, effects: 0 },
+  layer: 0,
+  path: 0,
+  compound: 0,
+  group: 0,
+  clip: 0,
+  text: 0,
+  image: 0,
+  hidden: 0,
+  locked: 0,
+  pointText: 0,
+  areaText: 0,
+  pathText: 0,
+  live: 0,
+  effects: 0,
 };
 
 /** Statistics about a document or a part of it. */
@@ -61,7 +73,10 @@ export function documentStats(doc: Document, ids?: Iterable<string>): DocumentSt
   // Assets may include images that are no longer used.
   const pictures = [...doc.assets].filter(([id, asset]) => isEmbedded(asset) && (!ids || assets.has(id)));
   return {
-    ...{ counts, anchors, shown, fonts: [...fonts].sort() },
+    counts,
+    anchors,
+    shown,
+    fonts: [...fonts].sort(),
     colors: new Set(paints.flatMap(paintColors).map(color => color.toLowerCase())),
     swatchRefs: new Set(paints.flatMap(linkedSwatchIds)),
     images: pictures.length,

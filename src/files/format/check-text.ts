@@ -115,8 +115,16 @@ function isListSpec(value: unknown): boolean {
 const HYPHENATION_NUMBERS = ['minWord', 'minBefore', 'minAfter', 'limit', 'zone'];
 
 const JUSTIFICATION_NUMBERS = [
-  ...['wordMin', 'wordDesired', 'wordMax', 'letterMin', 'letterDesired', 'letterMax'],
-  ...['glyphMin', 'glyphDesired', 'glyphMax', 'autoLeading'],
+  'wordMin',
+  'wordDesired',
+  'wordMax',
+  'letterMin',
+  'letterDesired',
+  'letterMax',
+  'glyphMin',
+  'glyphDesired',
+  'glyphMax',
+  'autoLeading',
 ];
 
 const PARAGRAPH_FIELDS: readonly Field[] = [

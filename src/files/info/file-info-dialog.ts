@@ -18,11 +18,16 @@ const FILE_INFO_FIELDS: readonly (FormField<Values> & { key: FileInfoKey })[] = 
   { key: 'rating', label: 'Rating', type: 'select', options: [{ value: '', label: 'None' }, ...RATINGS] },
   { key: 'descriptionWriter', label: 'Description Writer' },
   {
-    ...{ key: 'keywords', label: 'Keywords', type: 'textarea', rows: 2 },
+    key: 'keywords',
+    label: 'Keywords',
+    type: 'textarea',
+    rows: 2,
     help: 'Separate keywords with commas or semicolons.',
   },
   {
-    ...{ key: 'copyrightStatus', label: 'Copyright Status', type: 'select' },
+    key: 'copyrightStatus',
+    label: 'Copyright Status',
+    type: 'select',
     options: [
       { value: 'unknown', label: 'Unknown' },
       { value: 'copyrighted', label: 'Copyrighted' },

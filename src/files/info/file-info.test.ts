@@ -4,8 +4,11 @@ import { normalizeFileInfo, soundFileInfo } from './file-info';
 it('parts keywords at commas, and authors only where one ends', () => {
   const values = { author: 'Miller, Anna; ACME, Inc.\n', keywords: 'a, b; c\n\n', title: ' Plan ' };
   expect(normalizeFileInfo(values, { created: 5 }, 9)).toEqual({
-    ...{ title: 'Plan', author: ['Miller, Anna', 'ACME, Inc.'], keywords: ['a', 'b', 'c'] },
-    ...{ created: 5, modified: 9 },
+    title: 'Plan',
+    author: ['Miller, Anna', 'ACME, Inc.'],
+    keywords: ['a', 'b', 'c'],
+    created: 5,
+    modified: 9,
   });
 });
 

@@ -48,7 +48,9 @@ function template(
 ): Template {
   const { width, height } = settings;
   return {
-    ...{ ...names, width, height },
+    ...names,
+    width,
+    height,
     build(documentName) {
       const doc = Document.create({ ...settings, name: documentName });
       fill(doc, doc.layers[0] as LayerNode, draw(doc.artboards));
@@ -126,10 +128,14 @@ function webBanner({ x, y, w, h }: Artboard): Node[] {
 function iconGrid(): Template {
   const [width, height] = [512, 512];
   return {
-    ...{ id: 'icon-grid', name: 'Icon Grid', note: '512 x 512 px with keylines', width, height },
+    id: 'icon-grid',
+    name: 'Icon Grid',
+    note: '512 x 512 px with keylines',
+    width,
+    height,
     build(name) {
       const grid = { spacing: 64, subdivisions: 8 };
-      const doc = Document.create({ ...{ name, width, height, grid }, units: 'px' });
+      const doc = Document.create({ name, width, height, grid, units: 'px' });
       const { x, y } = doc.artboards[0];
       const keylines = { ...createLayer('Keylines', '#9b6bff'), locked: true, template: true };
       fill(doc, keylines, keylineShapes(x, y));

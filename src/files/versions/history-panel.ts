@@ -78,7 +78,11 @@ export class HistoryPanel extends Panel {
     const { doc } = editor;
     const { steps, index } = doc.history();
     const key = [
-      ...[doc, steps.length, index, doc.undoStack.at(-1)?.time, doc.undoLabel],
+      doc,
+      steps.length,
+      index,
+      doc.undoStack.at(-1)?.time,
+      doc.undoLabel,
       snapshotState(doc).version,
     ];
     if (this.shownKey.length && key.every((part, i) => part === this.shownKey[i])) return;

@@ -86,7 +86,10 @@ export class ArtworkPreview {
     canvas.height = Math.max(1, Math.round(h * devicePixelRatio));
     const context = canvas.getContext('2d')!;
     context.setTransform(
-      ...([scale, 0, 0, scale] as const),
+      scale,
+      0,
+      0,
+      scale,
       canvas.width / 2 - center.x * scale,
       canvas.height / 2 - center.y * scale,
     );

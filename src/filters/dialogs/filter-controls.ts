@@ -32,7 +32,11 @@ function controlFor(
       const kind = KINDS[param.unit];
       const factor = kind === 'length' ? scale : 1;
       return fxSlider({
-        ...{ label, kind, unit, value: (value as number) * factor, step: param.step },
+        label,
+        kind,
+        unit,
+        value: (value as number) * factor,
+        step: param.step,
         min: param.min * factor,
         max: param.max * factor,
         integer: kind !== 'length' && param.step >= 1,

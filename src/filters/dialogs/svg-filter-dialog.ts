@@ -131,7 +131,9 @@ class SvgFilterDialog {
           { label: 'OK', primary: true, value: () => this.effect() ?? undefined },
         ],
         fields: ['name', 'markup'].map(key => ({
-          ...{ key, label: key, value: this.effect()?.[key] ?? '' },
+          key,
+          label: key,
+          value: this.effect()?.[key] ?? '',
           accepts: value => typeof value === 'string',
         })),
         initialFocus: () => this.list.el,

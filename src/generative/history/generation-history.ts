@@ -65,8 +65,12 @@ export class GenerationHistory extends Emitter<{ change: undefined }> {
 
   add({ kind, prompt = '', settings = {}, items = [] }: NewGeneration): GenerationEntry {
     const entry = {
-      ...{ id: newId('gen'), kind, prompt: String(prompt), settings: { ...settings } },
-      ...{ time: Date.now(), items },
+      id: newId('gen'),
+      kind,
+      prompt: String(prompt),
+      settings: { ...settings },
+      time: Date.now(),
+      items,
     };
     this.change([entry, ...this.entries].slice(0, MOST_ENTRIES));
     return entry;

@@ -140,7 +140,9 @@ export class GenerationHistoryPanel extends Panel {
       return buildElement(
         'button.generation-item',
         {
-          ...{ type: 'button', 'aria-label': `Recolor the selection with ${name}`, 'data-tip': name },
+          type: 'button',
+          'aria-label': `Recolor the selection with ${name}`,
+          'data-tip': name,
           onclick: use,
         },
         colorChips(colors),

@@ -77,7 +77,10 @@ export class GeneratePanel extends Panel {
   );
   private readonly notice = generativeNotice(this.app);
   private readonly promptBox: HTMLTextAreaElement = buildElement('textarea', {
-    ...{ id: 'generate-prompt', rows: 3, maxLength: 600, placeholder: 'Describe what to generate' },
+    id: 'generate-prompt',
+    rows: 3,
+    maxLength: 600,
+    placeholder: 'Describe what to generate',
     oninput: () => {
       this.prompt = this.promptBox.value;
     },
@@ -98,7 +101,11 @@ export class GeneratePanel extends Panel {
     this.change({ color }),
   );
   private readonly detail: HTMLInputElement = buildElement('input', {
-    ...{ id: 'generate-detail', type: 'range', min: 1, max: 3, step: 1 },
+    id: 'generate-detail',
+    type: 'range',
+    min: 1,
+    max: 3,
+    step: 1,
     oninput: () => this.change({ detail: Number(this.detail.value) }),
   });
   private readonly detailWord = buildElement('output', { for: 'generate-detail' });
@@ -295,7 +302,11 @@ export class GeneratePanel extends Panel {
       const generation = await generateVectors(
         provider,
         {
-          ...{ ...look, contentType, prompt, reference, ratio },
+          ...look,
+          contentType,
+          prompt,
+          reference,
+          ratio,
           ...(mode === 'vectors' && contentType === 'scene' && { place }),
         },
         { count, signal, onProgress: this.progress.set },

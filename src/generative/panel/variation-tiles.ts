@@ -20,7 +20,10 @@ export function variationTile(
   return buildElement(
     'button.variation-tile',
     {
-      ...{ type: 'button', 'aria-label': label, 'data-tip': label, onclick: run },
+      type: 'button',
+      'aria-label': label,
+      'data-tip': label,
+      onclick: run,
       'aria-pressed': pressed === undefined ? null : String(pressed),
     },
     buildElement('img', {

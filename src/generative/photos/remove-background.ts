@@ -44,7 +44,10 @@ export async function removeBackgrounds(app: App): Promise<string[]> {
     okLabel: 'Remove',
     fields: [
       {
-        ...{ key: 'mode', type: 'radio', label: 'Result', value: saved.mode },
+        key: 'mode',
+        type: 'radio',
+        label: 'Result',
+        value: saved.mode,
         options: [
           { value: 'alpha', label: 'Transparent pixels' },
           { value: 'clip', label: 'Clipping path (editable)' },

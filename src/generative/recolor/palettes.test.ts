@@ -30,8 +30,18 @@ const counted = (colors: string[]) => colors.map((color, i) => ({ color, count: 
 describe('recoloring with a palette', () => {
   const tints = ['#ff0000', '#ff4040', '#ff8080', '#ffbfbf', '#0000ff', '#4040ff', '#8080ff', '#bfbfff'];
   const flat = [
-    ...['#7a1f1f', '#c0392b', '#e57368', '#1f4e7a', '#2980b9', '#7fb3d5'],
-    ...['#145a32', '#27ae60', '#a9dfbf', '#7d6608', '#f1c40f', '#fdf5c9'],
+    '#7a1f1f',
+    '#c0392b',
+    '#e57368',
+    '#1f4e7a',
+    '#2980b9',
+    '#7fb3d5',
+    '#145a32',
+    '#27ae60',
+    '#a9dfbf',
+    '#7d6608',
+    '#f1c40f',
+    '#fdf5c9',
   ];
 
   it.each([['tints', [...tints, '#000000', '#ffffff']] as const, ['flat colors', flat] as const])(

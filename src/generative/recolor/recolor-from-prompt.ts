@@ -69,7 +69,9 @@ async function askForPalette(
   let perPalette = Math.min(6, Math.max(3, current.length));
 
   const box = promptBox(() => ask(), {
-    ...{ rows: 2, value: given.prompt ?? '', 'aria-label': 'Describe the colors' },
+    rows: 2,
+    value: given.prompt ?? '',
+    'aria-label': 'Describe the colors',
     placeholder: 'Describe a mood, place or theme, like "sunset over a lavender field"',
   });
   const go = buildElement(

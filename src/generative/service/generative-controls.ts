@@ -60,7 +60,11 @@ export function generativeProgress({
   const el = buildElement(
     'div.generative-progress',
     {
-      ...{ role: 'progressbar', hidden: true, 'aria-label': label, 'aria-valuemin': 0, 'aria-valuemax': 100 },
+      role: 'progressbar',
+      hidden: true,
+      'aria-label': label,
+      'aria-valuemin': 0,
+      'aria-valuemax': 100,
       onkeydown: event => {
         if (event.key !== 'Escape') return;
         event.preventDefault();

@@ -39,8 +39,14 @@ function insertTextFrame(app: App, editor: Editor, text: string, kind: string): 
   const lines = Math.max(1, Math.ceil((text.length * fontSize * CHARACTER_WIDTH) / width) + breaks);
   const height = Math.min(0.8 * page.h, lines * fontSize * LINE_HEIGHT + fontSize);
   const node = createText(text, page.x + (page.w - width) / 2, page.y + (page.h - height) / 2, {
-    ...{ kind: 'area', width, height, fill, stroke, strokeWidth },
-    ...{ char: { ...char, fontSize }, para: { ...para } },
+    kind: 'area',
+    width,
+    height,
+    fill,
+    stroke,
+    strokeWidth,
+    char: { ...char, fontSize },
+    para: { ...para },
   });
   return editor.doc.transact(LABEL, () => {
     const id = editor.insertDrawn(node);

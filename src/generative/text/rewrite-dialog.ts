@@ -30,7 +30,9 @@ export async function rewriteDialog(app: App): Promise<boolean> {
   let apply: HTMLButtonElement | null = null;
 
   const also = buildElement('input', {
-    ...{ type: 'text', maxLength: 200, placeholder: 'Optional, like "mention free delivery"' },
+    type: 'text',
+    maxLength: 200,
+    placeholder: 'Optional, like "mention free delivery"',
   });
   const go = buildElement(
     'button.btn',

@@ -23,7 +23,11 @@ export function textTargets(app: App): TextTarget[] {
   if (!editor) return [];
   const { doc } = editor;
   const target = ({ id, text }: TextNode, start = 0, end = text.length): TextTarget => ({
-    ...{ doc, id, start, end, text: text.slice(start, end) },
+    doc,
+    id,
+    start,
+    end,
+    text: text.slice(start, end),
   });
   const session = activeTypeSession(app);
   if (session) {

@@ -23,7 +23,10 @@ beforeEach(async () => {
     runs: [{ len: 12, fontSize: 36 }, { len: 17 }],
   });
   const frame = createText('word '.repeat(80).trim(), 50, 100, {
-    ...{ id: 'frame', kind: 'area', width: 100, height: 60 },
+    id: 'frame',
+    kind: 'area',
+    width: 100,
+    height: 60,
   });
   hand = await startHand(drawing(styled, frame), app => {
     installType(app);

@@ -21,7 +21,9 @@ export async function translateText(app: App): Promise<boolean> {
     okLabel: 'Translate',
     fields: [
       {
-        ...{ key: 'language', label: 'Into', type: 'select' },
+        key: 'language',
+        label: 'Into',
+        type: 'select',
         value: TRANSLATION_LANGUAGES.includes(last) ? last : 'Spanish',
         options: TRANSLATION_LANGUAGES.map(language => ({ value: language, label: language })),
       },

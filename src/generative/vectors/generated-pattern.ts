@@ -55,7 +55,10 @@ export function applyGeneratedPattern(
     const name = freeName(promptTitle(prompt, 28), [...swatchesOf(doc), ...patternsOf(doc)]);
     const patternId = addListedPattern(doc, {
       ...PATTERN_DEFAULTS,
-      ...{ id: newPatternId(), name, width: TILE_WIDTH, height },
+      id: newPatternId(),
+      name,
+      width: TILE_WIDTH,
+      height,
       art: { roots: [node.id], nodes: [node, ...descendants] },
     });
     const targets = patternTargets(editor);

@@ -150,29 +150,45 @@ interface TraceRow {
 }
 
 const SUBJECT: TraceRow = {
-  ...{ colors: [6, 10, 16], noise: [44, 22, 10], detail: [1, 1, 2] },
-  ...{ paths: 74, corners: 70, ignoreWhite: true },
+  colors: [6, 10, 16],
+  noise: [44, 22, 10],
+  detail: [1, 1, 2],
+  paths: 74,
+  corners: 70,
+  ignoreWhite: true,
 };
 const TRACE_ROWS = new Map<string | undefined, TraceRow>([
   [
     'icon',
     {
-      ...{ colors: [3, 5, 7], noise: [64, 36, 20], detail: [1, 1, 1] },
-      ...{ paths: 72, corners: 82, ignoreWhite: true },
+      colors: [3, 5, 7],
+      noise: [64, 36, 20],
+      detail: [1, 1, 1],
+      paths: 72,
+      corners: 82,
+      ignoreWhite: true,
     },
   ],
   [
     'scene',
     {
-      ...{ colors: [8, 14, 24], noise: [48, 24, 12], detail: [1, 2, 2] },
-      ...{ paths: 70, corners: 66, ignoreWhite: false },
+      colors: [8, 14, 24],
+      noise: [48, 24, 12],
+      detail: [1, 2, 2],
+      paths: 70,
+      corners: 66,
+      ignoreWhite: false,
     },
   ],
   [
     'pattern',
     {
-      ...{ colors: [5, 8, 12], noise: [40, 24, 14], detail: [1, 1, 1] },
-      ...{ paths: 72, corners: 72, ignoreWhite: false },
+      colors: [5, 8, 12],
+      noise: [40, 24, 14],
+      detail: [1, 1, 1],
+      paths: 72,
+      corners: 72,
+      ignoreWhite: false,
     },
   ],
 ]);
@@ -191,7 +207,11 @@ export function vectorTraceOptions({
   if (palette.id === 'mono') return { ...common, mode: 'bw', threshold: 140, paths: paths + 6 };
   const colors = row.colors[level];
   return {
-    ...{ ...common, mode: 'color', palette: 'limited', method: 'abutting', paths },
+    ...common,
+    mode: 'color',
+    palette: 'limited',
+    method: 'abutting',
+    paths,
     colors: palette.colors ? Math.min(palette.colors, colors + 1) : colors,
   };
 }

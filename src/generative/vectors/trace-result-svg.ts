@@ -19,8 +19,12 @@ export function svgDataUrl(text: string): string {
 function shapeAttributes(shape: TracedShape): Record<string, string | number> {
   if ('f' in shape) return { fill: shape.f, 'fill-rule': 'evenodd', d: shape.d };
   return {
-    ...{ fill: 'none', stroke: shape.s, 'stroke-width': Number(shape.sw) || 1 },
-    ...{ 'stroke-linecap': 'round', 'stroke-linejoin': 'round', d: shape.d },
+    fill: 'none',
+    stroke: shape.s,
+    'stroke-width': Number(shape.sw) || 1,
+    'stroke-linecap': 'round',
+    'stroke-linejoin': 'round',
+    d: shape.d,
   };
 }
 

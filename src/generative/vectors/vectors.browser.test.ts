@@ -11,7 +11,9 @@ import { generationTarget } from './generation-target';
 import { fillShapeWithArt, placeGeneratedArt, swapGeneratedArt } from './place-art';
 
 const RESULT: TraceResult = {
-  ...{ w: 100, h: 50, stats: { paths: 1, anchors: 4, colors: 1 } },
+  w: 100,
+  h: 50,
+  stats: { paths: 1, anchors: 4, colors: 1 },
   shapes: [{ f: '#ff0000', d: 'M0 0L100 0L100 50L0 50Z' }],
 };
 

@@ -27,7 +27,8 @@ test('bands run from the first color to the last', () => {
   ]);
   expect(gradientOpacityMask(paint('linear'), bounds)).toBeUndefined();
   expect(gradientOpacityMask(paint('linear', 0.5), bounds)!.art.nodes[0].fill).toMatchObject({
-    ...{ x1: 0, x2: 100 },
+    x1: 0,
+    x2: 100,
     stops: [{ color: '#808080' }, { color: '#808080' }],
   });
 });

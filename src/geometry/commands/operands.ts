@@ -94,7 +94,10 @@ async function shownShapes(doc: Document, source: Node): Promise<Operand[]> {
       const look = { ...style, ...part.style };
       const whole: NodePatch = {
         ...brushed,
-        ...{ name, effects, opacityMask, opacity: opacity * (look.opacity ?? 1) },
+        name,
+        effects,
+        opacityMask,
+        opacity: opacity * (look.opacity ?? 1),
       };
       if (blendMode !== 'normal') whole.blendMode = blendMode;
       const node = nodesFromSubpaths(part.subpaths, look, whole)?.node as PathItem | undefined;

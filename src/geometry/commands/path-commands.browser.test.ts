@@ -335,7 +335,11 @@ test('Expand does all that it was asked for in one step', async () => {
 test('each frame of a story expands to the words that it has shown, and leaves the others theirs', async () => {
   const frame = (id: string, text: string, links: object) =>
     createText(text, 0, 0, {
-      ...{ id, kind: 'area', width: 70, height: 40, effects: [makeEffect('warp')!] },
+      id,
+      kind: 'area',
+      width: 70,
+      height: 40,
+      effects: [makeEffect('warp')!],
       ...links,
     });
   const first = frame('first', 'A story that goes on in another frame', { threadNext: 'second' });

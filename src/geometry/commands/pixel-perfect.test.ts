@@ -22,7 +22,8 @@ test.each([
   expect(boundsOf(aligned(rectPath('a', 10.3, 5, 20, 20, { stroke, strokeWidth })))!.x).toBe(left);
   const shape = { kind: 'rect', cx: 20.3, cy: 15, w: 20, h: 20 } as const;
   expect(aligned(rectPath('a', 10.3, 5, 20, 20, { stroke, strokeWidth, shape })).shape).toMatchObject({
-    ...{ cx: left + 10, w: 20 },
+    cx: left + 10,
+    w: 20,
   });
 });
 

@@ -67,7 +67,9 @@ function snapToPixel(value: number, half: boolean): number {
 function alignedRect(shape: RectShape, half: boolean): RectShape {
   const [w, h] = [shape.w, shape.h].map(side => Math.max(1, Math.round(side)));
   return {
-    ...{ ...shape, w, h },
+    ...shape,
+    w,
+    h,
     cx: snapToPixel(shape.cx - shape.w / 2, half) + w / 2,
     cy: snapToPixel(shape.cy - shape.h / 2, half) + h / 2,
   };

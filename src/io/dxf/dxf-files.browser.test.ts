@@ -149,7 +149,9 @@ test('masks cut what is written, and parts that overlap are no holes', async () 
 test('a mask with a hole cuts lines at the hole, and arrows keep their heads', async () => {
   const stroke = { type: 'solid', color: '#000000' } as const;
   const arrow = createPath([makeAnchor(-20, 50), makeAnchor(90, 50)], false, {
-    ...{ fill: null, stroke, strokeWidth: 2 },
+    fill: null,
+    stroke,
+    strokeWidth: 2,
     arrowEnd: { shape: 'triangle' },
   });
   const frame = createCompound([], { fill: null, stroke: null }, { fillRule: 'evenodd' });
@@ -176,7 +178,9 @@ test('a mask with a hole cuts lines at the hole, and arrows keep their heads', a
 test('a line ends within the arrowhead whose tip is the end of its path', async () => {
   const stroke = { type: 'solid', color: '#000000' } as const;
   const arrow = createPath([makeAnchor(0, 50), makeAnchor(90, 50)], false, {
-    ...{ fill: null, stroke, strokeWidth: 2 },
+    fill: null,
+    stroke,
+    strokeWidth: 2,
     arrowEnd: { shape: 'triangle', align: 'end' },
   });
   const doc = drawing(arrow);
@@ -199,7 +203,10 @@ test('in drawings of lines, what a mask leaves of an area is one closed outline'
 test('lines wider than any lineweight are the areas that they cover, also within a mask', async () => {
   const stroke = { type: 'solid', color: '#ff0000' } as const;
   const line = createPath([makeAnchor(0, 0), makeAnchor(100, 100)], false, {
-    ...{ fill: null, stroke, strokeWidth: 20, strokeCap: 'square' },
+    fill: null,
+    stroke,
+    strokeWidth: 20,
+    strokeCap: 'square',
   });
   const written = async (doc: Document, fills = true) => {
     const { entities } = parseDxf((await writeClipped(doc, { unit: 'pt', fills })).text);

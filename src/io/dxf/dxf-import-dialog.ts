@@ -42,7 +42,10 @@ export async function dxfImportDialog(
   }));
   const unit = formKit.select(units, proposed.unit);
   const scale = buildElement('input', {
-    ...{ type: 'text', autocomplete: 'off', spellcheck: 'false', 'aria-label': 'Scale factor' },
+    type: 'text',
+    autocomplete: 'off',
+    spellcheck: 'false',
+    'aria-label': 'Scale factor',
     value: String(Number((proposed.scale / reduction).toPrecision(12))),
   });
   const size = buildElement('p.form-help', { 'aria-live': 'polite' });

@@ -60,7 +60,10 @@ export async function exportDxf(
   const name = safeFileName(String(fileName || title || doc.root.name || ''), 'Drawing');
   const written = writeDxf(view, {
     ...format,
-    ...{ clipped, rect, ids, outlines },
+    clipped,
+    rect,
+    ids,
+    outlines,
     imageName: (_, number, extension) => `${name}-image-${number}.${extension}`,
   });
   reportWarnings(app, [...warnings, ...written.warnings]);

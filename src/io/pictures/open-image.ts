@@ -24,6 +24,7 @@ export async function openImage(bytes: Uint8Array, fileName: string, unit = 'pt'
     assets: new Map([[assetId, asset]]),
     artboard: { x: 0, y: 0, w: width * pointsPerPixel, h: height * pointsPerPixel },
     warnings: isFirst ? ['The file has several pictures. The first was opened.'] : [],
-    ...{ name, units },
+    name,
+    units,
   });
 }

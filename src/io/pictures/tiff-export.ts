@@ -30,7 +30,12 @@ export async function exportTiff(
   }
   const isTransparent = (others.alpha && others.mode !== 'cmyk') || antialias === false;
   const canvas = await renderRegion(doc, rect, {
-    ...{ scale: ppi / 72, fits: true, antialias, ids, signal, onProgress },
+    scale: ppi / 72,
+    fits: true,
+    antialias,
+    ids,
+    signal,
+    onProgress,
     // Hard edges need a transparent background. The writer then adds the white one.
     background: isTransparent ? null : '#ffffff',
   });

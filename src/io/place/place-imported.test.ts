@@ -26,7 +26,10 @@ beforeEach(() => {
 });
 
 const ink = (id: string, name: string, color = '#ff0000'): Swatch => ({
-  ...{ id, name, global: true, spot: true },
+  id,
+  name,
+  global: true,
+  spot: true,
   paint: { type: 'solid', color },
 });
 
@@ -47,7 +50,8 @@ function artwork(...fills: Paint[]): PlaceResult {
 test('artwork is placed with its middle on the point, above the rest, as one step', async () => {
   const { doc } = editor;
   const placed = await placeImported(app, editor, artwork({ type: 'solid', color: '#00ff00' }), {
-    ...{ point: { x: 500, y: 500 }, name: 'Map' },
+    point: { x: 500, y: 500 },
+    name: 'Map',
   });
   const path = doc.leaves()[1] as PathNode;
   expect([path.anchors[0].x, path.anchors[0].y]).toEqual([450, 475]);

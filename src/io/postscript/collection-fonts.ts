@@ -44,7 +44,9 @@ function description(font: string, order: string, collection: string): PdfDict {
   const widths = ranges.flatMap((cid, i) => (i % 2 ? [cid, 500] : [cid]));
   const info = pdfDict({ Registry: 'Adobe', Ordering: collection, Supplement: 0 });
   return pdfDict({
-    ...{ Subtype: PdfName.get('Type0'), BaseFont: PdfName.get(font), Encoding: PdfName.get(order) },
+    Subtype: PdfName.get('Type0'),
+    BaseFont: PdfName.get(font),
+    Encoding: PdfName.get(order),
     DescendantFonts: [pdfDict({ BaseFont: PdfName.get(font), CIDSystemInfo: info, W: widths })],
   });
 }

@@ -66,7 +66,9 @@ function unpackFax(rest: Uint8Array, params: PsDict | null, ended: (consumed: nu
     return typeof value === 'number' ? value : missing;
   };
   const { data, consumed } = decodeCCITT(rest, {
-    ...{ K: number('K', 0), columns: number('Columns', 1728), rows: number('Rows', 0) },
+    K: number('K', 0),
+    columns: number('Columns', 1728),
+    rows: number('Rows', 0),
     blackIs1: params?.get('BlackIs1') === true,
     byteAlign: params?.get('EncodedByteAlign') === true,
     endOfBlock: params?.get('EndOfBlock') !== false,

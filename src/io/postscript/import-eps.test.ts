@@ -202,7 +202,10 @@ describe('text', () => {
     );
     expect(art).toMatchObject([
       {
-        ...{ type: 'text', text: 'Hello', fill: { color: '#0000ff' }, transform: [1, 0, 0, 1, 10, 40] },
+        type: 'text',
+        text: 'Hello',
+        fill: { color: '#0000ff' },
+        transform: [1, 0, 0, 1, 10, 40],
         char: { fontFamily: 'Times New Roman', fontWeight: 700, fontSize: 24 },
       },
     ]);
@@ -229,10 +232,12 @@ describe('text', () => {
     expect(
       await first('/Ryumin-Light-90ms-RKSJ-H 20 selectfont 0 0 moveto <93fa967b2041> show'),
     ).toMatchObject({
-      ...{ text: '日本 A', char: { fontSize: 20 } },
+      text: '日本 A',
+      char: { fontSize: 20 },
     });
     expect(await first('/STSong-Light-GB-EUC-V 20 selectfont 0 0 moveto <d6d0b9fa> show')).toMatchObject({
-      ...{ text: '中国', vertical: true },
+      text: '中国',
+      vertical: true,
     });
   });
 

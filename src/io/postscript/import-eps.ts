@@ -50,8 +50,11 @@ export async function importEps(bytes: Uint8Array, options: EpsReadOptions = {})
   if (findText(ps, 'strokepath', 0, ps.length) >= 0) await loadGeometryEngine().catch(() => {});
   const base: Matrix = [1, 0, 0, -1, -box.x, box.y + box.h];
   const program = new PostScriptInterpreter(ps, {
-    ...{ families: options.families, base, bbox: box },
-    ...{ doc: profiledDocument(ps), pageCount: pages },
+    families: options.families,
+    base,
+    bbox: box,
+    doc: profiledDocument(ps),
+    pageCount: pages,
   });
   const pause = timeSlices(SLICE);
   await runWork(program.run(), () => {
@@ -84,7 +87,12 @@ export async function importEps(bytes: Uint8Array, options: EpsReadOptions = {})
   }
   const partial = `Part of this file could not be converted${detail}; the artwork may be incomplete.`;
   return {
-    ...{ layers, nodes, assets, artboard, patterns: it.patterns, spots: [...it.colors.spots.values()] },
+    layers,
+    nodes,
+    assets,
+    artboard,
+    patterns: it.patterns,
+    spots: [...it.colors.spots.values()],
     warnings: [...(error ? [partial] : []), ...warningsOf(program)],
     ...(isForPress && { colorMode: 'CMYK' }),
   };

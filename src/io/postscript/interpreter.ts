@@ -175,8 +175,14 @@ export class PostScriptInterpreter {
   /** Returns the settings with which the PDF interpreter paints. */
   painting(gs: PdfGraphicsState = this.gs): ContentRun {
     return {
-      ...{ it: this.it, gs, resources: EMPTY, parser: NO_PARSER, context: { base: this.base } },
-      ...{ saved: [], pendingClip: null, marks: [] },
+      it: this.it,
+      gs,
+      resources: EMPTY,
+      parser: NO_PARSER,
+      context: { base: this.base },
+      saved: [],
+      pendingClip: null,
+      marks: [],
     };
   }
 

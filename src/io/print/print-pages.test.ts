@@ -16,7 +16,12 @@ test('settings of any origin can be printed', () => {
   expect(normalizePrintSettings()).toEqual(stored);
   const odd = { copies: 0, bitmapPpi: 20, orientation: 'up', mediaW: 0, scale: 1e9, skipPlates: 'c' };
   expect(normalizePrintSettings(odd)).toMatchObject({
-    ...{ copies: 1, bitmapPpi: 36, orientation: 'auto', mediaW: 36, scale: 1000, skipPlates: [] },
+    copies: 1,
+    bitmapPpi: 36,
+    orientation: 'auto',
+    mediaW: 36,
+    scale: 1000,
+    skipPlates: [],
   });
 });
 

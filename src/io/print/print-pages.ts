@@ -122,7 +122,9 @@ function sheetNumber(
   const isLeft = col > 0 || cols === 1;
   const isLow = row < rows - 1 || rows === 1;
   return {
-    ...{ kind: 'text', text, size: NUMBER_SIZE },
+    kind: 'text',
+    text,
+    size: NUMBER_SIZE,
     x: isLeft ? edge : Math.max(edge, w - edge - 0.6 * NUMBER_SIZE * text.length),
     y: isLow ? h - edge : edge + NUMBER_SIZE,
   };

@@ -20,9 +20,15 @@ export const PAPER_SIZES: Readonly<Record<string, { label: string; w: number; h:
  * The shares of the free space to the left of and above the content, for the nine positions of a 3 × 3 grid.
  */
 export const PRINT_ANCHORS = {
-  ...{ tl: [0, 0], t: [0.5, 0], tr: [1, 0] },
-  ...{ l: [0, 0.5], c: [0.5, 0.5], r: [1, 0.5] },
-  ...{ bl: [0, 1], b: [0.5, 1], br: [1, 1] },
+  tl: [0, 0],
+  t: [0.5, 0],
+  tr: [1, 0],
+  l: [0, 0.5],
+  c: [0.5, 0.5],
+  r: [1, 0.5],
+  bl: [0, 1],
+  b: [0.5, 1],
+  br: [1, 1],
 } as const satisfies Record<string, readonly [number, number]>;
 
 export type PrintAnchor = keyof typeof PRINT_ANCHORS;

@@ -21,8 +21,16 @@ const TARGET_RADIUS = 6;
 const TARGET_DISTANCE = 11;
 const PATCH = 8;
 const PATCH_COLORS = [
-  ...['#00ffff', '#ff00ff', '#ffff00', '#000000', '#ff0000'],
-  ...['#00ff00', '#0000ff', '#808080', '#c0c0c0', '#404040'],
+  '#00ffff',
+  '#ff00ff',
+  '#ffff00',
+  '#000000',
+  '#ff0000',
+  '#00ff00',
+  '#0000ff',
+  '#808080',
+  '#c0c0c0',
+  '#404040',
 ];
 const LABEL_SIZE = 6;
 

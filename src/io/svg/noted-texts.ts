@@ -18,10 +18,22 @@ const MOST_PIECES = 3000;
 
 /** Fields that `text` elements express by themselves. Texts with any other field need a note. */
 const SAID = new Set([
-  ...['fontFamily', 'fontWeight', 'fontStyle', 'fontSize', 'leading', 'language'],
-  ...['tracking', 'baselineShift', 'fill', 'stroke', 'strokeWidth', 'len'],
+  'fontFamily',
+  'fontWeight',
+  'fontStyle',
+  'fontSize',
+  'leading',
+  'language',
+  'tracking',
+  'baselineShift',
+  'fill',
+  'stroke',
+  'strokeWidth',
+  'len',
   // These refer to styles of the document, or set line breaks, which `text` elements have as separate lines.
-  ...['charStyle', 'paraStyle', 'composer'],
+  'charStyle',
+  'paraStyle',
+  'composer',
 ]);
 
 /**

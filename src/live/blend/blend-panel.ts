@@ -146,8 +146,16 @@ export class BlendPanel extends Panel {
   override menu(): MenuSpec[] {
     const { prefs } = this.app;
     return [
-      ...['blend.options', '-', 'blend.make', 'blend.release', 'blend.expand', '-'],
-      ...['blend.replaceSpine', 'blend.reverseSpine', 'blend.reverseFrontToBack', '-'],
+      'blend.options',
+      '-',
+      'blend.make',
+      'blend.release',
+      'blend.expand',
+      '-',
+      'blend.replaceSpine',
+      'blend.reverseSpine',
+      'blend.reverseFrontToBack',
+      '-',
       {
         label: 'Use for New Blends',
         enabled: selectedBlendGroups(this.editor).length > 0,

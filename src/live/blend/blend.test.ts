@@ -179,7 +179,8 @@ test.each([
   expect(mixed).toMatchObject(between);
   expect('swatchId' in mixed!).toBe('swatchId' in between);
   const gradient = (color: ColorFields): GradientPaint => ({
-    ...{ type: 'linear', angle: 0 },
+    type: 'linear',
+    angle: 0,
     stops: [{ ...color, offset: 0 }],
   });
   expect(interpolatePaint(gradient(from), gradient(to), 0.5)).toMatchObject({ stops: [between] });

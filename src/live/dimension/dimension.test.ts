@@ -143,7 +143,10 @@ describe('what a dimension measures', () => {
     /** From the lower left corner of a box of 30 by 10 points, 50 points away from the edge of a square. */
     function fromBox(): Document {
       const image = {
-        ...{ id: 'box', type: 'image', width: 30, height: 10 },
+        id: 'box',
+        type: 'image',
+        width: 30,
+        height: 10,
         transform: [1, 0, 0, 1, 150, 0],
       };
       const attach = { p1: { id: 'a', anchor: 1 }, p2: { id: 'box', box: [0, 1] as [number, number] } };
@@ -209,7 +212,10 @@ describe('what a dimension measures', () => {
     doc.transact('Triangle', () => corner(100, 50));
     doc.transact('Width', () =>
       doc.update('d', {
-        ...{ orient: 'horizontal', p1: anchors[0], p2: anchors[2], at: { x: 50, y: -20 } },
+        orient: 'horizontal',
+        p1: anchors[0],
+        p2: anchors[2],
+        at: { x: 50, y: -20 },
         attach: { of: 'd', p1: { id: 'a', anchor: 0 }, p2: { id: 'a', anchor: 2 } },
       } as NodePatch),
     );

@@ -274,8 +274,19 @@ export class ContentsDistortion {
       id: '',
       type: 'warpedImage',
       name: node.name || '',
-      ...{ asset, width, height, nu, nv, grid, outline, preserve, antialias },
-      ...{ opacity, blendMode, opacityMask, effects: withoutPathEffects(node) },
+      asset,
+      width,
+      height,
+      nu,
+      nv,
+      grid,
+      outline,
+      preserve,
+      antialias,
+      opacity,
+      blendMode,
+      opacityMask,
+      effects: withoutPathEffects(node),
     };
   }
 

@@ -46,15 +46,16 @@ export function meshFromMapping(
       const [left, right] = [c && -1 / (3 * cols), c < cols ? 1 / (3 * cols) : 0];
       const [up, below] = [r && -1 / (3 * rows), r < rows ? 1 / (3 * rows) : 0];
       points.push({
-        ...{
-          x,
-          y,
-          lx: x + along.x * left,
-          ly: y + along.y * left,
-          rx: x + along.x * right,
-          ry: y + along.y * right,
-        },
-        ...{ ux: x + down.x * up, uy: y + down.y * up, dx: x + down.x * below, dy: y + down.y * below },
+        x,
+        y,
+        lx: x + along.x * left,
+        ly: y + along.y * left,
+        rx: x + along.x * right,
+        ry: y + along.y * right,
+        ux: x + down.x * up,
+        uy: y + down.y * up,
+        dx: x + down.x * below,
+        dy: y + down.y * below,
       });
     }
   return { rows, cols, points };

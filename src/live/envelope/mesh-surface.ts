@@ -105,8 +105,13 @@ function patchFactors(
   const twist = a - b + c - d;
   return [
     ...top,
-    ...[left[1], bottom[1] - top[1] + right[1] - left[1] - twist, bottom[2] - top[2], bottom[3] - top[3]],
-    ...[left[2], right[2] - left[2]],
-    ...[left[3], right[3] - left[3]],
+    left[1],
+    bottom[1] - top[1] + right[1] - left[1] - twist,
+    bottom[2] - top[2],
+    bottom[3] - top[3],
+    left[2],
+    right[2] - left[2],
+    left[3],
+    right[3] - left[3],
   ];
 }

@@ -39,7 +39,9 @@ export class DataGrid {
     this.el = buildElement(
       'div.data-grid',
       {
-        ...{ role: 'group', 'aria-label': 'Graph data', 'data-keeps-keys': '' },
+        role: 'group',
+        'aria-label': 'Graph data',
+        'data-keeps-keys': '',
         style: { '--cell-height': `${CELL.h}px` },
         onscroll: () => this.layOut(),
       },

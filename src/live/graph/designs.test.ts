@@ -84,7 +84,11 @@ test('bars are stretched, repeated and cut designs, or plain where there would b
   const place = (column: Partial<ColumnDesign>, more: Partial<GraphBar> = {}) => {
     const extra = new Map<string, Node>();
     const bar = {
-      ...{ series: 0, category: 0, value: 25, horizontal: false, negative: false },
+      series: 0,
+      category: 0,
+      value: 25,
+      horizontal: false,
+      negative: false,
       rect: { x: 0, y: 0, w: 10, h: 100 },
       ...more,
     };

@@ -60,7 +60,12 @@ function layoutGraph(live: GraphRecord): GraphLayout {
     scale: null,
   };
   const plot: Plot = {
-    ...{ type, w, h, data, options: graphOptions(live.options), out },
+    type,
+    w,
+    h,
+    data,
+    options: graphOptions(live.options),
+    out,
     // Graphs from older files have no `decimal` and keep the point on their axes.
     decimal: live.decimal ? decimal : '.',
   };

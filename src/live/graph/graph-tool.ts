@@ -85,7 +85,9 @@ class GraphTool extends ShapeTool {
     const made = this.beginChange(() =>
       editor.doc.transact(this.title, () => {
         const id = createGraph(editor.doc, target.parentId, area, {
-          ...{ type, index: target.index, options: newGraphOptions(app) },
+          type,
+          index: target.index,
+          options: newGraphOptions(app),
           decimal: decimalSignIn(navigator.language),
         });
         editor.select([id]);

@@ -197,11 +197,13 @@ function optionGroups(isOneOf: IsOneOf): Group[] {
       ...when(
         isPie,
         {
-          ...{ key: 'pieLegend', label: 'Legend' },
+          key: 'pieLegend',
+          label: 'Legend',
           ...select({ standard: 'Standard Legend', wedges: 'Legends in Wedges', none: 'No Legend' }),
         },
         {
-          ...{ key: 'piePosition', label: 'Position' },
+          key: 'piePosition',
+          label: 'Position',
           ...select({ ratio: 'Ratio', even: 'Even', stacked: 'Stacked' }),
         },
         { key: 'pieSort', label: 'Sort', ...select({ none: 'None', all: 'All', first: 'First' }) },

@@ -53,7 +53,13 @@ test('cells that may be thousands or fractions mean what the graph keeps, and ax
 test('months in tables with decimal commas are no numbers, and a minus may stand behind one', () => {
   const read = (...cells: string[]) => cells.map(cell => parseGraphNumber(cell, ','));
   expect(read('1.234,5-', '\u20132', '5-7', '-', '\u2013', '01.2025', '12.5')).toEqual([
-    ...[-1234.5, -2, null, null, null, null, 12.5],
+    -1234.5,
+    -2,
+    null,
+    null,
+    null,
+    null,
+    12.5,
   ]);
 });
 

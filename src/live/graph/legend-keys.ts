@@ -27,7 +27,12 @@ export function createGraph(
 ): string {
   const frame = { w: Math.max(1, w), h: Math.max(1, h) };
   const live: GraphRecord = {
-    ...{ kind: 'graph', type, data, options, frame, matrix: [1, 0, 0, 1, x, y] },
+    kind: 'graph',
+    type,
+    data,
+    options,
+    frame,
+    matrix: [1, 0, 0, 1, x, y],
     ...(decimal && { decimal }),
   };
   const { id } = doc.insert(createGroup([], { live }), parentId, index);

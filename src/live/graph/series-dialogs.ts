@@ -80,7 +80,9 @@ export async function openGraphColumnDialog(app: App): Promise<boolean> {
     fields: [
       designField('Column design', designs),
       {
-        ...{ key: 'mode', label: 'Column type', type: 'select' },
+        key: 'mode',
+        label: 'Column type',
+        type: 'select',
         options: choices({
           vertical: 'Vertically Scaled',
           uniform: 'Uniformly Scaled',
@@ -90,7 +92,10 @@ export async function openGraphColumnDialog(app: App): Promise<boolean> {
       },
       { key: 'unit', label: 'Each design represents', type: 'number', min: 0.000001, when: isRepeated },
       {
-        ...{ key: 'fraction', label: 'For fractions', type: 'select', when: isRepeated },
+        key: 'fraction',
+        label: 'For fractions',
+        type: 'select',
+        when: isRepeated,
         options: choices({ scale: 'Scale Design', chop: 'Chop Design' }),
       },
     ],

@@ -127,7 +127,14 @@ export class SharedFields<V extends object> {
       return { el, show };
     }
     const field = numberField({
-      ...{ kind: type, ariaLabel: label, unit: 'pt', width: 76, digits: 9, min, max, integer },
+      kind: type,
+      ariaLabel: label,
+      unit: 'pt',
+      width: 76,
+      digits: 9,
+      min,
+      max,
+      integer,
       onCommit: enter,
       // With mixed values, the arrow keys start from the first object's value.
       onStep: by => enter(clamp(Number(this.first[key]) + by, min ?? -Infinity, max ?? Infinity)),

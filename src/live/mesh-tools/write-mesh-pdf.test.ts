@@ -96,9 +96,14 @@ test('a mesh is a shading clipped by its outline, and masked where it is transpa
   );
   const texts = clear.objects.map(parts => String(parts[0]));
   expect(texts.map(text => /ShadingType|Form|\/Mask|Resources|Shading/.exec(text)?.[0])).toEqual([
-    ...['ShadingType', 'ShadingType', 'Shading', 'Form', '/Mask'],
+    'ShadingType',
+    'ShadingType',
+    'Shading',
+    'Form',
+    '/Mask',
     // The colors as one piece of artwork, which is seen through the mask.
-    ...['Shading', 'Form'],
+    'Shading',
+    'Form',
   ]);
   expect(texts[4]).toContain('/BM /Multiply');
   expect(clear.context.ops.at(-2)).toMatch(/Do$/);

@@ -71,7 +71,9 @@ export class MockupPanel extends Panel {
   private readonly corners = CORNERS.map((name, k) =>
     (['x', 'y'] as const).map(axis =>
       numberField({
-        ...{ label: axis.toUpperCase(), ariaLabel: `${name} corner ${axis.toUpperCase()}`, width: 76 },
+        label: axis.toUpperCase(),
+        ariaLabel: `${name} corner ${axis.toUpperCase()}`,
+        width: 76,
         onCommit: (value, { live }) => this.moveCorner(k, axis, value, live),
       }),
     ),
@@ -135,7 +137,8 @@ export class MockupPanel extends Panel {
   private readonly editButton = buildElement(
     'button.btn',
     { type: 'button', 'aria-pressed': 'false', onclick: () => toggleMockupArtEditing(this.app) },
-    ...[icon('pencil', 16), this.editLabel],
+    icon('pencil', 16),
+    this.editLabel,
   );
   private readonly status = buildElement('p.panel-note', { role: 'status' });
   private readonly main = buildElement(
@@ -208,13 +211,18 @@ export class MockupPanel extends Panel {
 
   override menu(): MenuSpec[] {
     return [
-      ...['mockup.make', 'mockup.release', 'mockup.edit', '-', 'mockup.detect'],
+      'mockup.make',
+      'mockup.release',
+      'mockup.edit',
+      '-',
+      'mockup.detect',
       {
         label: 'Fit Art to Photo',
         enabled: !!singleSelectedMockup(this.editor),
         run: () => fitArtToPhoto(this.app),
       },
-      ...['-', 'object.expand'],
+      '-',
+      'object.expand',
     ];
   }
 

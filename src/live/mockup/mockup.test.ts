@@ -86,7 +86,10 @@ describe('a mockup', () => {
     expect(mockupQuad(doc, doc.get(id)!)![2]).toEqual({ x: 180, y: 140 });
     const far = start(['a', 900, 0, 100, 300]);
     expect(geometricBounds(far.doc, mockupParts(far.doc, far.doc.get(far.id)!).art)).toEqual({
-      ...{ x: expect.closeTo(225), y: expect.closeTo(125), w: expect.closeTo(50), h: expect.closeTo(150) },
+      x: expect.closeTo(225),
+      y: expect.closeTo(125),
+      w: expect.closeTo(50),
+      h: expect.closeTo(150),
     });
   });
 

@@ -102,7 +102,10 @@ function twoPointCamera(grid: PerspectiveGrid): Camera {
   const { left, right, station } = horizonPoints(grid);
   const d = Math.sqrt((station - left) * (right - station));
   return {
-    ...{ px: station, py: horizon, d, U: UP },
+    px: station,
+    py: horizon,
+    d,
+    U: UP,
     A: unit([right - station, 0, d]),
     B: unit([left - station, 0, d]),
     O: [ox - station, oy - horizon, d],
@@ -121,7 +124,9 @@ function threePointCamera(grid: PerspectiveGrid): Camera | null {
   const d = Math.sqrt(square);
   const down = unit([0, y - py, d]);
   return {
-    ...{ px: x, py, d },
+    px: x,
+    py,
+    d,
     A: unit([right - x, horizon - py, d]),
     B: unit([left - x, horizon - py, d]),
     U: down[1] > 0 ? [-down[0], -down[1], -down[2]] : down,

@@ -25,7 +25,11 @@ declare module '../../core/document/preferences' {
 declarePreferences({ perspectivePresets: [] });
 
 const USUAL = {
-  ...{ cell: 30, units: 'pt', scale: 1, every: 30, opacity: 0.5 },
+  cell: 30,
+  units: 'pt',
+  scale: 1,
+  every: 30,
+  opacity: 0.5,
   colors: PLANE_COLORS,
 };
 
@@ -40,11 +44,15 @@ const BUILTIN_PRESETS: readonly PerspectivePreset[] = [
   builtin('Two Point, Low Horizon', 'two', { angle: 40, distance: 520, horizonHeight: 90 }),
   builtin('Two Point, Wide View', 'two', { angle: 30, distance: 300, horizonHeight: 250 }),
   builtin("Three Point, Bird's Eye", 'three', {
-    ...{ angle: 45, distance: 480, horizonHeight: 420 },
+    angle: 45,
+    distance: 480,
+    horizonHeight: 420,
     third: { x: 0, y: 900 },
   }),
   builtin("Three Point, Worm's Eye", 'three', {
-    ...{ angle: 45, distance: 480, horizonHeight: 40 },
+    angle: 45,
+    distance: 480,
+    horizonHeight: 40,
     third: { x: 0, y: -1500 },
   }),
 ];

@@ -33,8 +33,13 @@ const artwork = artworkModule(() => import('./perspective-artwork'));
 
 /** Tools that move objects with the pointer, and so need the page coordinates of whole perspective groups. */
 const WHOLE_OBJECT_TOOLS: ReadonlySet<string> = new Set([
-  ...['selection', 'perspective-select'],
-  ...['free-transform', 'rotate', 'reflect', 'scale', 'shear'],
+  'selection',
+  'perspective-select',
+  'free-transform',
+  'rotate',
+  'reflect',
+  'scale',
+  'shear',
 ]);
 
 /** Installs the perspective grid and art attached to its planes. */

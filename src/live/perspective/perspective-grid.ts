@@ -132,7 +132,9 @@ export function gridFromSettings(
   const third = { x: 0, y: 2.5 * distance, ...settings.third };
   return {
     ...grid,
-    ...{ px, vl, vr },
+    px,
+    vl,
+    vr,
     v3: { x: clampOr(middle + third.x, vl + 1, vr - 1, middle), y: oy + third.y },
   };
 }
@@ -141,7 +143,13 @@ export function gridFromSettings(
 export function settingsFromGrid(grid: PerspectiveGrid): PerspectiveSettings {
   const { type, cell, ox, oy, horizon, units, scale, every, colors, opacity, name, dist = 480, v3 } = grid;
   const settings: PerspectiveSettings = {
-    ...{ type, cell, units, scale, every, opacity, name },
+    type,
+    cell,
+    units,
+    scale,
+    every,
+    opacity,
+    name,
     horizonHeight: oy - horizon,
     colors: { ...PLANE_COLORS, ...colors },
     distance: dist,

@@ -49,7 +49,9 @@ export function extrudeMesh(polylines: readonly Polyline[], effect: ThreeDEffect
       for (let k = 0; k + 1 < points.length; k++)
         builder.face(
           [[lines[i][k + 1], lines[i][k], lines[i + 1][k], lines[i + 1][k + 1]]],
-          ...(['side', true, true] as const),
+          'side',
+          true,
+          true,
         );
   }
   const closed = effect.cap && !isFlat && polygons.length > 0 && polylines.every(line => line.closed);

@@ -30,7 +30,9 @@ export function lightBallWidget(
   const el: HTMLElement = buildElement(
     'div.threed-ball',
     {
-      ...{ role: 'application', tabindex: '0', 'aria-roledescription': 'light direction control' },
+      role: 'application',
+      tabindex: '0',
+      'aria-roledescription': 'light direction control',
       'aria-description': 'Drag the dot, or use the arrow keys, to move the light.',
       onpointerdown: press => {
         if (press.button !== 0) return;

@@ -85,8 +85,13 @@ class MovingRing {
       const [ax, ay] = placeOf(first, first.end);
       const [bx, by] = placeOf(other, first.end);
       const joined = this.corner(
-        ...([(ax + bx) / 2, (ay + by) / 2, first.end] as const),
-        ...([first.into, other.out, first.previous, other.next] as const),
+        (ax + bx) / 2,
+        (ay + by) / 2,
+        first.end,
+        first.into,
+        other.out,
+        first.previous,
+        other.next,
       );
       const index = this.corners.push(joined) - 1;
       this.corners[first.previous].next = index;

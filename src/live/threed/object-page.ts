@@ -85,15 +85,13 @@ function orientation(rows: SettingRows, apply: ApplyThreeD): HTMLElement {
   const angles = (['rotX', 'rotY', 'rotZ'] as const).map(field => {
     const axis = field.slice(-1);
     const number = numberField({
-      ...{
-        label: axis,
-        ariaLabel: `${axis} rotation`,
-        kind: 'angle',
-        min: -180,
-        max: 180,
-        digits: 1,
-        width: 58,
-      },
+      label: axis,
+      ariaLabel: `${axis} rotation`,
+      kind: 'angle',
+      min: -180,
+      max: 180,
+      digits: 1,
+      width: 58,
       onCommit: (value, { live }) => apply({ [field]: value }, live),
     });
     rows.follow(effect => number.set(effect[field]));

@@ -53,8 +53,11 @@ export function renderRotateFlat(items: readonly SourceItem[], effect: ThreeDEff
     return [
       {
         rings: rings.map(ring => ring.map(projection.project)),
-        ...{ fill: isWire ? null : paint, stroke: isWire ? paint : null, strokeWidth: isWire ? 0.5 : 0 },
-        ...{ opacity: item.opacity * effect.opacity, source: item.source },
+        fill: isWire ? null : paint,
+        stroke: isWire ? paint : null,
+        strokeWidth: isWire ? 0.5 : 0,
+        opacity: item.opacity * effect.opacity,
+        source: item.source,
         ...(!effect.color && item.paint.type === 'solid' && { own: item.paint }),
       },
     ];
@@ -62,7 +65,9 @@ export function renderRotateFlat(items: readonly SourceItem[], effect: ThreeDEff
   const shadow = effect.shadow
     ? castShadow(
         turned.flatMap(({ rings }) => (rings.length ? [outlineFirst(rings)] : [])),
-        ...([effect, light.direction, projection] as const),
+        effect,
+        light.direction,
+        projection,
         { places: turned.flatMap(({ rings }) => rings.flat()), radius },
       )
     : null;

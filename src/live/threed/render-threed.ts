@@ -170,12 +170,13 @@ class FacePainter {
     const isOpaque = opacity >= OPAQUE;
     const hasSeam = isOpaque && !(face.whole && (face.holes.length || face.part === 'cap'));
     return this.fills(face, rings).map(({ rings, paint }) => ({
-      ...{ rings, fill: paint, stroke: hasSeam ? paint : null, own },
-      ...{
-        strokeWidth: hasSeam ? SEAM_STROKE_WIDTH : 0,
-        opacity: isOpaque ? 1 : opacity,
-        source: item.source,
-      },
+      rings,
+      fill: paint,
+      stroke: hasSeam ? paint : null,
+      own,
+      strokeWidth: hasSeam ? SEAM_STROKE_WIDTH : 0,
+      opacity: isOpaque ? 1 : opacity,
+      source: item.source,
     }));
   }
 

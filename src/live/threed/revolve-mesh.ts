@@ -53,11 +53,13 @@ export function revolveMesh(polylines: readonly Polyline[], { angle, cap, segmen
     if (isWhole || !cap) continue;
     builder.face(
       swept.map(rings => rings[0].toReversed()),
-      ...(['cap', false] as const),
+      'cap',
+      false,
     );
     builder.face(
       swept.map(rings => rings.at(-1)!),
-      ...(['cap', false] as const),
+      'cap',
+      false,
     );
   }
   for (const { points, closed } of polylines) if (!closed) addSides(sweep(points), points.length - 1, true);

@@ -72,9 +72,15 @@ export function axisAngleMatrix(axis: Vec3, angle: number): Mat3 {
   const s = Math.sin(angle * RADIANS);
   const k = 1 - c;
   return [
-    ...[k * x * x + c, k * x * y - s * z, k * x * z + s * y],
-    ...[k * x * y + s * z, k * y * y + c, k * y * z - s * x],
-    ...[k * x * z - s * y, k * y * z + s * x, k * z * z + c],
+    k * x * x + c,
+    k * x * y - s * z,
+    k * x * z + s * y,
+    k * x * y + s * z,
+    k * y * y + c,
+    k * y * z - s * x,
+    k * x * z - s * y,
+    k * y * z + s * x,
+    k * z * z + c,
   ];
 }
 

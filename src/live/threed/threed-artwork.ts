@@ -48,7 +48,11 @@ function render(items: readonly SourceItem[], effect: ThreeDEffect, draft: boole
 
 const BLACK = { type: 'solid', color: '#000000' } as const;
 const PLAIN: Partial<StyleFields> = {
-  ...{ fill: null, stroke: null, strokeWidth: 0, strokeJoin: 'round', strokeCap: 'round' },
+  fill: null,
+  stroke: null,
+  strokeWidth: 0,
+  strokeJoin: 'round',
+  strokeCap: 'round',
 };
 
 /** Creates a path, or a compound path for several outlines, and returns its id. */

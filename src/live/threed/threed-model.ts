@@ -162,10 +162,7 @@ function solidOf(
 }
 
 const GEOMETRY_FIELDS: Readonly<Record<string, readonly string[]>> = {
-  extrude: [
-    ...['depth', 'twist', 'taper', 'cap'],
-    ...['bevel', 'bevelWidth', 'bevelHeight', 'bevelOut', 'bevelBack'],
-  ],
+  extrude: ['depth', 'twist', 'taper', 'cap', 'bevel', 'bevelWidth', 'bevelHeight', 'bevelOut', 'bevelBack'],
   revolve: ['angle', 'offset', 'axis', 'cap'],
   inflate: ['depth', 'volume', 'bothSides'],
 };

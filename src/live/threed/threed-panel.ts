@@ -61,7 +61,8 @@ export class ThreeDPanel extends Panel {
     const tabList = buildElement(
       'div.threed-tabs',
       {
-        ...{ role: 'tablist', 'aria-label': '3D settings' },
+        role: 'tablist',
+        'aria-label': '3D settings',
         onkeydown: event => {
           stepFocus(event, tabs, STEPS);
           const reached =
@@ -130,22 +131,28 @@ export class ThreeDPanel extends Panel {
     const effect = this.current();
     const { threeDClipboard } = app;
     const quality = (detail: ThreeDEffect['detail'], label: string): MenuSpec => ({
-      ...{ label, enabled, checked: enabled && effect.detail === detail, choice: true },
+      label,
+      enabled,
+      checked: enabled && effect.detail === detail,
+      choice: true,
       run: () => this.apply({ detail }),
     });
     return [
       {
-        ...{ label: 'Copy 3D Settings', enabled },
+        label: 'Copy 3D Settings',
+        enabled,
         run: () => {
           app.threeDClipboard = { ...effect };
         },
       },
       {
-        ...{ label: 'Paste 3D Settings', enabled: !!threeDClipboard && threeDTargets(editor).length > 0 },
+        label: 'Paste 3D Settings',
+        enabled: !!threeDClipboard && threeDTargets(editor).length > 0,
         run: () => threeDClipboard && pasteThreeD(app, threeDClipboard),
       },
       {
-        ...{ label: 'Reset to Defaults', enabled },
+        label: 'Reset to Defaults',
+        enabled,
         run: () => {
           const { type: _, hidden: __, ...defaults } = threeDKindDefaults(effect.kind);
           this.apply(defaults);

@@ -18,7 +18,10 @@ export interface ThreeDView {
 }
 
 const view = (id: string, label: string, rotX: number, rotY: number): ThreeDView => ({
-  ...{ id, label, rotX, rotY },
+  id,
+  label,
+  rotX,
+  rotY,
   rotZ: 0,
 });
 

@@ -58,21 +58,23 @@ export class SettingRows {
     const scale = kind === 'percent' ? 100 : 1;
     const take = (value: number, live: boolean) => this.apply({ ...along, [field]: value / scale }, live);
     const range: HTMLInputElement = buildElement('input', {
-      ...{ type: 'range', min, max, step, 'aria-label': label },
+      type: 'range',
+      min,
+      max,
+      step,
+      'aria-label': label,
       onpointerdown: () => holdStep(),
       onkeydown: event => isSliderKey(event) && event.stopPropagation(),
       oninput: () => take(range.valueAsNumber, true),
     });
     const number = numberField({
-      ...{
-        kind,
-        min,
-        max,
-        step,
-        ariaLabel: `${label} value`,
-        width: kind === 'length' ? '6.8em' : '5.6em',
-        digits: kind === 'length' ? undefined : 1,
-      },
+      kind,
+      min,
+      max,
+      step,
+      ariaLabel: `${label} value`,
+      width: kind === 'length' ? '6.8em' : '5.6em',
+      digits: kind === 'length' ? undefined : 1,
       onCommit: (value, { live }) => take(value, live),
     });
     this.shown.push((effect, unit) => {
@@ -131,7 +133,9 @@ export class SettingRows {
   color(label: string, field: 'color' | 'lightColor', usual: string): HTMLElement {
     let picks = 0;
     const input: HTMLInputElement = buildElement('input.threed-color', {
-      ...{ type: 'color', value: usual, 'aria-label': label },
+      type: 'color',
+      value: usual,
+      'aria-label': label,
       oninput: () => this.apply({ [field]: input.value }, `${field} ${picks}`),
       // Fires when the browser's color picker closes.
       onchange: () => picks++,

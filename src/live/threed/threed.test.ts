@@ -140,7 +140,7 @@ test('a square has six faces, and none at its sides without depth', () => {
     meshOf([square], effectOf('extrude'))
       .faces.map(({ part }) => part)
       .sort(),
-  ).toEqual([...['cap', 'cap', 'side', 'side', 'side', 'side']]);
+  ).toEqual(['cap', 'cap', 'side', 'side', 'side', 'side']);
   const flat = meshOf([square], effectOf('extrude', { depth: 0, bevel: 'round' }));
   expect(flat).toMatchObject({ closed: false, faces: [{ part: 'cap', twoSided: true }] });
   expect(meshOf([square], effectOf('extrude', { twist: 100 })).faces).toHaveLength(4 * 13 + 2);
@@ -158,7 +158,11 @@ test('curves of many points keep their area', () => {
 
 test('the edge between an inflated fill and its stroke is as round as they are', () => {
   const item = (color: string, ...outlines: Anchor[][]) => ({
-    ...{ paint: solid(color), color, isArea: true, opacity: 1, source: color },
+    paint: solid(color),
+    color,
+    isArea: true,
+    opacity: 1,
+    source: color,
     subpaths: outlines.map(anchors => ({ anchors, closed: true })),
   });
   const disc = (radius: number) => ellipseAnchors(-radius, -radius, 2 * radius, 2 * radius);
@@ -310,8 +314,15 @@ test('records are made sound, and another kind brings its own defaults', () => {
     taper: 0,
   };
   expect(normalizeEffect({ ...stored, lightX: 0, lightY: 0, lightZ: 0, material: 'wood' })).toMatchObject({
-    ...{ kind: 'extrude', rotY: 180, rotX: 170, steps: 8, color: '', lightColor: '#ffffff', taper: 0.01 },
-    ...{ lightZ: 1, material: 'satin' },
+    kind: 'extrude',
+    rotY: 180,
+    rotX: 170,
+    steps: 8,
+    color: '',
+    lightColor: '#ffffff',
+    taper: 0.01,
+    lightZ: 1,
+    material: 'satin',
   });
   const kinds: ThreeDKind[] = ['revolve', 'inflate', 'extrude'];
   const clicked = kinds.reduce(switchThreeDKind, effectOf('rotate'));

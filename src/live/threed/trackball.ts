@@ -116,12 +116,10 @@ export function trackballWidget(
   const el: HTMLElement = buildElement(
     'div.threed-ball',
     {
-      ...{
-        role: 'application',
-        tabindex: '0',
-        'aria-roledescription': 'trackball',
-        'aria-description': HINT,
-      },
+      role: 'application',
+      tabindex: '0',
+      'aria-roledescription': 'trackball',
+      'aria-description': HINT,
       onpointerdown: press => {
         if (press.button !== 0) return;
         press.preventDefault();

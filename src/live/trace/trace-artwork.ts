@@ -77,7 +77,10 @@ function traceArtwork(
   if (view === 'outlinesSource')
     items.push({
       ...image,
-      ...{ id: newVirtualId(node.id), parent: node.id, source: node.id, opacity: (image.opacity ?? 1) * 0.5 },
+      id: newVirtualId(node.id),
+      parent: node.id,
+      source: node.id,
+      opacity: (image.opacity ?? 1) * 0.5,
     });
   if (view !== 'result') {
     const strokeWidth = Math.max(0.1, (Math.max(width, height) * matrixScaleFactor(transform)) / 600);
@@ -101,8 +104,12 @@ function traceShapeToNode(
   const pathOf = ({ anchors, closed }: Subpath, container: string, own: Partial<StyleFields>): PathNode => ({
     ...DEFAULT_STYLE,
     ...PLAIN,
-    ...{ id: newVirtualId(source), type: 'path', parent: container, source },
-    ...{ anchors: transformAnchors(anchors, matrix), closed },
+    id: newVirtualId(source),
+    type: 'path',
+    parent: container,
+    source,
+    anchors: transformAnchors(anchors, matrix),
+    closed,
     ...own,
   });
   if (subpaths.length === 1) return pathOf(subpaths[0], parent.id, style);
@@ -112,8 +119,12 @@ function traceShapeToNode(
   const compound: CompoundNode = {
     ...DEFAULT_STYLE,
     ...PLAIN,
-    ...{ id, type: 'compound', parent: parent.id, source },
-    ...{ fillRule: 'evenodd', children: children.map(child => child.id) },
+    id,
+    type: 'compound',
+    parent: parent.id,
+    source,
+    fillRule: 'evenodd',
+    children: children.map(child => child.id),
     ...style,
   };
   extra.set(id, compound);
@@ -129,8 +140,13 @@ function seamGroup(
 ): GroupNode {
   const group: GroupNode = {
     ...PLAIN,
-    ...{ id: newVirtualId(node.id), type: 'group', parent: node.id, source: node.id },
-    ...{ clip: false, children: [], isSeams: true },
+    id: newVirtualId(node.id),
+    type: 'group',
+    parent: node.id,
+    source: node.id,
+    clip: false,
+    children: [],
+    isSeams: true,
   };
   const lines = seams.map(seam => toNode(seam, group, { strokeCap: 'butt' }));
   for (const line of lines) extra.set(line.id, line);
@@ -142,8 +158,11 @@ function seamGroup(
 function lookOf(shape: TracedShape, scale: number, paintOf: (color: string) => Paint): Partial<StyleFields> {
   if ('f' in shape) return { fill: paintOf(shape.f), stroke: null, strokeWidth: 1 };
   return {
-    ...{ fill: null, stroke: paintOf(shape.s), strokeWidth: shape.sw * scale },
-    ...{ strokeCap: 'round', strokeJoin: 'round' },
+    fill: null,
+    stroke: paintOf(shape.s),
+    strokeWidth: shape.sw * scale,
+    strokeCap: 'round',
+    strokeJoin: 'round',
   };
 }
 

@@ -38,7 +38,10 @@ export function traceSlider(options: {
     onCommit(whole);
   };
   const slider: HTMLInputElement = buildElement('input', {
-    ...{ type: 'range', min, max, step: 1 },
+    type: 'range',
+    min,
+    max,
+    step: 1,
     onkeydown: event => isSliderKey(event) && event.stopPropagation(),
     oninput: () => show(slider.valueAsNumber),
     onchange: () => commit(slider.valueAsNumber),

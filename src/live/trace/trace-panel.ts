@@ -81,7 +81,9 @@ export class ImageTracePanel extends Panel {
   );
   private amountKey: SliderKey = 'colors';
   private readonly amount = traceSlider({
-    ...{ label: 'Colors', min: 2, max: 30 },
+    label: 'Colors',
+    min: 2,
+    max: 30,
     onCommit: value => this.apply({ [this.amountKey]: value }),
   });
   private readonly sliders = {
@@ -159,7 +161,9 @@ export class ImageTracePanel extends Panel {
       buildElement('summary.section-title', 'Advanced'),
       buildElement(
         'div.trace-advanced',
-        ...[sliders.paths.el, sliders.corners.el, sliders.noise.el],
+        sliders.paths.el,
+        sliders.corners.el,
+        sliders.noise.el,
         propertyRow('Detail', this.detail.el),
         propertyRow('Method', this.method.el),
         propertyRow('Create', buildElement('div.trace-row', flags.fills.el, flags.strokes.el)),
@@ -378,7 +382,7 @@ export class ImageTracePanel extends Panel {
 
   private slider(key: SliderKey, label: string, suffix: string) {
     const [min, max] = TRACE_RANGES[key];
-    return traceSlider({ ...{ label, min, max, suffix }, onCommit: value => this.apply({ [key]: value }) });
+    return traceSlider({ label, min, max, suffix, onCommit: value => this.apply({ [key]: value }) });
   }
 
   private flag(key: FlagKey, label: string) {

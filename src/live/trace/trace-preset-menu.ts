@@ -59,7 +59,8 @@ export async function importTracePresets(app: App): Promise<number> {
   const added: TracePreset[] = read.presets
     .filter((preset: Partial<TracePreset> | null) => preset?.label && preset.options)
     .map(({ label, options }: TracePreset, i: number) => ({
-      ...{ id: `user-${now}-${i}`, label: String(label) },
+      id: `user-${now}-${i}`,
+      label: String(label),
       options: normalizeTraceOptions(options),
     }));
   const labels = new Set(added.map(({ label }) => label));
@@ -71,7 +72,8 @@ export async function importTracePresets(app: App): Promise<number> {
 
 async function askName(app: App, title: string, value: string, okLabel?: string): Promise<string> {
   const answer = await app.dialogs.form<{ name: string }>({
-    ...{ title, okLabel },
+    title,
+    okLabel,
     fields: [{ key: 'name', label: 'Name', type: 'text', value }],
   });
   return answer?.name.trim() ?? '';

@@ -39,29 +39,38 @@ export const DEFAULT_TRACE_PRESET = 'auto-color';
 export const TRACE_PRESETS: readonly TracePreset[] = [
   { id: 'auto-color', label: 'Auto Color', icon: 'trace-auto', options: color('auto', 12, 70, 70, 16) },
   {
-    ...{ id: 'photo-high', label: 'High-Detail Photo', icon: 'trace-photo-high' },
+    id: 'photo-high',
+    label: 'High-Detail Photo',
+    icon: 'trace-photo-high',
     options: { ...color('fullTone', 26, 88, 80, 4), method: 'overlapping', detail: 3 },
   },
   {
-    ...{ id: 'photo-low', label: 'Low-Detail Photo', icon: 'trace-photo-low' },
+    id: 'photo-low',
+    label: 'Low-Detail Photo',
+    icon: 'trace-photo-low',
     options: { ...color('fullTone', 10, 55, 60, 36), method: 'overlapping', detail: 2 },
   },
   { id: 'colors-3', label: '3 Colors', options: color('limited', 3, 65, 70, 24) },
   { id: 'colors-6', label: '6 Colors', options: color('limited', 6, 70, 70, 20) },
   { id: 'colors-16', label: '16 Colors', options: color('limited', 16, 76, 75, 12) },
   {
-    ...{ id: 'grays', label: 'Shades of Gray', icon: 'trace-grays' },
+    id: 'grays',
+    label: 'Shades of Gray',
+    icon: 'trace-grays',
     options: { mode: 'gray', grays: 8, paths: 74, corners: 70, noise: 12 },
   },
   { id: 'bw', label: 'Black and White', icon: 'trace-bw', options: bw(128, 80, 75, 18) },
   { id: 'sketch', label: 'Sketch', options: { ...bw(150, 86, 55, 6), detail: 3 } },
   { id: 'silhouette', label: 'Silhouette', options: bw(228, 60, 40, 80) },
   {
-    ...{ id: 'line-art', label: 'Line Art', icon: 'trace-line-art' },
+    id: 'line-art',
+    label: 'Line Art',
+    icon: 'trace-line-art',
     options: { ...bw(128, 72, 60, 10), fills: false, strokes: true, strokeWidth: 12 },
   },
   {
-    ...{ id: 'technical', label: 'Technical' },
+    id: 'technical',
+    label: 'Technical',
     options: {
       ...bw(128, 90, 92, 10),
       fills: true,

@@ -54,7 +54,8 @@ export function tracedImageSection(app: App): SectionContent {
       'div.live-controls',
       propertyRow('Preset', preset.el),
       propertyRow('View', view.el),
-      ...[status, buttons.el],
+      status,
+      buttons.el,
     ),
   };
 }

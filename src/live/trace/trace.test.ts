@@ -26,7 +26,9 @@ let doc: Document;
 const effects = [{ type: 'blur', radius: 3 }];
 const change = <T>(edit: () => T) => doc.transact('Edit', edit);
 const resultFor = (options: object): KeyedTraceResult => ({
-  ...{ w: 10, h: 10, key: traceResultKey(doc, 'photo', options) },
+  w: 10,
+  h: 10,
+  key: traceResultKey(doc, 'photo', options),
   shapes: [
     { f: '#ff0000', d: 'M0 0L10 0L10 10L0 10ZM2 2L2 4L4 4Z' },
     { s: '#000000', sw: 1, d: 'M1 1C2 1 3 2 3 3' },

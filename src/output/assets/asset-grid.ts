@@ -117,8 +117,12 @@ export class AssetGrid {
   private moveFocus(event: KeyboardEvent): void {
     const perRow = itemsPerLine(this.tiles);
     stepFocus(event, this.tiles, {
-      ...{ ArrowLeft: -1, ArrowRight: 1, ArrowUp: -perRow, ArrowDown: perRow },
-      ...{ Home: -Infinity, End: Infinity },
+      ArrowLeft: -1,
+      ArrowRight: 1,
+      ArrowUp: -perRow,
+      ArrowDown: perRow,
+      Home: -Infinity,
+      End: Infinity,
     });
   }
 

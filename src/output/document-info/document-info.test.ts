@@ -16,7 +16,12 @@ import { documentInfoReport, reportText } from './document-info-report';
 it('counts inks, fonts and gradients wherever they are printed from', () => {
   const text = createText('Hello', 0, 100, { id: 'text' });
   const gradient = {
-    ...{ type: 'linear' as const, angle: 0, x1: 0, y1: 0, x2: 9, y2: 0 },
+    type: 'linear' as const,
+    angle: 0,
+    x1: 0,
+    y1: 0,
+    x2: 9,
+    y2: 0,
     stops: [
       { offset: 0, color: '#ffffff', opacity: 1 },
       { offset: 1, color: '#000000', opacity: 1 },

@@ -10,7 +10,10 @@ export const epsFormat: ExportFormat = {
   ext: 'eps',
   mime: 'application/postscript',
   defaults: {
-    ...{ level: 3, colorMode: 'rgb', preview: 'tiff', textOutlines: true },
+    level: 3,
+    colorMode: 'rgb',
+    preview: 'tiff',
+    textOutlines: true,
     flattener: 'Medium Resolution',
   },
   options: async (...given) => (await asking()).epsOptions(...given),

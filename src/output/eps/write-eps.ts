@@ -68,11 +68,15 @@ export async function writeEps(
   const { bytes, warnings } = await exportPdf(app, still, {
     ...(isCmyk && pdfInkOptions(app, artwork.doc, IN_INKS)),
     ...(isOld && { plates: (view, press) => plateViews(app, view, press, false) }),
-    ...{ rects: [rect], ids: artwork.ids ?? undefined, compress: false, title },
+    rects: [rect],
+    ids: artwork.ids ?? undefined,
+    compress: false,
+    title,
     textOutlines: options.textOutlines,
     // PostScript level 3 supports TrueType fonts. On older devices, text is drawn as outlines.
     embeddedFonts: isOld ? 'none' : 'truetype',
-    ...{ signal: options.signal, onProgress: share => options.onProgress?.(share * PDF_SHARE) },
+    signal: options.signal,
+    onProgress: share => options.onProgress?.(share * PDF_SHARE),
     // Rasterizes any remaining transparency.
     ...(preset && { flatten: { balance: Math.max(1, preset.balance), ppi: preset.lineArtPpi }, pdfx: 'x1a' }),
   });

@@ -205,7 +205,9 @@ async function renderFiles(
     const fileName = stemOf(names.free(stem, ext));
     const blob = await renderFile(app, editor, entries.format, region, {
       ...options,
-      ...{ title, fileName, hasSiblings: wanted.length > 1 },
+      title,
+      fileName,
+      hasSiblings: wanted.length > 1,
       onProgress: share => options.onProgress?.((files.length + share) / wanted.length),
     });
     files.push({ name: `${fileName}.${blob.fileExt ?? ext}`, blob });

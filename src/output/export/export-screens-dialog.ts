@@ -31,7 +31,12 @@ declare module '../../core/document/preferences' {
 
 const DEFAULTS: ScreensChoices = {
   rows: [{ scale: 1, suffix: '', fmt: 'png' }],
-  ...{ prefix: '', zip: true, dest: 'device', bleed: false, fullDocument: false, subfolders: false },
+  prefix: '',
+  zip: true,
+  dest: 'device',
+  bleed: false,
+  fullDocument: false,
+  subfolders: false,
 };
 
 declarePreferences({ 'io.screens': DEFAULTS });
@@ -143,7 +148,8 @@ function askScreens(
       ? { bleed: bleed.input.checked, fullDocument: whole.input.checked }
       : { bleed: used.bleed, fullDocument: used.fullDocument };
     return {
-      ...{ items, names: list.typedNames },
+      items,
+      names: list.typedNames,
       scales: scales.scales,
       choices: {
         ...artboardChoices,

@@ -22,7 +22,9 @@ test('files are named after the thing, its scale and their folder', async () => 
   const asked: FormatOptions[] = [];
   for (const format of ['png', 'jpeg'])
     exportFormats.set(format, {
-      ...{ label: format, ext: format === 'png' ? 'png' : 'jpg', mime: '' },
+      label: format,
+      ext: format === 'png' ? 'png' : 'jpg',
+      mime: '',
       render: async (_, __, region, options) => {
         asked.push({ format, ...region, ...options });
         return new Blob();

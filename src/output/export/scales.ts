@@ -23,7 +23,11 @@ const png = (scale: number, suffix: string): ExportScale => ({ scale, suffix, fo
 export const DEVICE_SCALES: Readonly<Record<'ios' | 'android', readonly ExportScale[]>> = {
   ios: [png(1, ''), png(2, '@2x'), png(3, '@3x')],
   android: [
-    ...[png(0.75, '-ldpi'), png(1, '-mdpi'), png(1.5, '-hdpi')],
-    ...[png(2, '-xhdpi'), png(3, '-xxhdpi'), png(4, '-xxxhdpi')],
+    png(0.75, '-ldpi'),
+    png(1, '-mdpi'),
+    png(1.5, '-hdpi'),
+    png(2, '-xhdpi'),
+    png(3, '-xxhdpi'),
+    png(4, '-xxxhdpi'),
   ],
 };

@@ -10,8 +10,13 @@ export const svgFormat: ExportFormat = {
   ext: 'svg',
   mime: 'image/svg+xml',
   defaults: {
-    ...{ precision: 3, minify: false, responsive: false, textMode: 'text', symbols: false },
-    ...{ styling: 'attributes', objectIds: 'names' },
+    precision: 3,
+    minify: false,
+    responsive: false,
+    textMode: 'text',
+    symbols: false,
+    styling: 'attributes',
+    objectIds: 'names',
   },
 
   options(app, values, kit) {
@@ -51,7 +56,9 @@ export const svgFormat: ExportFormat = {
         kit.row('Font', textMode, { help }),
         kit.row('Images', buildElement('span', 'Embed')),
         kit.row('Decimal places', precision),
-        ...[minify.el, responsive.el, symbols.el],
+        minify.el,
+        responsive.el,
+        symbols.el,
       ],
       read: () => ({
         precision: Number(precision.value),

@@ -83,8 +83,13 @@ export function buildBlendTree(
       const isPlain = [blending, ...blending.layers].every(isPlainLayer);
       const hides = own.opacity === 1 && isPlain && opaquePaint(doc, node, paint);
       shapes.push({
-        ...{ subpaths, filled: true, evenodd, paint: flatPaint(paint, own.opacity), ...blending },
-        ...{ node: node.id, overprints: over },
+        subpaths,
+        filled: true,
+        evenodd,
+        paint: flatPaint(paint, own.opacity),
+        ...blending,
+        node: node.id,
+        overprints: over,
         ...(paint.type === 'solid' && { color: paint }),
         ...(isPlain && paint.type === 'solid' && { solid: paint }),
         ...(hides && { opaque: hides }),

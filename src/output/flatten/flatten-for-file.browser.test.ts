@@ -26,7 +26,9 @@ beforeEach(async () => {
 afterEach(() => app.destroy());
 
 const ink = (c: number, m: number, y: number, k: number): SolidPaint => ({
-  ...{ type: 'solid', color: k === 100 ? '#000000' : '#00a0e0', mode: 'cmyk' },
+  type: 'solid',
+  color: k === 100 ? '#000000' : '#00a0e0',
+  mode: 'cmyk',
   cmyk: { c, m, y, k },
 });
 const FOIL = { type: 'solid', color: '#d4af37', swatchId: 'foil' } as const;

@@ -102,7 +102,8 @@ async function flatArtwork(
       strokes: areas,
       textOutlines,
       kept: new Set(texts.map(({ id }) => id)),
-      ...{ shown, places },
+      shown,
+      places,
     });
   if (!shapes?.length) return 'Nothing in the selection can be flattened.';
 

@@ -133,7 +133,9 @@ export class FlattenerPicture {
     const intoView = (target: CanvasRenderingContext2D) =>
       target.setTransform(s * ratio, 0, 0, s * ratio, ox * ratio, oy * ratio);
     const look: DrawOptions = {
-      ...{ hairline: 1 / s, scale: s * ratio, overprint },
+      hairline: 1 / s,
+      scale: s * ratio,
+      overprint,
       viewRect: { x: -ox / s, y: -oy / s, w: size.w / s, h: size.h / s },
     };
 
@@ -187,7 +189,11 @@ function inRed(node: Node): Node {
     ...node,
     fill: fill || isText || appearance?.length ? RED : null,
     stroke: stroke ? RED : null,
-    ...{ opacity: 1, blendMode: 'normal', effects: [], appearance: undefined, opacityMask: undefined },
+    opacity: 1,
+    blendMode: 'normal',
+    effects: [],
+    appearance: undefined,
+    opacityMask: undefined,
   } as PathNode | TextNode;
   if (red.type === 'text') red.runs = red.runs?.map(({ fill: _, stroke: __, ...run }) => run);
   return red;

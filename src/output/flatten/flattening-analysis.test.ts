@@ -16,7 +16,9 @@ test('presets of any origin are complete', () => {
   expect(normalizeFlattenerPreset({})).toEqual(DEFAULT_FLATTENER_PRESET);
   expect(normalizeFlattenerPreset({ balance: 30, resolution: 600, antialias: false })).toEqual({
     ...DEFAULT_FLATTENER_PRESET,
-    ...{ balance: 30, lineArtPpi: 600, antialias: false },
+    balance: 30,
+    lineArtPpi: 600,
+    antialias: false,
   });
   const odd = { lineArtPpi: 50, gradientPpi: 'many', balance: 120.4 };
   expect(normalizeFlattenerPreset(odd)).toMatchObject({ lineArtPpi: 72, gradientPpi: 150, balance: 100 });

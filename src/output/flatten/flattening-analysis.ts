@@ -48,8 +48,13 @@ export function analyzeFlattening(
   const analysis: FlattenAnalysis = {
     transparent: new Set(leaves.filter(leaf => leaf.isTransparent).map(({ node }) => node.id)),
     affected: new Set(affected.map(({ node }) => node.id)),
-    ...{ links: new Set(), patterns: new Set(), strokes: new Set(), text: new Set(), rasterFill: new Set() },
-    ...{ complexRegions: [], rasterRegions: [] },
+    links: new Set(),
+    patterns: new Set(),
+    strokes: new Set(),
+    text: new Set(),
+    rasterFill: new Set(),
+    complexRegions: [],
+    rasterRegions: [],
   };
   for (const leaf of affected) sortIn(analysis, doc, leaf, preset);
   const alone = leaves.filter(({ node }) => activeRasterEffects(node) && !analysis.affected.has(node.id));

@@ -40,8 +40,10 @@ export async function picturedPlaces(
     places.set(
       node.id,
       boxes.map(({ x, y, w, h }) => ({
-        ...{ x: rect.x + x / scale, y: rect.y + y / scale },
-        ...{ w: w / scale, h: h / scale },
+        x: rect.x + x / scale,
+        y: rect.y + y / scale,
+        w: w / scale,
+        h: h / scale,
       })),
     );
   }

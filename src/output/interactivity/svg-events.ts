@@ -17,8 +17,17 @@ declare module '../../core/document/node' {
 }
 
 export const SVG_EVENT_ATTRIBUTES = [
-  ...['onclick', 'onmousedown', 'onmouseup', 'onmouseover', 'onmousemove', 'onmouseout'],
-  ...['onfocusin', 'onfocusout', 'onkeydown', 'onkeyup', 'onload'],
+  'onclick',
+  'onmousedown',
+  'onmouseup',
+  'onmouseover',
+  'onmousemove',
+  'onmouseout',
+  'onfocusin',
+  'onfocusout',
+  'onkeydown',
+  'onkeyup',
+  'onload',
 ];
 
 /**

@@ -160,12 +160,20 @@ export class SvgInteractivityPanel extends Panel {
       title: 'Document Scripts',
       fields: [
         {
-          ...{ key: 'links', label: 'Linked script files', type: 'textarea', value: links.join('\n') },
-          ...{ rows: 3, placeholder: 'One script URL per line' },
+          key: 'links',
+          label: 'Linked script files',
+          type: 'textarea',
+          value: links.join('\n'),
+          rows: 3,
+          placeholder: 'One script URL per line',
         },
         {
-          ...{ key: 'code', label: 'Embedded script', type: 'textarea', value: code },
-          ...{ rows: 6, placeholder: 'JavaScript embedded in the SVG' },
+          key: 'code',
+          label: 'Embedded script',
+          type: 'textarea',
+          value: code,
+          rows: 6,
+          placeholder: 'JavaScript embedded in the SVG',
         },
       ],
       note: buildElement(

@@ -25,7 +25,11 @@ export function pdfWriterOptions(
   const { balance, lineArtPpi } = flattenerPreset(app, preset.flattener);
   const label = `${values.title || doc.name || ''}  ${new Date().toLocaleString()}`;
   return {
-    ...{ marks, markType, markWeight, markOffset, overprint },
+    marks,
+    markType,
+    markWeight,
+    markOffset,
+    overprint,
     version: pdfVersionFor(preset),
     compress: preset.compressArt,
     layers: preset.layers && preset.compat >= '1.5',

@@ -74,12 +74,16 @@ function compressionPage(form: Form): HTMLElement[] {
       form.row(
         'To',
         form.number('downsamplePpi', {
-          ...{ min: 9, max: 2400, name: 'Downsample to (ppi)' },
+          min: 9,
+          max: 2400,
+          name: 'Downsample to (ppi)',
           disabled: keepsSize,
         }),
         'ppi for images above',
         form.number('downsampleAbove', {
-          ...{ min: 9, max: 4800, name: 'Downsample images above (ppi)' },
+          min: 9,
+          max: 4800,
+          name: 'Downsample images above (ppi)',
           disabled: keepsSize,
         }),
         'ppi',
@@ -278,7 +282,9 @@ function password(
 ): HTMLElement {
   const input: HTMLInputElement = buildElement('input', {
     // Prevents browsers from filling in the user's own passwords.
-    ...{ type: 'password', autocomplete: 'new-password', 'aria-label': name },
+    type: 'password',
+    autocomplete: 'new-password',
+    'aria-label': name,
     oninput: () => form.change({ [key]: input.value }),
   });
   form.follow(preset => {

@@ -38,7 +38,9 @@ export async function renderPdf(
     ...writing,
     bleed: pdfBleed(doc, values),
     textOutlines: values.textOutlines,
-    ...{ signal, onProgress, keptPictures: keptPictures as KeptPictures | undefined },
+    signal,
+    onProgress,
+    keptPictures: keptPictures as KeptPictures | undefined,
     title: values.title,
   });
   const { pdfx } = writing;

@@ -8,7 +8,9 @@ test('of an object with several paints, only those in a spot ink come on top', (
   const stroke: SolidPaint = { type: 'solid', color: '#0000ff' };
   const doc = drawing(
     rectPath('a', 0, 0, 20, 20, {
-      ...{ fill: { ...paint, swatchId: 'ink' }, overprintFill: true, overprintStroke: true },
+      fill: { ...paint, swatchId: 'ink' },
+      overprintFill: true,
+      overprintStroke: true,
       appearance: [
         { type: 'fill', base: true },
         { type: 'stroke', stroke, strokeWidth: 4 },

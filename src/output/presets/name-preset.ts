@@ -37,7 +37,10 @@ export async function savePresetAs(
 /** The name field in a dialog that edits a preset. */
 export class PresetNameField {
   readonly input = buildElement('input', {
-    ...{ type: 'text', 'aria-label': 'Preset name', spellcheck: 'false', autocomplete: 'off' },
+    type: 'text',
+    'aria-label': 'Preset name',
+    spellcheck: 'false',
+    autocomplete: 'off',
   });
   private readonly taken: readonly string[];
 

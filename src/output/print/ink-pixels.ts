@@ -29,7 +29,11 @@ export async function inkPixels(
   const artwork = { doc, ids: ids ?? shownLayers(doc) };
   const pixelsOf = async (view: DocumentView) => {
     const canvas = await renderRegion(view, rect, {
-      ...{ scale, ids, fits: true, addsWhite: true, artwork },
+      scale,
+      ids,
+      fits: true,
+      addsWhite: true,
+      artwork,
       background: '#ffffff',
     });
     const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);

@@ -61,7 +61,9 @@ export function documentInks(app: App, doc: DocumentView | null, settings: Print
   const view = shown && settings.spotToProcess ? spotToProcessView(shown) : shown;
   const usage = view && usageOf(app, view, settings);
   const process = PROCESS_INKS.map(id => ({
-    ...{ id, name: PROCESS_INK_NAMES[id], spot: false },
+    id,
+    name: PROCESS_INK_NAMES[id],
+    spot: false,
     used: !usage || usage.process.has(id),
   }));
   if (!view) return process;

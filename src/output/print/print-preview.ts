@@ -200,7 +200,10 @@ function drawArtwork(
   context.clip();
   const scale = context.getTransform().a;
   drawLayers(context, view, {
-    ...{ scale, hairline: 1 / scale, thinnest: THINNEST_LINE, overprint: showsOverprints(settings) },
+    scale,
+    hairline: 1 / scale,
+    thinnest: THINNEST_LINE,
+    overprint: showsOverprints(settings),
     viewRect: inflateRect(rect, 2 / scale),
     layerFilter: layer => !layer.template,
   });

@@ -141,7 +141,9 @@ function generalPage(doc: DocumentView | null, form: Form): HTMLElement[] {
         { name: 'Scaling' },
       ),
       form.number('scale', {
-        ...{ min: PRINT_LIMITS.scale[0], max: PRINT_LIMITS.scale[1], name: 'Scale percent' },
+        min: PRINT_LIMITS.scale[0],
+        max: PRINT_LIMITS.scale[1],
+        name: 'Scale percent',
         disabled: ({ scaling }) => scaling !== 'custom' && scaling !== 'tile',
       }),
       '%',
@@ -149,7 +151,9 @@ function generalPage(doc: DocumentView | null, form: Form): HTMLElement[] {
     form.row(
       'Overlap',
       form.length('overlap', {
-        ...{ min: 0, max: ANY_LENGTH.max, name: 'Tile overlap' },
+        min: 0,
+        max: ANY_LENGTH.max,
+        name: 'Tile overlap',
         disabled: ({ scaling }) => scaling !== 'tile',
       }),
     ),
@@ -168,7 +172,10 @@ function artboardChoice(doc: DocumentView | null, form: Form): HTMLElement {
     form.change({ which: radios.get() as PrintSettings['which'] }),
   );
   const range: HTMLInputElement = buildElement('input.print-range', {
-    ...{ type: 'text', 'aria-label': 'Artboard range', autocomplete: 'off', disabled: !doc },
+    type: 'text',
+    'aria-label': 'Artboard range',
+    autocomplete: 'off',
+    disabled: !doc,
     oninput: () => form.change({ range: range.value, which: 'range' }),
   });
   radios.group.append(range);
@@ -209,7 +216,9 @@ function outputPage(app: App, doc: DocumentView | null, form: Form): HTMLElement
       inks.replaceChildren(
         ...plates.map(({ id, name, spot, used }) => {
           const input: HTMLInputElement = buildElement('input', {
-            ...{ type: 'checkbox', value: id, 'aria-label': `Print ${name}` },
+            type: 'checkbox',
+            value: id,
+            'aria-label': `Print ${name}`,
             onchange: () => {
               const others = form.values.skipPlates.filter(plate => plate !== id);
               form.change({ skipPlates: input.checked ? others : [...others, id] });

@@ -152,8 +152,10 @@ test('a film shows nothing of an ink that another covers up to the same edge', a
   const inks = { red: '#d02020', blue: '#2040c0' };
   const paint = (swatchId: keyof typeof inks) => ({ fill: { ...solid(inks[swatchId]), swatchId } as Paint });
   const doc = drawing(
-    ...[disc(60, 60, 40, paint('red')), disc(60, 60, 40, paint('blue'))],
-    ...[words('Tea', 120, 80, paint('red')), words('Tea', 120, 80, paint('blue'))],
+    disc(60, 60, 40, paint('red')),
+    disc(60, 60, 40, paint('blue')),
+    words('Tea', 120, 80, paint('red')),
+    words('Tea', 120, 80, paint('blue')),
   );
   const swatches = Object.entries(inks).map(([id, color]) => ({
     ...({ id, name: id, paint: solid(color), spot: true, global: true } as const),
@@ -251,8 +253,10 @@ test('process inks overprint each other, and knock each other out without a line
     ({ ...solid('#808080'), cmyk: { c, m, y, k: 0 } }) as Paint;
   const over = { fill: ink(100, 0, 0), overprintFill: true };
   const doc = drawing(
-    ...[rectPath('yellow', 0, 0, 20, 20, { fill: ink(0, 0, 100) }), rectPath('cyan', 10, 0, 20, 20, over)],
-    ...[disc(60, 15, 10, { fill: ink(0, 100, 0) }), disc(60, 15, 10, { fill: ink(100, 0, 0) })],
+    rectPath('yellow', 0, 0, 20, 20, { fill: ink(0, 0, 100) }),
+    rectPath('cyan', 10, 0, 20, 20, over),
+    disc(60, 15, 10, { fill: ink(0, 100, 0) }),
+    disc(60, 15, 10, { fill: ink(100, 0, 0) }),
   );
   const { inks } = (await inkPixels(app, doc, { x: 0, y: 0, w: 80, h: 30 }, { scale: 1 }))!;
   expect([...inks.subarray(4 * (10 * 80 + 15)).subarray(0, 4)]).toEqual([255, 0, 255, 0]);
@@ -388,10 +392,8 @@ test('patterns overprint as their objects do, and knock out otherwise', async ()
   const fill = patternPaint('p');
   const doc = drawing(
     rectPath('cyan', 0, 0, 60, 30, { fill: ink(100, 0) }),
-    ...[
-      rectPath('over', 0, 0, 30, 30, { fill, overprintFill: true }),
-      rectPath('out', 30, 0, 30, 30, { fill }),
-    ],
+    rectPath('over', 0, 0, 30, 30, { fill, overprintFill: true }),
+    rectPath('out', 30, 0, 30, 30, { fill }),
   );
   const art = { roots: ['t'], nodes: [rectPath('t', 0, 0, 5, 10, { fill: ink(0, 100) })] };
   const patterns = [{ ...PATTERN_DEFAULTS, width: 10, height: 10, id: 'p', art }];

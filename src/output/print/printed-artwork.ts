@@ -57,13 +57,21 @@ export class PrintedArtwork {
     const outlines =
       this.settings.textMode === 'outlines' && textOutlines
         ? await outlineTexts(view, textOutlines, {
-            ...{ ids: shownLayers(view), areas: [rect] },
+            ids: shownLayers(view),
+            areas: [rect],
             onFailure: onWarning,
           })
         : null;
     const svg = svgDocument(view, {
-      ...{ rect, outlines, idPrefix, onWarning, precision: 3 },
-      ...{ minify: true, responsive: true, writeIds: false, isPart: true },
+      rect,
+      outlines,
+      idPrefix,
+      onWarning,
+      precision: 3,
+      minify: true,
+      responsive: true,
+      writeIds: false,
+      isPart: true,
       textMode: outlines ? 'outlines' : 'text',
     });
     const drawing = parseSafely(svg);

@@ -38,7 +38,11 @@ export function printedMark(
       // The white outline keeps page numbers readable on top of artwork.
       const rim = { stroke: '#fff', 'stroke-width': size / 4, 'paint-order': 'stroke' };
       const text = svgElement('text', {
-        ...{ x, y, 'font-family': 'sans-serif', 'font-size': size, fill: BLACK },
+        x,
+        y,
+        'font-family': 'sans-serif',
+        'font-size': size,
+        fill: BLACK,
         ...rim,
       });
       text.textContent = plate.name ? `${mark.text}  ${plate.name}` : mark.text;

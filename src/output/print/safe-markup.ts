@@ -1,7 +1,14 @@
 /** Elements that can run code, load pages or change other elements. */
 const ACTIVE = new Set([
-  ...['script', 'foreignObject', 'handler', 'listener'],
-  ...['set', 'animate', 'animateMotion', 'animateTransform', 'discard'],
+  'script',
+  'foreignObject',
+  'handler',
+  'listener',
+  'set',
+  'animate',
+  'animateMotion',
+  'animateTransform',
+  'discard',
 ]);
 const SVG = 'http://www.w3.org/2000/svg';
 const LINKS = new Set(['http:', 'https:', 'mailto:']);

@@ -144,7 +144,10 @@ export class SettingsForm<S extends object> {
     const { min, max, usual = Number.NaN } = options;
     const { get, set } = this.access(source);
     const input = buildElement('input.form-number', {
-      ...{ type: 'text', inputmode: 'decimal', autocomplete: 'off', spellcheck: 'false' },
+      type: 'text',
+      inputmode: 'decimal',
+      autocomplete: 'off',
+      spellcheck: 'false',
       oninput: () => take(text.read()),
       onblur: () => {
         if (!text.edited()) return;

@@ -75,7 +75,11 @@ test('opacity becomes a hole or the matte', () => {
 
 test('a picture keeps its clear pixels, its brightness and the limit of 256 colors', () => {
   const options: ReductionOptions = {
-    ...{ colors: 256, method: 'adaptive', dither: 0, transparency: true, matte: null },
+    colors: 256,
+    method: 'adaptive',
+    dither: 0,
+    transparency: true,
+    matte: null,
   };
   const many = pixels(
     [0, 0, 0, 0],

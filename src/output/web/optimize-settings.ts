@@ -58,7 +58,11 @@ declare module '../../core/document/preferences' {
 }
 
 const DEFAULT_CHOICES: SaveForWebChoices = {
-  ...{ settings: {}, percent: 100, antialias: 'art', export: 'all', dest: 'device' },
+  settings: {},
+  percent: 100,
+  antialias: 'art',
+  export: 'all',
+  dest: 'device',
 };
 
 declarePreferences({ saveForWeb: DEFAULT_CHOICES });

@@ -83,7 +83,9 @@ export async function optimizeSlice(
     case 'svg':
       return {
         blob: await sliceSvg(workshop, area, box, row, settings, scale),
-        ...{ extension, preview: picture, palette: null },
+        extension,
+        preview: picture,
+        palette: null,
       };
     case 'png8':
     case 'gif':
@@ -140,10 +142,16 @@ async function reduced(
   const context = picture.getContext('2d')!;
   const { width, height } = picture;
   const { bytes, rgba, palette } = await encoder.run({
-    ...{ width, height, format, interlace },
+    width,
+    height,
+    format,
+    interlace,
     rgba: context.getImageData(0, 0, width, height).data as Uint8ClampedArray<ArrayBuffer>,
     options: {
-      ...{ colors, method, dither: dither / 100, transparency },
+      colors,
+      method,
+      dither: dither / 100,
+      transparency,
       matte: matte ?? (transparency ? null : '#ffffff'),
     },
   });
@@ -168,7 +176,10 @@ async function sliceSvg(
     h: box.h / scale,
   };
   const text = await app.exporters!.svg!(editor, {
-    ...{ rect, precision: svgDigits, minify: svgMinify, responsive: svgResponsive },
+    rect,
+    precision: svgDigits,
+    minify: svgMinify,
+    responsive: svgResponsive,
     zoom: scale,
     objectIds: svgMinify ? 'minimal' : 'names',
     background: sliceBackground(slice) ?? undefined,

@@ -169,7 +169,9 @@ class SaveForWeb {
     const { doc } = editor;
     const { defaults, percent, antialias } = area.choices;
     app.prefs.set('saveForWeb', {
-      ...{ settings: defaults, percent, antialias },
+      settings: defaults,
+      percent,
+      antialias,
       export: rows.value as 'all' | 'selected' | 'user',
       dest: dest?.get() ?? 'device',
     });
@@ -204,7 +206,9 @@ class SaveForWeb {
     if (answer === 'preview') previewInBrowser(await finished());
     else
       await deliverExport(app, editor, async () => sliceFiles(await finished()), {
-        ...{ dest: dest?.get(), zip: true, zipName: `${base}.zip` },
+        dest: dest?.get(),
+        zip: true,
+        zipName: `${base}.zip`,
       });
   }
 

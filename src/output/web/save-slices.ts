@@ -34,7 +34,9 @@ export async function saveSelectedSlices(app: App, editor: Editor): Promise<void
         onProgress?.(i / wanted.length);
         const settings = settingsFor(row, defaults);
         const source = await renderRegion(still.doc, row.rect, {
-          ...{ scale, antialias: antialias !== 'none', background: sliceGround(still.doc, row, settings) },
+          scale,
+          antialias: antialias !== 'none',
+          background: sliceGround(still.doc, row, settings),
           signal,
         });
         const workshop = { app, editor: still, encoder };
@@ -48,6 +50,7 @@ export async function saveSelectedSlices(app: App, editor: Editor): Promise<void
   };
   await deliverExport(app, editor, make, {
     dest: dest === 'cirrane' && canSaveToCirrane(app) ? 'cirrane' : 'device',
-    ...{ zip: true, zipName: `${base}-slices.zip` },
+    zip: true,
+    zipName: `${base}-slices.zip`,
   });
 }

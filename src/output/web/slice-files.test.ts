@@ -60,8 +60,15 @@ test('the page shows each slice in its place, with its link and texts', async ()
   const page = await pageOf(
     finished(
       {
-        ...{ x: 0, y: 0, w: 60, h: 50, name: '50% #1', url: 'https://example.org/?a&b', target: '_blank' },
-        ...{ alt: '"Sale"', message: '<b>' },
+        x: 0,
+        y: 0,
+        w: 60,
+        h: 50,
+        name: '50% #1',
+        url: 'https://example.org/?a&b',
+        target: '_blank',
+        alt: '"Sale"',
+        message: '<b>',
       },
       { x: 60, y: 0, w: 40, h: 50, type: 'noImage', html: 'Salt & pepper', align: 'center', bg: 'red' },
     ),
@@ -79,7 +86,12 @@ test('the page shows each slice in its place, with its link and texts', async ()
 test('documents from elsewhere bring neither scripts nor styles onto the page', async () => {
   const page = await pageOf(
     finished({
-      ...{ x: 0, y: 0, w: 60, h: 50, url: ' java\nscript:alert(1)', bg: 'red;position:fixed' },
+      x: 0,
+      y: 0,
+      w: 60,
+      h: 50,
+      url: ' java\nscript:alert(1)',
+      bg: 'red;position:fixed',
     }),
   );
   expect(page).not.toMatch(/href|script|fixed/);
@@ -114,10 +126,15 @@ test('neighbors meet at any scale', () => {
 test('settings are those of the slice, else the defaults, and always make sense', () => {
   const slice = { export: { format: 'gif', colors: 1000, matte: null } } as never;
   expect(settingsFor({ slice }, { dither: 50, colors: 64 })).toMatchObject({
-    ...{ format: 'gif', colors: 256, matte: null, dither: 50, quality: 80 },
+    format: 'gif',
+    colors: 256,
+    matte: null,
+    dither: 50,
+    quality: 80,
   });
   expect(settingsFor({ slice: null }, { format: 'exe', matte: 'url(x)' } as never)).toMatchObject({
-    ...{ format: 'png24', matte: '#ffffff' },
+    format: 'png24',
+    matte: '#ffffff',
   });
 });
 

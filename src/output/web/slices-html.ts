@@ -65,8 +65,12 @@ function cell(doc: DocumentView, { slice }: SliceRow, box: Rect, address: string
 }
 
 const FLEX = {
-  ...{ left: 'flex-start', center: 'center', right: 'flex-end' },
-  ...{ top: 'flex-start', middle: 'center', bottom: 'flex-end' },
+  left: 'flex-start',
+  center: 'center',
+  right: 'flex-end',
+  top: 'flex-start',
+  middle: 'center',
+  bottom: 'flex-end',
 };
 
 /** Returns the text of a slice, or that of its linked text object. */

@@ -120,7 +120,9 @@ test('a PDF file opens with the gradient that its picture shows', async () => {
 
 test('a straight line runs through the colors, and is there in PDF files, too', async () => {
   const line = createPath([makeAnchor(20, 50), makeAnchor(180, 50)], false, {
-    ...{ fill: null, stroke: paint, strokeWidth: 10 },
+    fill: null,
+    stroke: paint,
+    strokeWidth: 10,
   });
   const doc = drawing(line);
   const context = draw(doc, line);

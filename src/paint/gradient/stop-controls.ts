@@ -31,7 +31,8 @@ export function stopControls(panel: GradientPanel): { el: HTMLElement; refresh(p
     const { min, max } = GRADIENT_NUMBERS[name];
     const control = numberField({
       ...options,
-      ...{ min, max },
+      min,
+      max,
       onCommit: (value, { live }) => {
         if (!live) panel.startEdit();
         change({ to: value });

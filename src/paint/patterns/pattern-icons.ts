@@ -20,11 +20,17 @@ export function registerPatternIcons(): void {
   addIcons({
     'pattern-swatch': [
       square(3, 3, 18, { rx: '2' }),
-      ...[dot(7, 8), dot(17, 8), dot(12, 12.5), dot(7, 16.5), dot(17, 16.5)],
+      dot(7, 8),
+      dot(17, 8),
+      dot(12, 12.5),
+      dot(7, 16.5),
+      dot(17, 16.5),
     ],
     'pattern-options': [
       square(3, 3, 8),
-      ...[square(13, 3, 8, DASHED), square(3, 13, 8, DASHED), square(13, 13, 8, DASHED)],
+      square(13, 3, 8, DASHED),
+      square(3, 13, 8, DASHED),
+      square(13, 13, 8, DASHED),
       square(5.5, 5.5, 3, FILLED),
     ],
     'pattern-tile-tool': [

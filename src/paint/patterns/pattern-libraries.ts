@@ -228,7 +228,8 @@ let libraries: readonly SwatchLibrary[] | null = null;
 
 export function builtinPatternLibraries(): readonly SwatchLibrary[] {
   const library = (id: string, name: string, patterns: readonly PatternSwatch[]) => ({
-    ...{ id, name },
+    id,
+    name,
     swatches: patterns.map(each => ({
       name: each.name,
       paint: patternPaint(each.id),

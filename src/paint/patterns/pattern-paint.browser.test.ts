@@ -113,7 +113,9 @@ test('what files hold of a pattern looks as it does on the canvas', () => {
     pattern({ tileType: 'brickRow', width: 20, height: 16 }, tile),
     [1, 0.5, -0.5, 1, 0, 0],
     {
-      ...{ stroke: patternPaint('p'), strokeWidth: 2, opacity: 0.5 },
+      stroke: patternPaint('p'),
+      strokeWidth: 2,
+      opacity: 0.5,
     },
   );
   const view = bakeDocument(doc);

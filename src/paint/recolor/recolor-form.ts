@@ -129,7 +129,9 @@ export function recolorForm({ colors, map, sets, group, onChange }: RecolorFormO
     return {
       colors: [...chosen],
       ...preserved(),
-      ...{ h: shift(shifts.h), s: shift(shifts.s), b: shift(shifts.b) },
+      h: shift(shifts.h),
+      s: shift(shifts.s),
+      b: shift(shifts.b),
       preview: !!preview.get(),
       art: !!art.get(),
       asNew: !!asNew.get(),

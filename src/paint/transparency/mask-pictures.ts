@@ -76,8 +76,12 @@ export function maskPicture(
   if (!drawn || loading.length || broken) return drawn;
   const picture: KeptPicture = {
     ...(drawn as MaskPicture),
-    ...{ matrix: placed, clip: mask.clip, invert: mask.invert },
-    ...{ view: art.view, root: doc.root, epoch: boundsVersion() },
+    matrix: placed,
+    clip: mask.clip,
+    invert: mask.invert,
+    view: art.view,
+    root: doc.root,
+    epoch: boundsVersion(),
     dependences: dependencesOf(art.view, art.root),
   };
   for (const { canvas } of known.slice(PICTURES_OF_ART - 1)) bitmaps.forget(canvas);

@@ -24,7 +24,9 @@ export function cropBar(app: App, { cancel, apply }: { cancel(): void; apply(): 
   const el = buildElement(
     'div.crop-bar',
     { role: 'toolbar', 'aria-label': 'Crop image' },
-    ...[size, smallButton('Cancel', cancel), applyButton],
+    size,
+    smallButton('Cancel', cancel),
+    applyButton,
   );
   app.taskbar.after(el);
 

@@ -72,8 +72,10 @@ export function resizeCropRect(
     y,
   );
   const box = {
-    ...{ x: Math.min(left, right), y: Math.min(top, bottom) },
-    ...{ w: Math.abs(right - left), h: Math.abs(bottom - top) },
+    x: Math.min(left, right),
+    y: Math.min(top, bottom),
+    w: Math.abs(right - left),
+    h: Math.abs(bottom - top),
   };
   if (!keepRatio || handle.length === 1 || !start.w || !start.h) return box;
   const ratio = start.w / start.h;

@@ -42,7 +42,10 @@ export async function cropImage(
   const transform = multiplyMatrix(now.transform, translateMatrix(local.x, local.y));
   doc.transact('Crop Image', () =>
     doc.update(id, {
-      ...{ asset, width: local.w, height: local.h, transform },
+      asset,
+      width: local.w,
+      height: local.h,
+      transform,
       frame: undefined,
     } as Partial<ImageNode>),
   );

@@ -14,7 +14,9 @@ export function croppingSection(app: App): SectionContent {
   const tool = () => app.getTool('crop-image') as CropImageTool;
   const side = (label: string, key: 'w' | 'h', axis: 'x' | 'y') =>
     numberField({
-      ...{ label, min: 0.01, width: 84 },
+      label,
+      min: 0.01,
+      width: 84,
       onCommit(length) {
         const image = tool().image();
         if (image && app.cropSession)

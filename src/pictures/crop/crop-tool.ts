@@ -14,8 +14,14 @@ import { croppableImage } from './crop-session';
 import { drawCropBox } from './draw-crop-box';
 
 const CURSORS: Readonly<Record<CropHandle, string>> = {
-  ...{ nw: 'nwse-resize', se: 'nwse-resize', n: 'ns-resize', s: 'ns-resize' },
-  ...{ ne: 'nesw-resize', sw: 'nesw-resize', e: 'ew-resize', w: 'ew-resize' },
+  nw: 'nwse-resize',
+  se: 'nwse-resize',
+  n: 'ns-resize',
+  s: 'ns-resize',
+  ne: 'nesw-resize',
+  sw: 'nesw-resize',
+  e: 'ew-resize',
+  w: 'ew-resize',
 };
 const HANDLE_REACH = 7;
 
@@ -49,8 +55,11 @@ export class CropImageTool extends Tool {
     }
     const { doc } = editor;
     app.cropSession = {
-      ...{ doc, imageId: image.id, rect: initialCropRect(editor, image) },
-      ...{ ppi: null, busy: false },
+      doc,
+      imageId: image.id,
+      rect: initialCropRect(editor, image),
+      ppi: null,
+      busy: false,
     };
     const bar = cropBar(app, { cancel: () => this.cancelCrop(), apply: () => this.applyCrop() });
     this.endings = [

@@ -330,7 +330,9 @@ export class LinksPanel extends Panel {
     const choose = (key: 'show' | 'sort', labels: Readonly<Record<string, string>>, before = '') =>
       Object.entries(labels).map(
         ([value, label]): MenuSpec => ({
-          ...{ label: `${before}${label}`, checked: options[key] === value, choice: true },
+          label: `${before}${label}`,
+          checked: options[key] === value,
+          choice: true,
           run: () => this.setOptions({ [key]: value }),
         }),
       );
@@ -379,7 +381,10 @@ export class LinksPanel extends Panel {
       description: 'How a relinked or updated image takes the place of the old one.',
       fields: [
         {
-          ...{ key: 'placement', label: 'Preserve', type: 'radio', value: chosenPlacement(this.app) },
+          key: 'placement',
+          label: 'Preserve',
+          type: 'radio',
+          value: chosenPlacement(this.app),
           options: choices(LINK_PLACEMENTS),
         },
       ],
@@ -392,7 +397,10 @@ export class LinksPanel extends Panel {
       title: 'Links Panel Options',
       fields: [
         {
-          ...{ key: 'thumbs', label: 'Thumbnails', type: 'radio', value: this.options.thumbs },
+          key: 'thumbs',
+          label: 'Thumbnails',
+          type: 'radio',
+          value: this.options.thumbs,
           options: choices({ none: 'None', small: 'Small', large: 'Large' }),
         },
       ],

@@ -99,7 +99,8 @@ test('a file of this device takes the place of one, and is embedded', async () =
   button('Relink...').click();
   await vi.waitFor(() => expect(image('linked').width).toBe(160));
   expect(image('linked')).toMatchObject({
-    ...{ name: 'Photo', link: undefined },
+    name: 'Photo',
+    link: undefined,
     transform: [1, 0, 0, 1, 100, 120],
   });
   expect([states()[0], hand.steps()]).toEqual(['Embedded', ['Relink']]);

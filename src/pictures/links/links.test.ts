@@ -8,7 +8,9 @@ import { linkFacts } from './link-facts';
 import { type LinkPlacement, placedInstead } from './placement';
 
 const picture = (width: number, height: number) => ({
-  ...{ node: createImage('new', width, height), width, height },
+  node: createImage('new', width, height),
+  width,
+  height,
 });
 
 const asset = (mime = 'image/png'): Asset => ({ data: `data:${mime};base64,AAAA`, mime });
@@ -67,11 +69,13 @@ describe('the pictures of a document', () => {
   const doc = drawing(
     createImage('png', 100, 50, [3, 0, 0, 3, 0, 0], { id: 'b', name: 'b' }),
     createImage('jpeg', 100, 50, [0.25, -1e-9, 0, 0.25, 0, 0], {
-      ...{ id: 'a', name: 'a' },
+      id: 'a',
+      name: 'a',
       link: { source: 'url', url: 'https://pictures.example/Photo.jpg', name: 'Photo.jpg' },
     }),
     createImage('jpeg', 100, 50, undefined, {
-      ...{ id: 'moved', name: 'd' },
+      id: 'moved',
+      name: 'd',
       link: { source: 'cirrane', path: '/ann/Photo.jpg', name: 'Photo.jpg' },
     }),
     createImage('gone', 100, 50, undefined, { id: 'gone', name: 'Z' }),
@@ -98,13 +102,24 @@ describe('the pictures of a document', () => {
   test('are described for whoever prints them', () => {
     const facts = (id: string) => linkFacts(doc, doc.get(id) as ImageNode, found).map(row => row.join(': '));
     expect(facts('b')).toEqual([
-      ...['Name: b', 'Format: PNG', 'Pixels: 100 x 50 px', 'Placed Size: 300 pt x 150 pt'],
-      ...['Resolution: 24 ppi', 'Scale: 300%', 'Rotation: 0°', 'File Size: 3 B', 'Status: Embedded'],
+      'Name: b',
+      'Format: PNG',
+      'Pixels: 100 x 50 px',
+      'Placed Size: 300 pt x 150 pt',
+      'Resolution: 24 ppi',
+      'Scale: 300%',
+      'Rotation: 0°',
+      'File Size: 3 B',
+      'Status: Embedded',
       'Note: Below 150 ppi: may print soft.',
     ]);
     expect(facts('a').slice(4)).toEqual([
-      ...['Resolution: 288 ppi', 'Scale: 25%', 'Rotation: 0°', 'File Size: 3 B'],
-      ...['Status: Linked and embedded', 'Location: https://pictures.example/Photo.jpg'],
+      'Resolution: 288 ppi',
+      'Scale: 25%',
+      'Rotation: 0°',
+      'File Size: 3 B',
+      'Status: Linked and embedded',
+      'Location: https://pictures.example/Photo.jpg',
       'Note: The linked file changed: choose Update Link.',
     ]);
     expect(facts('moved')).toContain('Note: The linked file is not where it was: choose Relink.');

@@ -59,7 +59,8 @@ export async function unembedImages(app: App, { doc }: Editor, ids: readonly str
     if (!path) continue;
     const link = {
       ...({ source: 'cirrane', path, name: saved.name || file.name } as const),
-      ...{ size: file.size, modified: Date.now() },
+      size: file.size,
+      modified: Date.now(),
     };
     if (await linked(doc, image, () => doc.update(id, { link }))) count++;
   }

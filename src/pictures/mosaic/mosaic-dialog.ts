@@ -94,7 +94,9 @@ export async function objectMosaicDialog(app: App): Promise<string | null> {
       fields: formFields(app.prefs.get('mosaicOptions'), size),
       extraButtons: [
         {
-          ...{ label: 'Square Tiles', action: 'square', left: true },
+          label: 'Square Tiles',
+          action: 'square',
+          left: true,
           fill(form) {
             const grid = gridOf(form.values() as unknown as MosaicForm, size);
             form.set('rows', squareTileRows(grid));
@@ -148,15 +150,22 @@ function gridOf(form: MosaicForm, size: Pick<ImageNode, 'width' | 'height'>): Mo
   return {
     cols: isCount ? form.cols : fitting(width, gapX, form.tileW),
     rows: isCount ? form.rows : fitting(height, gapY, form.tileH),
-    ...{ width, height, gapX, gapY },
+    width,
+    height,
+    gapX,
+    gapY,
   };
 }
 
 function scaled({ cols, rows, ...lengths }: MosaicGrid, factor: number): MosaicGrid {
   const { width, height, gapX, gapY } = lengths;
   return {
-    ...{ cols, rows, width: width * factor, height: height * factor },
-    ...{ gapX: gapX * factor, gapY: gapY * factor },
+    cols,
+    rows,
+    width: width * factor,
+    height: height * factor,
+    gapX: gapX * factor,
+    gapY: gapY * factor,
   };
 }
 
@@ -186,9 +195,15 @@ function formFields(
 ): FormField<MosaicForm>[] {
   const noGaps = { gapX: 0, gapY: 0 };
   const { by, cols, rows, tileW, tileH, gapX, gapY, percent, gray, deleteImage } = stored ?? {
-    ...{ by: 'count', cols: 20, rows: squareTileRows({ cols: 20, ...size, ...noGaps }), ...noGaps },
-    ...{ tileW: Math.max(1, size.width / 20), tileH: Math.max(1, size.width / 20) },
-    ...{ percent: false, gray: false, deleteImage: false },
+    by: 'count',
+    cols: 20,
+    rows: squareTileRows({ cols: 20, ...size, ...noGaps }),
+    ...noGaps,
+    tileW: Math.max(1, size.width / 20),
+    tileH: Math.max(1, size.width / 20),
+    percent: false,
+    gray: false,
+    deleteImage: false,
   };
   const field = (
     type: FormField['type'],
@@ -200,7 +215,10 @@ function formFields(
   ): FormField<MosaicForm> => ({ type, key, label, value, min, ...more });
   const heading = (label: string): FormField<MosaicForm> => ({ type: 'heading', label });
   const check = (key: keyof MosaicForm, label: string, value: boolean): FormField<MosaicForm> => ({
-    ...{ type: 'checkbox', key, label, value },
+    type: 'checkbox',
+    key,
+    label,
+    value,
   });
   const inLengths = { hidden: (values: MosaicForm) => values.percent };
   const inPercent = { max: 10_000, hidden: (values: MosaicForm) => !values.percent };
@@ -215,7 +233,10 @@ function formFields(
     check('percent', 'Use percentages', percent),
     heading('Tiles'),
     {
-      ...{ type: 'radio', key: 'by', label: 'Tiles by', value: by },
+      type: 'radio',
+      key: 'by',
+      label: 'Tiles by',
+      value: by,
       options: [
         { value: 'count', label: 'Number of tiles' },
         { value: 'size', label: 'Tile size' },
@@ -229,7 +250,10 @@ function formFields(
     field('length', 'gapY', 'Gap Y', gapY, 0),
     heading('Result'),
     {
-      ...{ type: 'radio', key: 'color', label: 'Tile color', value: gray ? 'gray' : 'color' },
+      type: 'radio',
+      key: 'color',
+      label: 'Tile color',
+      value: gray ? 'gray' : 'color',
       options: [
         { value: 'color', label: 'Color' },
         { value: 'gray', label: 'Grayscale' },

@@ -25,7 +25,12 @@ const answer = (recorded: object) => recordedAnswer({ title: 'Offset Path', fiel
 
 test('a recorded answer leaves the rest as the dialog has it, and what is out of reach, too', () => {
   expect(answer({ offset: -3, preview: true })).toEqual({
-    ...{ offset: -3, joins: 'round', miter: 4, copies: false, steps: 3, preview: true },
+    offset: -3,
+    joins: 'round',
+    miter: 4,
+    copies: false,
+    steps: 3,
+    preview: true,
   });
   expect(answer({ miter: 'x' }).miter).toBe(4);
 });

@@ -47,7 +47,9 @@ export type NumberBounds = Readonly<Record<string, readonly [min: number, max: n
 /** Describes the result of a dialog by its initial value. Recorded answers must have the same structure. */
 export function fieldsLike(answer: object, bounds: NumberBounds = {}): AnswerField[] {
   return Object.entries(answer).map(([key, value]) => ({
-    ...{ key, value, label: `“${key}”` },
+    key,
+    value,
+    label: `“${key}”`,
     accepts: given => isLike(given, value) && isWithin(bounds, { [key]: given }),
   }));
 }

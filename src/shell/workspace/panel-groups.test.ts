@@ -3,7 +3,8 @@ import { collapseStripGroups, groupStripPanels, PANEL_GROUPS } from './panel-gro
 
 const SIZES = { paint: 10, arrange: 7, type: 7, assets: 5, document: 8, output: 5 };
 const groups = Object.entries(SIZES).map(([id, count]) => ({
-  ...{ id, label: id },
+  id,
+  label: id,
   panels: Array.from({ length: count }, (_, i) => `${id}${i}`),
 }));
 

@@ -154,7 +154,9 @@ function share(
     takeExpansionChain(own, instance);
     standIns.add(own);
     standIn = {
-      ...{ instance: own, users: new Set(), size: state.size },
+      instance: own,
+      users: new Set(),
+      size: state.size,
       // Artwork that can be rotated contains no nested instances, which would depend on their position.
       own: isPlain && known.turnable?.hasText === false ? recordsAsArtwork(doc, definition) : null,
     };

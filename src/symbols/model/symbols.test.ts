@@ -222,7 +222,8 @@ it('a tint takes over hue and saturation, and all that would be printed in its p
   const inked = { color: '#804040', swatchId: 'w', mode: 'cmyk', cmyk: { c: 0, m: 1, y: 2, k: 3 } } as const;
   const tint = { color: '#00ff00', amount: 1 };
   expect(tintPaint({ type: 'solid', ...inked, opacity: 0.5 }, tint)).toEqual({
-    ...{ type: 'solid', opacity: 0.5 },
+    type: 'solid',
+    opacity: 0.5,
     color: expect.stringMatching(/^#00c\w00$/),
   });
   const pattern = { type: 'pattern', id: 'p' } as const;

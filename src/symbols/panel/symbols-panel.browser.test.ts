@@ -55,7 +55,11 @@ it('selects symbols, by which commands go', async () => {
   expect(picked()).toEqual(['One', 'Three']);
   await app.commands.run('symbol.duplicate');
   expect(symbolDefinitions(editor.doc).map(({ name }) => name)).toEqual([
-    ...['One', 'One copy', 'Two', 'Three', 'Three copy'],
+    'One',
+    'One copy',
+    'Two',
+    'Three',
+    'Three copy',
   ]);
   expect(picked()).toEqual(['One copy', 'Three copy']);
   panel.update();

@@ -147,15 +147,30 @@ export class SymbolsPanel extends Panel {
   override menu(): MenuSpec[] {
     const { app, editor } = this;
     return [
-      ...['symbol.new', 'symbol.redefine', 'symbol.duplicate', 'symbol.delete', 'symbol.edit', '-'],
-      ...['symbol.place', 'symbol.replace', 'symbol.breakLink', 'symbol.reset', '-'],
-      ...['symbol.selectUnused', 'symbol.selectInstances', '-', 'symbol.sortByName', '-'],
+      'symbol.new',
+      'symbol.redefine',
+      'symbol.duplicate',
+      'symbol.delete',
+      'symbol.edit',
+      '-',
+      'symbol.place',
+      'symbol.replace',
+      'symbol.breakLink',
+      'symbol.reset',
+      '-',
+      'symbol.selectUnused',
+      'symbol.selectInstances',
+      '-',
+      'symbol.sortByName',
+      '-',
       ...SYMBOL_VIEWS.map(({ id, label }) => ({
         label,
         checked: id === this.view.id,
         run: () => this.setView(id),
       })),
-      ...['-', 'symbol.options', '-'],
+      '-',
+      'symbol.options',
+      '-',
       { label: 'Open Symbol Library', source: 'symbolLibraries' },
       {
         label: 'Save Symbol Library...',
@@ -222,11 +237,15 @@ export class SymbolsPanel extends Panel {
     const { doc } = editor;
     const definitions = symbolDefinitions(doc);
     return [
-      ...[doc, symbolsNode(doc), ...definitions],
+      doc,
+      symbolsNode(doc),
+      ...definitions,
       ...definitions.map(({ id }) => symbolState(doc, id)),
       this.view.id === 'large' && symbolInstances(doc).length,
-      ...[[...new Set(selectedInstances(editor).map(({ symbol }) => symbol))].join()],
-      ...[selectedPanelSymbols(editor).join(), currentPanelSymbol(editor), symbolEditingStack(doc).length],
+      [...new Set(selectedInstances(editor).map(({ symbol }) => symbol))].join(),
+      selectedPanelSymbols(editor).join(),
+      currentPanelSymbol(editor),
+      symbolEditingStack(doc).length,
     ];
   }
 

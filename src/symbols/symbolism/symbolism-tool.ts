@@ -192,7 +192,12 @@ export abstract class SymbolismTool extends Tool {
     const { diameter, methods } = this.options;
     const { key } = this;
     const patches = brush({
-      ...{ doc: editor.doc, items: field.under(last, diameter / 2), at: last, amount, alt, dir },
+      doc: editor.doc,
+      items: field.under(last, diameter / 2),
+      at: last,
+      amount,
+      alt,
+      dir,
       method: key === 'sprayer' ? 'user' : methods[key],
       random: Math.random,
     });

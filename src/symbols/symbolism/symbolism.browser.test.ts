@@ -164,8 +164,13 @@ it('works on selected instances under the brush for as long as it is held, in on
       .slice(1)
       .filter(step => step !== 'Prepare'),
   ).toEqual([
-    ...['Scrunch Symbols', 'Spin Symbols', 'Stain Symbols', 'Stain Symbols'],
-    ...['Screen Symbols', 'Style Symbols', 'Style Symbols'],
+    'Scrunch Symbols',
+    'Spin Symbols',
+    'Stain Symbols',
+    'Stain Symbols',
+    'Screen Symbols',
+    'Style Symbols',
+    'Style Symbols',
   ]);
 });
 

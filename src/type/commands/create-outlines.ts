@@ -40,7 +40,8 @@ export async function outlineTextNode(
   const items = isPaintedAsWhole || (keepsPaints && effects.some(isJoint)) ? parts : letters;
   const frameAngle = frameAngleOf(node);
   const group = createGroup([], {
-    ...{ opacity, blendMode },
+    opacity,
+    blendMode,
     effects: items === parts ? effects : effects.flatMap(each => (isJoint(each) ? [unite(), each] : each)),
     // Effects follow the baseline of a rotated text.
     ...(frameAngle && { frameAngle }),

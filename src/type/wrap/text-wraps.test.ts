@@ -47,7 +47,9 @@ beforeEach(() => {
 
 test('text flows around a solid as it is seen, and not around its profile', () => {
   registerLiveKind('testSolid', {
-    ...{ first: true, bounds: 'source', drawsEffect: 'testTurned' },
+    first: true,
+    bounds: 'source',
+    drawsEffect: 'testTurned',
     test: ({ effects }) => !!effects?.some(({ type }) => type === 'testTurned'),
     generate: () => ({ items: [rectPath('front', 60, 0, 80, 40)] }),
   });

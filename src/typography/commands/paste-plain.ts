@@ -39,7 +39,9 @@ function pasteAsText(app: App, text: string): string | null {
   const node = createText(text, x, y, {
     char: { ...char },
     para: { ...para, align: 'center' },
-    ...{ fill, stroke, strokeWidth },
+    fill,
+    stroke,
+    strokeWidth,
   });
   const id = editor.doc.transact('Paste', () => editor.insertDrawn(node));
   editor.select([id]);

@@ -14,6 +14,10 @@ test('the program’s families come first, and better matches before others', ()
     family('Sans Local', 'local', 'local'),
   ];
   expect(searchFamilies(families, ' Sans').map(each => each.family)).toEqual([
-    ...['Sansation', 'Open Sans', 'Mesansa', 'Inter', 'Sans Local'],
+    'Sansation',
+    'Open Sans',
+    'Mesansa',
+    'Inter',
+    'Sans Local',
   ]);
 });

@@ -144,8 +144,12 @@ export class GlyphGrid {
     const { columns, glyphs } = this;
     const last = glyphs.length - 1;
     const steps: Record<string, number> = {
-      ...{ ArrowRight: 1, ArrowLeft: -1, ArrowDown: columns, ArrowUp: -columns },
-      ...{ Home: -last, End: last },
+      ArrowRight: 1,
+      ArrowLeft: -1,
+      ArrowDown: columns,
+      ArrowUp: -columns,
+      Home: -last,
+      End: last,
     };
     const isInsert = event.key === 'Enter' || event.key === ' ';
     if (!isInsert && !Object.hasOwn(steps, event.key)) return;

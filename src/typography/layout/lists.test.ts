@@ -11,7 +11,8 @@ const numbered = (text: string, indentLeft = 60) =>
   createText(text, 0, 0, {
     para: {
       ...TEXT_PARA_DEFAULTS,
-      ...{ indentLeft, indentFirst: -indentLeft },
+      indentLeft,
+      indentFirst: -indentLeft,
       list: { kind: 'number', format: 'A', suffix: ')', start: 27 },
       tabs: [{ pos: 60.001, align: 'right' }, { pos: 90 }],
     },

@@ -38,16 +38,28 @@ export class CharacterPanel extends TypePanel {
 
   protected commands(): MenuSpec[] {
     return [
-      ...['type.allCaps', 'type.smallCaps', 'type.superscript', 'type.subscript'],
-      ...['type.underline', 'type.strikethrough', 'type.underlineOptions', 'type.strikeOptions'],
+      'type.allCaps',
+      'type.smallCaps',
+      'type.superscript',
+      'type.subscript',
+      'type.underline',
+      'type.strikethrough',
+      'type.underlineOptions',
+      'type.strikeOptions',
       '-',
       { label: 'Kerning', submenu: ['type.kern.metrics', 'type.kern.optical', 'type.kern.none'] },
       {
         label: 'Anti-aliasing',
         submenu: ['none', 'sharp', 'crisp', 'strong'].map(mode => `type.antialias.${mode}`),
       },
-      ...['type.fractionalWidths', 'type.noBreak', '-'],
-      ...['type.verticalRoman', 'type.tcy', 'type.showFontHeight', 'type.showEastAsian', '-'],
+      'type.fractionalWidths',
+      'type.noBreak',
+      '-',
+      'type.verticalRoman',
+      'type.tcy',
+      'type.showFontHeight',
+      'type.showEastAsian',
+      '-',
       'view.snapGlyph',
       {
         label: 'Character Edit Tool',
@@ -73,13 +85,21 @@ export class ParagraphPanel extends TypePanel {
       submenu: values.map(value => `type.${label.toLowerCase()}.${value}`),
     });
     return [
-      ...['type.hangingPunctuation', 'type.opticalMargin', '-'],
-      ...['type.justification', 'type.hyphenation', '-'],
-      ...['type.composer.single', 'type.composer.every', '-'],
+      'type.hangingPunctuation',
+      'type.opticalMargin',
+      '-',
+      'type.justification',
+      'type.hyphenation',
+      '-',
+      'type.composer.single',
+      'type.composer.every',
+      '-',
       choices('Kinsoku', ['none', 'soft', 'hard']),
       choices('Mojikumi', ['none', 'basic']),
       choices('Burasagari', ['none', 'standard', 'forced']),
-      ...['type.showEastAsian', '-', 'type.paragraph.reset'],
+      'type.showEastAsian',
+      '-',
+      'type.paragraph.reset',
     ];
   }
 }

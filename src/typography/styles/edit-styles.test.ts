@@ -258,7 +258,8 @@ test('copied text takes its styles along, with those that they are based on', ()
 test('pasted text looks as its style does here, but for what was changed by hand', () => {
   const lists = documentStyles(editor.doc);
   const sized = (fontSize: number) => ({
-    ...{ ...lists, para: [...lists.para, { id: 'p', name: 'p', basedOn: null, attrs: { fontSize } }] },
+    ...lists,
+    para: [...lists.para, { id: 'p', name: 'p', basedOn: null, attrs: { fontSize } }],
   });
   editor.doc.transact('Styles', () => storeStyles(editor.doc, sized(20)));
   on('a');

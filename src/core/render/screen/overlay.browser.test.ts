@@ -198,8 +198,13 @@ test('live groups with a space of their own have no outlines inside, and some sh
 test('artboards are named as far as there is room, and no name lies over a small artboard', () => {
   const [board] = editor.doc.artboards;
   const artboards = [0, 1, 2, 3].map(i => ({
-    ...{ ...board, id: `${i}`, name: 'An artboard with a name', w: 100, h: 100 },
-    ...{ x: (i % 2) * 110, y: 40 + Math.floor(i / 2) * 110 },
+    ...board,
+    id: `${i}`,
+    name: 'An artboard with a name',
+    w: 100,
+    h: 100,
+    x: (i % 2) * 110,
+    y: 40 + Math.floor(i / 2) * 110,
   }));
   editor.doc.transact('Artboards', () => editor.doc.updateRoot({ artboards }));
   editor.viewOptions = { ...editor.viewOptions, artboards: true };

@@ -61,8 +61,12 @@ export function decodeHalftone(
 ): Bitmap {
   const flags = reader.bits(8);
   const grid: Grid = {
-    ...{ width: reader.bits(32), height: reader.bits(32), x: reader.bits(32) | 0, y: reader.bits(32) | 0 },
-    ...{ stepX: reader.bits(16), stepY: reader.bits(16) },
+    width: reader.bits(32),
+    height: reader.bits(32),
+    x: reader.bits(32) | 0,
+    y: reader.bits(32) | 0,
+    stepX: reader.bits(16),
+    stepY: reader.bits(16),
   };
   bitmaps.spend(grid.width * grid.height * CELL_WORK);
   const target = makeTarget((flags & 128) > 0);

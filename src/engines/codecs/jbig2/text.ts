@@ -34,7 +34,12 @@ export interface TextLayout {
 }
 
 export const AGGREGATE: Omit<TextLayout, 'instances'> = {
-  ...{ stripBits: 0, corner: 1, isTransposed: false, operator: OR, spacing: 0, isRefined: true },
+  stripBits: 0,
+  corner: 1,
+  isTransposed: false,
+  operator: OR,
+  spacing: 0,
+  isRefined: true,
 };
 
 /** Draws symbols on a bitmap. */

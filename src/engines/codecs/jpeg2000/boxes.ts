@@ -21,8 +21,12 @@ export function readJp2Header(bytes: Uint8Array): Jp2Header {
   const stream = top.find(box => box.type === 'jp2c');
   if (!stream) throw new JpxError('No codestream in the JPEG 2000 file');
   const header: Jp2Header = {
-    ...{ colorSpace: null, palette: null, mapping: null, definitions: [] },
-    ...{ start: stream.start, end: stream.end },
+    colorSpace: null,
+    palette: null,
+    mapping: null,
+    definitions: [],
+    start: stream.start,
+    end: stream.end,
   };
   const outer = top.find(box => box.type === 'jp2h');
   const boxes = outer ? readBoxes(bytes, view, outer.start, outer.end) : [];

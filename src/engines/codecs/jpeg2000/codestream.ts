@@ -76,7 +76,9 @@ export interface Codestream {
 }
 
 const newHeader = (): Header => ({
-  ...{ coc: new Map(), qcc: new Map(), rgn: new Map() },
+  coc: new Map(),
+  qcc: new Map(),
+  rgn: new Map(),
   packed: [],
 });
 
@@ -179,8 +181,12 @@ function readMarker(header: Header, marker: number, reader: HeaderReader, size: 
       const flags = reader.u8();
       const [order, layers, mixing] = [reader.u8(), reader.u16(), reader.u8()];
       header.cod = {
-        ...{ hasStartMarks: (flags & 2) > 0, hasEndMarks: (flags & 4) > 0, order, layers },
-        ...{ mixesColors: mixing > 0, ...readStyle(reader, (flags & 1) > 0) },
+        hasStartMarks: (flags & 2) > 0,
+        hasEndMarks: (flags & 4) > 0,
+        order,
+        layers,
+        mixesColors: mixing > 0,
+        ...readStyle(reader, (flags & 1) > 0),
       };
       return;
     }

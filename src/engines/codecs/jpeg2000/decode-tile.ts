@@ -83,7 +83,12 @@ function decodeComponent(
   for (const { left, top, right, bottom } of component.resolutions.slice(1))
     if (right > left && bottom > top)
       engine.raiseResolution(
-        ...([plane, stride, right - left, bottom - top, left, top] as const),
+        plane,
+        stride,
+        right - left,
+        bottom - top,
+        left,
+        top,
         component.style.isReversible,
       );
   engine.release(mark);
@@ -128,8 +133,17 @@ function decodeBlock(
   });
   new Uint32Array(engine.memory.buffer, pieces, table.length).set(table);
   engine.decodeBlock(
-    ...([pieces, used.length, block.right - block.left, block.bottom - block.top] as const),
-    ...([planes, style.blockStyle, band.kind, shift, band.step, to, stride] as const),
+    pieces,
+    used.length,
+    block.right - block.left,
+    block.bottom - block.top,
+    planes,
+    style.blockStyle,
+    band.kind,
+    shift,
+    band.step,
+    to,
+    stride,
   );
   engine.release(mark);
 }
@@ -160,8 +174,21 @@ function writeComponent(
   const pitch = target.width * count;
   const to = target.at + (tile.top - size.top) * pitch + (tile.left - size.left) * count + index;
   engine.writeSamples(
-    ...([plane, width, height, component.left, component.top, component.dx, component.dy] as const),
-    ...([tile.left, tile.top, tile.right, tile.bottom, size.components[index].bits] as const),
-    ...([component.style.isReversible, to, count, pitch] as const),
+    plane,
+    width,
+    height,
+    component.left,
+    component.top,
+    component.dx,
+    component.dy,
+    tile.left,
+    tile.top,
+    tile.right,
+    tile.bottom,
+    size.components[index].bits,
+    component.style.isReversible,
+    to,
+    count,
+    pitch,
   );
 }

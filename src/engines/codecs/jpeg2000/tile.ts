@@ -178,7 +178,10 @@ function layOutBands(area: Box, levels: number, r: number, stepOf: StepOf): Band
       top: place(area.top, below),
       right: place(area.right, right),
       bottom: place(area.bottom, below),
-      ...{ kind, x: right * x, y: below * y, ...stepOf(r, kind) },
+      kind,
+      x: right * x,
+      y: below * y,
+      ...stepOf(r, kind),
     };
   };
   return [band(1, 0, 1), band(0, 1, 0), band(1, 1, 2)];
@@ -205,7 +208,11 @@ function divide(
       top: Math.max(part.top, y),
       right: Math.min(part.right, x + 2 ** xcb),
       bottom: Math.min(part.bottom, y + 2 ** ycb),
-      ...{ isIncluded: false, emptyPlanes: 0, lengthBits: 3, passes: 0, pieces: [] },
+      isIncluded: false,
+      emptyPlanes: 0,
+      lengthBits: 3,
+      passes: 0,
+      pieces: [],
     };
   });
   return { band, blocks, inclusion: new TagTree(across, down), emptyPlanes: new TagTree(across, down) };

@@ -96,7 +96,9 @@ export function runGalleryStack(
     const { k, finalK } = context;
     current = filter.run(current, soundValues(filter, entry), {
       ...context,
-      ...{ seed, k: k * scale, finalK: finalK * scale },
+      seed,
+      k: k * scale,
+      finalK: finalK * scale,
     });
     context.onProgress?.((at + 1) / entries.length);
   }

@@ -20,7 +20,10 @@ export function runSvgFilter(planes: PixelPlanes, placed: PlacedFilter, context:
   const space = new FilterSpace(placed, context);
   const times = (plane: Float32Array) => multiplyPlanes(plane, a);
   const whole: FilterImage = {
-    ...{ w, h, area: null, isLinear: false },
+    w,
+    h,
+    area: null,
+    isLinear: false,
     planes: [times(r), times(g), times(b), a],
   };
   // Pixels outside the region must not affect the result, for example through a blur.

@@ -47,7 +47,8 @@ export function turbulence(
     const tile = { x: space.unitAt(region.x - 0.5, 'x'), y: space.unitAt(region.y - 0.5, 'y') };
     const [hillsX, hillsY] = [Math.trunc(width * fx + 0.5), Math.trunc(height * fy + 0.5)];
     stitch = {
-      ...{ width: hillsX, height: hillsY },
+      width: hillsX,
+      height: hillsY,
       wrapX: Math.trunc(tile.x * fx + OFFSET + hillsX),
       wrapY: Math.trunc(tile.y * fy + OFFSET + hillsY),
     };
@@ -90,8 +91,10 @@ function sumOfOctaves(
     const noise = noiseAt(tables, channel, x * ratio, y * ratio, tile);
     sum += (isFractal ? noise : Math.abs(noise)) / ratio;
     tile &&= {
-      ...{ width: tile.width * 2, height: tile.height * 2 },
-      ...{ wrapX: 2 * tile.wrapX - OFFSET, wrapY: 2 * tile.wrapY - OFFSET },
+      width: tile.width * 2,
+      height: tile.height * 2,
+      wrapX: 2 * tile.wrapX - OFFSET,
+      wrapY: 2 * tile.wrapY - OFFSET,
     };
   }
   return sum;

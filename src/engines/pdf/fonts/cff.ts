@@ -24,8 +24,15 @@ export interface CffFont {
 }
 
 const OP = {
-  ...{ charset: 15, encoding: 16, charStrings: 17, private: 18, subrs: 19 },
-  ...{ fontMatrix: ESCAPE + 7, ros: ESCAPE + 30, fdArray: ESCAPE + 36, fdSelect: ESCAPE + 37 },
+  charset: 15,
+  encoding: 16,
+  charStrings: 17,
+  private: 18,
+  subrs: 19,
+  fontMatrix: ESCAPE + 7,
+  ros: ESCAPE + 30,
+  fdArray: ESCAPE + 36,
+  fdSelect: ESCAPE + 37,
 };
 
 const USUAL_MATRIX = [0.001, 0, 0, 0.001, 0, 0];
@@ -70,7 +77,12 @@ export function readCff(bytes: Uint8Array): CffFont {
     if (charStrings[gid]) drawType2(charStrings[gid], { pen, work, globals, locals: subrs, drawCode });
   };
   return {
-    ...{ isCID, nGlyphs, matrix, nameToGid, cidToGid, glyphName },
+    isCID,
+    nGlyphs,
+    matrix,
+    nameToGid,
+    cidToGid,
+    glyphName,
     encoding: isCID ? new Map() : readEncoding(bytes, at(OP.encoding), nameToGid, nameOf),
     glyphPath(gid) {
       const pen = new GlyphPen();

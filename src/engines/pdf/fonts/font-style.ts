@@ -96,8 +96,10 @@ const STANDARD_FONTS: ReadonlyMap<string, Standard> = new Map([
   ...variants('serif', 'Times-Roman', 'Times-Bold', 'Times-Italic', 'Times-BoldItalic'),
   ...variants(
     'serif',
-    ...['TimesNewRomanPSMT', 'TimesNewRomanPS-BoldMT'],
-    ...['TimesNewRomanPS-ItalicMT', 'TimesNewRomanPS-BoldItalicMT'],
+    'TimesNewRomanPSMT',
+    'TimesNewRomanPS-BoldMT',
+    'TimesNewRomanPS-ItalicMT',
+    'TimesNewRomanPS-BoldItalicMT',
   ),
   ...variants('mono', 'Courier', 'Courier-Bold', 'Courier-Oblique', 'Courier-BoldOblique'),
   ...variants('mono', 'CourierNewPSMT'),

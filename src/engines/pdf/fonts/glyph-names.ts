@@ -6,9 +6,14 @@ import { once, readTable } from './tables/read-table';
  * support.
  */
 const BETTER = {
-  ...{ Omega: 'Ω', dotlessj: 'ȷ' },
-  ...{ copyrightserif: '©', registerserif: '®', trademarkserif: '™' },
-  ...{ copyrightsans: '©', registersans: '®', trademarksans: '™' },
+  Omega: 'Ω',
+  dotlessj: 'ȷ',
+  copyrightserif: '©',
+  registerserif: '®',
+  trademarkserif: '™',
+  copyrightsans: '©',
+  registersans: '®',
+  trademarksans: '™',
 };
 
 const lists = once(() => {

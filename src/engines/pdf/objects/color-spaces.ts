@@ -239,7 +239,12 @@ function indexed(
   const table = entries.map(components => base.toRGB(components));
   const indexOf = (components: ArrayLike<number>) => clamp(Math.round(components[0]), 0, hival) || 0;
   return {
-    ...{ kind: 'indexed', n: 1, initial: [0], hival, table, base },
+    kind: 'indexed',
+    n: 1,
+    initial: [0],
+    hival,
+    table,
+    base,
     toRGB: components => table[indexOf(components)],
     toCmyk: components => base.toCmyk?.(entries[indexOf(components)]) ?? null,
     toSpot: components => base.toSpot?.(entries[indexOf(components)]) ?? null,
@@ -286,8 +291,12 @@ function inked(
     return { name, rgb: toRGB(full), cmyk };
   });
   return {
-    ...{ kind: isOne ? 'separation' : 'devicen', n, initial: new Array<number>(n).fill(1) },
-    ...{ names, spotNames, toRGB },
+    kind: isOne ? 'separation' : 'devicen',
+    n,
+    initial: new Array<number>(n).fill(1),
+    names,
+    spotNames,
+    toRGB,
     ...(isNone && { none: true }),
     ...(isAll && { all: true }),
     toCmyk(components) {

@@ -135,7 +135,9 @@ export function pixelColor(space: PdfColorSpace, components: readonly number[]):
 
 /** For CMYK pictures with black ink only. Converts it like `pixelColor`. */
 const BLACK_PLATE: PdfColorSpace = {
-  ...{ kind: 'cmyk', n: 4, initial: [0, 0, 0, 1] },
+  kind: 'cmyk',
+  n: 4,
+  initial: [0, 0, 0, 1],
   toRGB: inks => new Array<number>(3).fill(1 - inks[3]),
 };
 

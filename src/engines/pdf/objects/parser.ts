@@ -18,7 +18,13 @@ const DEEPEST = 400;
 const MOST_VALUES = 2_000_000;
 
 const [TRUE, FALSE, NULL, REFERENCE, STREAM, END_STREAM, END_OBJECT] = [
-  ...['true', 'false', 'null', 'R', 'stream', 'endstream', 'endobj'],
+  'true',
+  'false',
+  'null',
+  'R',
+  'stream',
+  'endstream',
+  'endobj',
 ].map(cmd => PdfCommand.get(cmd));
 const [LIST, END_LIST, DICT, END_DICT] = ['[', ']', '<<', '>>'].map(cmd => PdfCommand.get(cmd));
 

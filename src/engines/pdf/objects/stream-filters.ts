@@ -9,7 +9,12 @@ const MOST_BYTES = 2 ** 29;
 
 /** The filters for pictures, which have their own codecs. */
 export const IMAGE_CODEC_FILTERS: ReadonlySet<string> = new Set([
-  ...['DCTDecode', 'DCT', 'JPXDecode', 'CCITTFaxDecode', 'CCF', 'JBIG2Decode'],
+  'DCTDecode',
+  'DCT',
+  'JPXDecode',
+  'CCITTFaxDecode',
+  'CCF',
+  'JBIG2Decode',
 ]);
 
 /** The full names of short filter names in inline images. */

@@ -20,7 +20,10 @@ export async function strongSecurity({
   const flags = Uint8Array.of(P, P >> 8, P >> 16, P >> 24, 255, 255, 255, 255);
   const rights = joinBytes([flags, new TextEncoder().encode('Tadb'), random(4)]);
   const entries = {
-    ...{ O: owner.check, U: user.check, OE: owner.key, UE: user.key },
+    O: owner.check,
+    U: user.check,
+    OE: owner.key,
+    UE: user.key,
     Perms: await encryptWhole(key, new Uint8Array(16), rights),
   };
   const dict =

@@ -28,7 +28,8 @@ it('a face of a collection becomes a file of its own, with the tables that it sh
     ['name', from, own.length],
   ];
   const bytes = [
-    ...[...ascii('ttcf'), ...[0x10000, 2, 20, 64].flatMap(value => number(value, 4))],
+    ...ascii('ttcf'),
+    ...[0x10000, 2, 20, 64].flatMap(value => number(value, 4)),
     ...face(tables(first, at + 5)),
     ...face(tables(second, at + 5 + first.length)),
     ...ascii('shape'),
@@ -42,7 +43,10 @@ it('a face of a collection becomes a file of its own, with the tables that it sh
       ['glyf', 44, 5],
       ['name', 52, second.length],
     ]),
-    ...[...ascii('shape'), 0, 0, 0],
+    ...ascii('shape'),
+    0,
+    0,
+    0,
     ...second,
     ...new Array(-second.length & 3).fill(0),
   ]);

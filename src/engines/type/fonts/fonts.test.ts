@@ -222,7 +222,8 @@ describe('shaping', () => {
 
   it('letters that an italic face lacks are those of the upright one, and lean', async () => {
     const face = (style: string, set: string) => ({
-      ...{ family: 'Half', style },
+      family: 'Half',
+      style,
       blob: async () => new Blob([await read(`/node_modules/@fontsource/inter/files/inter-${set}.woff`)]),
     });
     const faces = [face('Regular', 'greek-400-normal'), face('Italic', 'latin-400-italic')];

@@ -3,8 +3,21 @@ import { fontEvents } from './load-fonts';
 
 /** Families that systems use for "sans-serif". */
 const USUAL = [
-  ...['Arial', 'Helvetica', 'Helvetica Neue', 'Liberation Sans', 'Arimo', 'DejaVu Sans', 'Noto Sans'],
-  ...['Roboto', 'Segoe UI', 'Verdana', 'Tahoma', 'Ubuntu', 'Cantarell', 'Open Sans', 'FreeSans'],
+  'Arial',
+  'Helvetica',
+  'Helvetica Neue',
+  'Liberation Sans',
+  'Arimo',
+  'DejaVu Sans',
+  'Noto Sans',
+  'Roboto',
+  'Segoe UI',
+  'Verdana',
+  'Tahoma',
+  'Ubuntu',
+  'Cantarell',
+  'Open Sans',
+  'FreeSans',
 ];
 
 /** Sample texts. Together, their widths identify a family. */

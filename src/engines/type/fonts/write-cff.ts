@@ -37,10 +37,20 @@ export function writeCff(font: OutlineFont, name: string, wanted: readonly Compo
   const top = (charsetAt: number, choiceAt: number, charStringsAt: number, fontsAt: number) =>
     index([
       Uint8Array.from([
-        ...[...whole(REGISTRY), ...whole(ORDERING), ...whole(0), ...TOP.ros],
-        ...[...whole(glyphs.length), ...TOP.count, ...whole(charsetAt), ...TOP.charset],
-        ...[...whole(choiceAt), ...TOP.choice, ...whole(charStringsAt), ...TOP.charStrings],
-        ...[...whole(fontsAt), ...TOP.fonts],
+        ...whole(REGISTRY),
+        ...whole(ORDERING),
+        ...whole(0),
+        ...TOP.ros,
+        ...whole(glyphs.length),
+        ...TOP.count,
+        ...whole(charsetAt),
+        ...TOP.charset,
+        ...whole(choiceAt),
+        ...TOP.choice,
+        ...whole(charStringsAt),
+        ...TOP.charStrings,
+        ...whole(fontsAt),
+        ...TOP.fonts,
       ]),
     ]);
   const fonts = (widthsAt: number) =>
@@ -53,8 +63,16 @@ export function writeCff(font: OutlineFont, name: string, wanted: readonly Compo
   const fontsAt = charStringsAt + charStrings.length;
   const widthsAt = fontsAt + fonts(0).length;
   return joinBytes([
-    ...[header, names, top(start, choiceAt, charStringsAt, fontsAt), strings, noRoutines],
-    ...[charset, choice, charStrings, fonts(widthsAt), widths],
+    header,
+    names,
+    top(start, choiceAt, charStringsAt, fontsAt),
+    strings,
+    noRoutines,
+    charset,
+    choice,
+    charStrings,
+    fonts(widthsAt),
+    widths,
   ]);
 }
 

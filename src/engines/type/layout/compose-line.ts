@@ -385,7 +385,11 @@ function addLeader(
   const count = Math.min(MOST_LEADERS, Math.floor((end + 0.01 - grid) / step) - first);
   for (let k = 0; k < count; k++) {
     extras.push({
-      ...{ str: leader, u: grid + (first + k) * step, style, size: style.fontSize, w: step },
+      str: leader,
+      u: grid + (first + k) * step,
+      style,
+      size: style.fontSize,
+      w: step,
       after: tab.i + 1 - plan.start,
     });
   }

@@ -10,7 +10,9 @@ import { layoutText } from './layout';
 const lines = (text: string, width: number, para: Partial<ParaAttrs> = {}, char: Partial<CharAttrs> = {}) =>
   layoutText(
     createText(text, 0, 0, {
-      ...{ kind: 'area', width, height: 500 },
+      kind: 'area',
+      width,
+      height: 500,
       char: { ...CHAR_DEFAULTS, fontSize: 10, ...char },
       para: { ...PARA_DEFAULTS, ...para },
     }),

@@ -164,8 +164,10 @@ export class FontMeter {
       const ink = this.measure(text);
       const { actualBoundingBoxLeft: left = 0, actualBoundingBoxAscent: up = 0 } = ink ?? {};
       box = ink && {
-        ...{ x: -left, y: -up },
-        ...{ w: left + ink.actualBoundingBoxRight, h: up + ink.actualBoundingBoxDescent },
+        x: -left,
+        y: -up,
+        w: left + ink.actualBoundingBoxRight,
+        h: up + ink.actualBoundingBoxDescent,
       };
       if (this.inks.size > MOST_WORDS) this.inks.clear();
       this.inks.set(text, box);

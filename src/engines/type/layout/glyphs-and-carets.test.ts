@@ -113,7 +113,9 @@ describe('type on a path', () => {
     const column = (verticalRoman: boolean) =>
       matrices(
         text('ab', {
-          ...{ kind: 'path', pathAnchors: lineAnchors(50, 0, 50, 100), vertical: true },
+          kind: 'path',
+          pathAnchors: lineAnchors(50, 0, 50, 100),
+          vertical: true,
           char: { verticalRoman },
         }),
       );

@@ -297,7 +297,11 @@ function lineRules(chars: CharMetrics, attrs: ParaAttrs, table: BreakTable, star
   const space = chars.sty[start] ? spaceWidth(chars.sty[start], chars.size[start]) : 3;
   const isJustified = attrs.align.startsWith('justify');
   return {
-    ...{ chars, attrs, table, isJustified, space },
+    chars,
+    attrs,
+    table,
+    isJustified,
+    space,
     zone: isJustified ? 0 : hyphenationSettings(attrs).zone,
     shrink: isJustified ? Math.max(0, 1 - wordMin / word) : 0,
     stretch: Math.max(0, wordMax / word - 1),

@@ -109,7 +109,11 @@ async function askHowToExpand(app: App, title: string, withMargins = false): Pro
   const available = generativeAvailability(app);
   const offersService = available.ok || available.reason === 'signedOut';
   const side = (key: keyof Sides, label: string): FormField<ExpandAnswer> => ({
-    ...{ key, label, type: 'length', min: 0, value: by?.[key] ?? 36 },
+    key,
+    label,
+    type: 'length',
+    min: 0,
+    value: by?.[key] ?? 36,
   });
   const fields: FormField<ExpandAnswer>[] = [];
   if (withMargins)
@@ -117,7 +121,10 @@ async function askHowToExpand(app: App, title: string, withMargins = false): Pro
   if (offersService)
     fields.push(
       {
-        ...{ key: 'method', type: 'radio', label: 'Fill new areas', value: method ?? 'ai' },
+        key: 'method',
+        type: 'radio',
+        label: 'Fill new areas',
+        value: method ?? 'ai',
         options: [
           { value: 'ai', label: 'Generate with Cirrane AI' },
           { value: 'local', label: 'Continue the edges on this device' },

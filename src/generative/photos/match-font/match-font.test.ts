@@ -5,7 +5,9 @@ import { rankFontMatches } from './rank-fonts';
 import { classifyTypeface, fontKey, normalizeCategory, normalizeTraits } from './typefaces';
 
 const font = (family: string, category: FontFamily['category'] = 'local', weight = 400): FontFamily => ({
-  ...{ family, category, source: 'local' },
+  family,
+  category,
+  source: 'local',
   faces: [{ weight, style: 'normal' }],
 });
 
@@ -23,14 +25,20 @@ test('typefaces are found by whatever name, and names that every object knows ar
 
 test('an answer is read as far as it makes sense', () => {
   const answer = normalizeFontAnswer({
-    ...{ text: ' Tea\r\nTime ', closest: ['Lora', '', 7], weight: '1234', italic: 1 },
+    text: ' Tea\r\nTime ',
+    closest: ['Lora', '', 7],
+    weight: '1234',
+    italic: 1,
     fonts: [
       'Futura',
       { name: ' Avenir ', confidence: 90 },
       { name: '' },
       { name: 'Gotham', confidence: 'high' },
     ],
-    ...{ category: 'Sans', traits: 'geometric', color: ' #FF0000 ', background: 'red' },
+    category: 'Sans',
+    traits: 'geometric',
+    color: ' #FF0000 ',
+    background: 'red',
   });
   expect(answer).toMatchObject({ text: 'Tea\nTime', closest: ['Lora'], weight: 900, italic: true });
   expect(answer.fonts).toEqual([
@@ -45,7 +53,8 @@ test('an answer is read as far as it makes sense', () => {
 test('fonts are ranked by what was identified, then by the closest, then by their looks', () => {
   const answer = normalizeFontAnswer({
     fonts: [{ name: 'Helvetica Neue Bold', confidence: 90 }],
-    ...{ closest: ['Lora', 'constructor'], weight: 400 },
+    closest: ['Lora', 'constructor'],
+    weight: 400,
   });
   const own = [
     font('Inter'),

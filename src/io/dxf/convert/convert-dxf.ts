@@ -52,7 +52,9 @@ export function* convertDxfInSteps(
   const layers = withAreasBelow(used, converter.out.nodes);
   const skipped = [...converter.skipped].slice(0, MOST_TYPES_NAMED).join(', ');
   return {
-    ...{ layers, nodes, unitPt: size },
+    layers,
+    nodes,
+    unitPt: size,
     patterns: converter.hatches.patterns,
     warnings: [...converter.warnings, ...(skipped ? [`Unsupported entities were skipped: ${skipped}.`] : [])],
     bounds: yield* boundsOf(

@@ -112,7 +112,9 @@ export function mtextNodeOf(entity: DxfRecord, matrix: Matrix, { families, fill 
   }
   const frame = createText(text, 0 - (column * width) / 2, 0, {
     ...look,
-    ...{ kind: 'area', width, height: capitals },
+    kind: 'area',
+    width,
+    height: capitals,
     areaOptions: { autoSize: true, firstBaseline: 'fixed', minBaseline: capitals },
   });
   const { y: baseline, desc } = layoutText(frame).lines.at(-1)!;

@@ -25,8 +25,15 @@ export interface DxfTraits {
  */
 export function traitsOf({ pairs, from, to }: DxfRecord): DxfTraits {
   const traits: DxfTraits = {
-    ...{ layer: '0', color: 256, trueColor: null, lineType: 'BYLAYER', dashScale: 1, lineweight: -1 },
-    ...{ opacity: null, invisible: false, tilted: false },
+    layer: '0',
+    color: 256,
+    trueColor: null,
+    lineType: 'BYLAYER',
+    dashScale: 1,
+    lineweight: -1,
+    opacity: null,
+    invisible: false,
+    tilted: false,
   };
   for (let at = to - 1; at >= from; at--) {
     const code = pairs.codes[at];

@@ -44,7 +44,7 @@ test('bulges are arcs to the left of the line, also from the last vertex back to
     { x: 1, y: 1, bulge: 1 },
   ];
   const closed = bulgePolyline(corners, true)!;
-  expect(closed.items.map(({ c1 }) => !!c1)).toEqual([...[false, false, false], ...[true, true, true, true]]);
+  expect(closed.items.map(({ c1 }) => !!c1)).toEqual([false, false, false, true, true, true, true]);
   expect(ends(closed).at(-1)).toEqual([0, 0]);
 });
 

@@ -73,7 +73,10 @@ export function* parseDxfInSteps(text: string): Generator<void, DxfDrawing> {
   const given = Number(header.get('$INSUNITS')?.get(70) ?? 0);
   const units = Object.hasOwn(DXF_INSUNITS, given) ? given : 0;
   return {
-    ...{ header, blocks, entities, units },
+    header,
+    blocks,
+    entities,
+    units,
     ...readDxfTables(pairs, sections.get('TABLES')),
     unitLabel: DXF_INSUNITS[units].label,
     metric: Number(header.get('$MEASUREMENT')?.get(70) ?? 1) === 1,

@@ -59,10 +59,12 @@ export class DxfImages {
     const size = read && imageSize(read.bytes);
     const extension = EXTENSIONS[(read && commonMime(read.bytes)) ?? ''] ?? 'png';
     const record: ImageRecord = {
-      ...{ assetId, name: this.nameOf(assetId, this.all.length + 1, extension) },
+      assetId,
+      name: this.nameOf(assetId, this.all.length + 1, extension),
       w: size?.width ?? Math.max(1, Math.round(width)),
       h: size?.height ?? Math.max(1, Math.round(height)),
-      ...{ handle: this.writer.h(), reactors: [] },
+      handle: this.writer.h(),
+      reactors: [],
     };
     this.all.push(record);
     return record;

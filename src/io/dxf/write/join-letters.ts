@@ -53,7 +53,8 @@ async function clipLetters(region: ClipRegion, letters: JoinedLetters): Promise<
   const edges = subpaths.map(({ anchors, closed }) => polylineOf(anchors, closed));
   return {
     ...letters,
-    ...{ subpaths: area, filled: area },
+    subpaths: area,
+    filled: area,
     lineArea: lineArea && (await cutTo(region, lineArea)),
     lines: edges.flatMap(line => clipPolylineInside(line, region.polygons)),
   };

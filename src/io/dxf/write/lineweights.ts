@@ -1,7 +1,6 @@
 /** The lineweights that the format supports, in hundredths of a millimeter. */
 const DXF_LINEWEIGHTS = [
-  ...[5, 9, 13, 15, 18, 20, 25, 30, 35, 40, 50],
-  ...[53, 60, 70, 80, 90, 100, 106, 120, 140, 158, 200, 211],
+  5, 9, 13, 15, 18, 20, 25, 30, 35, 40, 50, 53, 60, 70, 80, 90, 100, 106, 120, 140, 158, 200, 211,
 ] as const;
 
 const hundredths = (width: number) => (width * 2540) / 72;

@@ -297,7 +297,11 @@ test('lines are cut at the edges of a mask', () => {
 
 test('numbers and widths', () => {
   expect([0.0000001, -0.0000001, 1.5, 100, 1 / 3].map(value => formatDxfNumber(value))).toEqual([
-    ...['0', '0', '1.5', '100', '0.333333'],
+    '0',
+    '0',
+    '1.5',
+    '100',
+    '0.333333',
   ]);
   expect([1, 0, 0.05, 100].map(lineweightCode)).toEqual([35, 0, 5, 211]);
 });

@@ -162,12 +162,29 @@ function writeTables(writer: DxfEntityWriter, layers: readonly DxfExportLayer[],
     writer.pair(0, 'ENDTAB');
   };
   const lineType = (name: string, description: string, elements: readonly number[] = []): Entry => [
-    ...[2, name, 70, 0, 3, description, 72, 65, 73, elements.length],
-    ...[40, elements.reduce((sum, length) => sum + Math.abs(length), 0)],
+    2,
+    name,
+    70,
+    0,
+    3,
+    description,
+    72,
+    65,
+    73,
+    elements.length,
+    40,
+    elements.reduce((sum, length) => sum + Math.abs(length), 0),
     ...elements.flatMap(length => (r12 ? [49, length] : [49, length, 74, 0])),
   ];
   const layer = ({ name, color, locked }: DxfExportLayer): Entry => [
-    ...[2, name, 70, locked ? 4 : 0, 62, nearestAci(color), 6, continuous],
+    2,
+    name,
+    70,
+    locked ? 4 : 0,
+    62,
+    nearestAci(color),
+    6,
+    continuous,
     ...(r12 ? [] : [420, colorToInt24(color), 370, -3, 390, 'F']),
   ];
   if (!r12) table('VPORT', 'AcDbViewportTableRecord', [wholeView(extents)]);
@@ -196,8 +213,26 @@ function writeTables(writer: DxfEntityWriter, layers: readonly DxfExportLayer[],
 function wholeView([[x0, y0], [x1, y1]]: Extents): Entry {
   const [width, height] = [x1 - x0, y1 - y0];
   return [
-    ...[2, '*ACTIVE', 70, 0, 10, 0, 20, 0, 11, 1, 21, 1, 12, (x0 + x1) / 2, 22, (y0 + y1) / 2],
-    ...[40, Math.max(1, height) * 1.1, 41, Math.max(0.1, width / Math.max(1e-6, height))],
+    2,
+    '*ACTIVE',
+    70,
+    0,
+    10,
+    0,
+    20,
+    0,
+    11,
+    1,
+    21,
+    1,
+    12,
+    (x0 + x1) / 2,
+    22,
+    (y0 + y1) / 2,
+    40,
+    Math.max(1, height) * 1.1,
+    41,
+    Math.max(0.1, width / Math.max(1e-6, height)),
   ];
 }
 

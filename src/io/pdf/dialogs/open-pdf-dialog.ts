@@ -38,7 +38,10 @@ export async function openPdfDialog(
   );
   const [, some] = which.group.querySelectorAll<HTMLInputElement>('input');
   const range = buildElement('input.pdf-range', {
-    ...{ type: 'text', value: `1-${count}`, autocomplete: 'off', 'aria-label': 'Page range' },
+    type: 'text',
+    value: `1-${count}`,
+    autocomplete: 'off',
+    'aria-label': 'Page range',
     onfocus: () => {
       some.checked = true;
     },

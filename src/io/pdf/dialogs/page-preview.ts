@@ -31,7 +31,10 @@ export function pagePreview(
   const previous = iconButton('chevron-left', 'Previous page', () => go(current - 1));
   const next = iconButton('chevron-right', 'Next page', () => go(current + 1));
   const field: HTMLInputElement = buildElement('input.form-number', {
-    ...{ type: 'number', min: '1', max: String(count), 'aria-label': 'Page' },
+    type: 'number',
+    min: '1',
+    max: String(count),
+    'aria-label': 'Page',
     onchange: () => go(field.valueAsNumber - 1),
   });
   const navigation = count > 1 ? buildElement('div.pdf-pages', previous, field, ` of ${count}`, next) : null;

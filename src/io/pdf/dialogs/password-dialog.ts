@@ -11,7 +11,9 @@ export async function pdfPasswordDialog<T>(
   { name, attempt }: { name?: string; attempt(password: string): T | null },
 ): Promise<T | null> {
   const field = buildElement('input', {
-    ...{ type: 'password', autocomplete: 'off', spellcheck: 'false' },
+    type: 'password',
+    autocomplete: 'off',
+    spellcheck: 'false',
   });
   const show = formKit.checkbox('Show password', false);
   show.input.addEventListener('change', () => {

@@ -127,8 +127,14 @@ export class PdfContentInterpreter {
     const lexer = new PdfLexer(bytesOf(content));
     const parser = new PdfParser(lexer, this.doc, { allowStreams: false, allowRefs: false });
     const run: ContentRun = {
-      ...{ it: this, resources, context: { ...context }, parser, gs },
-      ...{ saved: [], pendingClip: null, marks: [] },
+      it: this,
+      resources,
+      context: { ...context },
+      parser,
+      gs,
+      saved: [],
+      pendingClip: null,
+      marks: [],
     };
     let args: PdfValue[] = [];
     for (;;) {

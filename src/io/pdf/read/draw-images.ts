@@ -140,7 +140,11 @@ const GRAYS = Array.from({ length: 256 }, (_, i) => [i, i, i] as const);
 
 /** Converts a mask to a grayscale picture. */
 const grayPicture = ({ width, height, gray }: GrayImage): PackedImage => ({
-  ...{ width, height, bits: 8, data: gray, palette: GRAYS },
+  width,
+  height,
+  bits: 8,
+  data: gray,
+  palette: GRAYS,
 });
 
 function maskAsset(it: PdfContentInterpreter, mask: GrayImage): PlacedImage['mask'] {
@@ -183,7 +187,8 @@ function placeImage(
     return isSolid ? shape : { ...shape, opacityMask: pictureMask(id, image, ctm) };
   }
   return createImage(id, width, height, pixelMatrix(ctm, image), {
-    ...{ blendMode: bm, hidden },
+    blendMode: bm,
+    hidden,
     ...(ca < 1 && { opacity: ca }),
     ...(mask && { opacityMask: pictureMask(mask.id, mask, ctm) }),
   });

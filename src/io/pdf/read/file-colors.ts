@@ -72,7 +72,8 @@ export class FileColors {
         name,
         // Other documents read the inks from this paint.
         paint: { type: 'solid', ...chosenColor({ color: componentsToHex(rgb), ...(cmyk && { cmyk }) }) },
-        ...{ spot: true, global: true },
+        spot: true,
+        global: true,
         ...(cmyk && { mode: 'cmyk', spotCmyk: cmyk }),
       };
       this.spots.set(name, swatch);

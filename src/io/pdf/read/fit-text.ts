@@ -58,7 +58,9 @@ function wordsOf(char: CharAttrs, letters: readonly Letter[], scale: number): Wo
     const text = members.map(each => each.text).join('');
     const place = (isSpace && letters[end]?.from) || members[members.length - 1].to;
     words.push({
-      ...{ text, isSpace, end: (place - start) * scale },
+      text,
+      isSpace,
+      end: (place - start) * scale,
       natural: measureTextWidth(text, style),
       joined: () => measureJoinedWidth(text, style),
     });

@@ -105,7 +105,11 @@ export async function importPdfPages(
   await nextTask();
   const artboard = artboards[0] ?? { x: 0, y: 0, w: 612, h: 792 };
   const opened = documentFromImport({
-    ...{ ...tree, artboard, bleed, name: name || doc.title || 'Untitled', about: aboutFile(doc) },
+    ...tree,
+    artboard,
+    bleed,
+    name: name || doc.title || 'Untitled',
+    about: aboutFile(doc),
     ...(artboards.length && { artboards }),
   });
   onProgress?.(1);
@@ -208,7 +212,9 @@ class PageReading {
     return {
       ...tree,
       layers: it.isOnPaper ? tree.layers : apartFromPaper(tree),
-      ...{ assets, patterns: it.patterns, spots: [...it.colors.spots.values()] },
+      assets,
+      patterns: it.patterns,
+      spots: [...it.colors.spots.values()],
       artboard: { x: 0, y: 0, w: 612, h: 792 },
       warnings: collectImportWarnings(it, doc),
       ...(isForPress && { colorMode: 'CMYK' }),

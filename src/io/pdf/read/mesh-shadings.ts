@@ -110,9 +110,18 @@ function gridPoint(
   const left = before ? handleAt(rowAt(before.surface, v), 1, factor) : right;
   const up = above ? handleAt(columnAt(above.surface, u), 1, factor) : down;
   return {
-    ...{ x, y, c: componentsToHex(colorOf(valueAt(values, u, v))), a: 1 },
-    ...{ lx: x - left.x, ly: y - left.y, rx: x + right.x, ry: y + right.y },
-    ...{ ux: x - up.x, uy: y - up.y, dx: x + down.x, dy: y + down.y },
+    x,
+    y,
+    c: componentsToHex(colorOf(valueAt(values, u, v))),
+    a: 1,
+    lx: x - left.x,
+    ly: y - left.y,
+    rx: x + right.x,
+    ry: y + right.y,
+    ux: x - up.x,
+    uy: y - up.y,
+    dx: x + down.x,
+    dy: y + down.y,
   };
 }
 

@@ -73,7 +73,10 @@ function meshStreamReader(
     return low + (bits.read(size) / (2 ** size - 1)) * (high - low);
   };
   return {
-    ...{ bits, flagBits, pointBits: 2 * coordinate, colorBits: channels * component },
+    bits,
+    flagBits,
+    pointBits: 2 * coordinate,
+    colorBits: channels * component,
     flag: () => bits.read(flagBits) & 3,
     point() {
       const x = next(coordinate, 0);

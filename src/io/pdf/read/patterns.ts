@@ -149,7 +149,10 @@ function* drawTile(
   if (!roots.length) return null;
   const definition: PatternSwatch = {
     ...PATTERN_DEFAULTS,
-    ...{ id: newPatternId(), name: `Pattern ${it.patterns.length + 1}`, width, height },
+    id: newPatternId(),
+    name: `Pattern ${it.patterns.length + 1}`,
+    width,
+    height,
     art: { roots, nodes: [...nodes.values()] },
   };
   it.patterns.push(definition);

@@ -67,8 +67,13 @@ test('texts are set as in the file, or in what comes nearest', async () => {
     {
       transform: [1, 0, 0, 1, 10, 80],
       char: {
-        ...{ fontFamily: 'Times', fontWeight: 700, fontStyle: 'italic', fontSize: 10 },
-        ...{ horizontalScale: 50, tracking: 100, baselineShift: 6 },
+        fontFamily: 'Times',
+        fontWeight: 700,
+        fontStyle: 'italic',
+        fontSize: 10,
+        horizontalScale: 50,
+        tracking: 100,
+        baselineShift: 6,
       },
     },
     { transform: [0, -1, 1, 0, 50, 50], char: { fontFamily: 'Roboto' } },
@@ -96,10 +101,8 @@ test('notes and fields are drawn as their file shows them, in their present stat
   const file = pdfFile('', {
     page: '/Annots [20 0 R 21 0 R 22 0 R]',
     objects: {
-      ...{
-        20: look('/AP << /N << /On 23 0 R >> >> /AS /On'),
-        21: look('/AP << /N << /On 23 0 R >> >> /AS /Off'),
-      },
+      20: look('/AP << /N << /On 23 0 R >> >> /AS /On'),
+      21: look('/AP << /N << /On 23 0 R >> >> /AS /Off'),
       22: look('/V (5)'),
       23: pdfStream('/Subtype /Form /BBox [0 0 9 9]', '1 1 0 rg 0 0 9 9 re f'),
     },

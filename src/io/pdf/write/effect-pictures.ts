@@ -84,7 +84,10 @@ async function showShadows(
     const shadow = emptyPicture(area, scale);
     const [x, y] = [layer.rect.x - shadow.rect.x, layer.rect.y - shadow.rect.y];
     const place: RasterEffectContext = {
-      ...{ doc, node, x: Math.round(x * scale), y: Math.round(y * scale) },
+      doc,
+      node,
+      x: Math.round(x * scale),
+      y: Math.round(y * scale),
       transform: [scale, 0, 0, scale, 0, 0],
     };
     drawEffectBeneath(shadow.context, layer, effect, scale, place);

@@ -11,12 +11,15 @@ import { writePdfDocument } from './write-pdf-document';
 
 const INK = { type: 'solid', color: '#ff6600', swatchId: 'ink' } as const;
 const PRESS: PdfWriterOptions = {
-  ...{ colorSpace: 'cmyk', plainBlack: true, compress: false },
+  colorSpace: 'cmyk',
+  plainBlack: true,
+  compress: false,
   spots: new Map([['ink', { name: 'Orange', color: '#ff6600' }]]),
 };
 
 const opacityMask = {
-  ...{ transform: [...IDENTITY_MATRIX] as Matrix, clip: true },
+  transform: [...IDENTITY_MATRIX] as Matrix,
+  clip: true,
   art: { root: 'gray', nodes: [{ ...box(0, 0, 90, 90, { fill: solid('#808080') }), id: 'gray' }] },
 };
 
@@ -60,7 +63,9 @@ test('both halos of a glow are mixed with what lies beneath, as on the canvas', 
 
 test('an object fades and is shaded as far as its other effects lead its outline', async () => {
   registerVectorEffect('doubled', {
-    ...{ label: 'Doubled', command: '', defaults: {} },
+    label: 'Doubled',
+    command: '',
+    defaults: {},
     apply: paths =>
       paths.map(path => ({ ...path, anchors: transformAnchors(path.anchors, [2, 0, 0, 2, 0, 0]) })),
   });

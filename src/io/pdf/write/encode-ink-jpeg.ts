@@ -5,15 +5,15 @@ import type { Rect } from '../../../core/geometry/types';
 
 /** The zigzag order in which the frequencies of a block are written. */
 const ZIGZAG = [
-  ...[0, 1, 8, 16, 9, 2, 3, 10, 17, 24, 32, 25, 18, 11, 4, 5, 12, 19, 26, 33, 40, 48, 41, 34, 27, 20, 13, 6],
-  ...[7, 14, 21, 28, 35, 42, 49, 56, 57, 50, 43, 36, 29, 22, 15, 23, 30, 37, 44, 51, 58, 59, 52, 45, 38, 31],
-  ...[39, 46, 53, 60, 61, 54, 47, 55, 62, 63],
+  0, 1, 8, 16, 9, 2, 3, 10, 17, 24, 32, 25, 18, 11, 4, 5, 12, 19, 26, 33, 40, 48, 41, 34, 27, 20, 13, 6, 7,
+  14, 21, 28, 35, 42, 49, 56, 57, 50, 43, 36, 29, 22, 15, 23, 30, 37, 44, 51, 58, 59, 52, 45, 38, 31, 39, 46,
+  53, 60, 61, 54, 47, 55, 62, 63,
 ];
 /** The standard quantization table for brightness, row by row. */
 const BRIGHTNESS_STEPS = [
-  ...[16, 11, 10, 16, 24, 40, 51, 61, 12, 12, 14, 19, 26, 58, 60, 55, 14, 13, 16, 24, 40, 57, 69, 56, 14, 17],
-  ...[22, 29, 51, 87, 80, 62, 18, 22, 37, 56, 68, 109, 103, 77, 24, 35, 55, 64, 81, 104, 113, 92, 49, 64, 78],
-  ...[87, 103, 121, 120, 101, 72, 92, 95, 98, 112, 100, 103, 99],
+  16, 11, 10, 16, 24, 40, 51, 61, 12, 12, 14, 19, 26, 58, 60, 55, 14, 13, 16, 24, 40, 57, 69, 56, 14, 17, 22,
+  29, 51, 87, 80, 62, 18, 22, 37, 56, 68, 109, 103, 77, 24, 35, 55, 64, 81, 104, 113, 92, 49, 64, 78, 87, 103,
+  121, 120, 101, 72, 92, 95, 98, 112, 100, 103, 99,
 ];
 /** The standard quantization table for color. Missing values are 99. */
 const COLOR_STEPS = [
@@ -38,8 +38,8 @@ const DC_CODES: CodeTable = {
  * bits of the value.
  */
 const FREQUENT = [
-  ...[0x01, 0x02, 0x03, 0x00, 0x04, 0x11, 0x05, 0x12, 0x21, 0x31, 0x41, 0x06, 0x13, 0x51, 0x61, 0x07, 0x22],
-  ...[0x71, 0x14, 0x32, 0x81, 0x91, 0xa1, 0x08, 0x23, 0x42, 0xb1, 0xc1, 0x15, 0x52, 0xd1, 0xf0],
+  0x01, 0x02, 0x03, 0x00, 0x04, 0x11, 0x05, 0x12, 0x21, 0x31, 0x41, 0x06, 0x13, 0x51, 0x61, 0x07, 0x22, 0x71,
+  0x14, 0x32, 0x81, 0x91, 0xa1, 0x08, 0x23, 0x42, 0xb1, 0xc1, 0x15, 0x52, 0xd1, 0xf0,
 ];
 const OTHERS = Array.from({ length: 160 }, (_, i) => 16 * Math.floor(i / 10) + (i % 10) + 1);
 const AC_CODES: CodeTable = {
@@ -175,7 +175,7 @@ class JpegBytes {
       this.bytes(0xff, marker, (bytes.length + 2) >> 8, (bytes.length + 2) & 255, ...bytes);
     this.bytes(0xff, 0xd8);
     // This segment tells readers that inks are stored as brightness and color.
-    if (count > 1) part(0xee, ...[0x41, 0x64, 0x6f, 0x62, 0x65, 0, 100, 0, 0, 0, 0, 2]);
+    if (count > 1) part(0xee, 0x41, 0x64, 0x6f, 0x62, 0x65, 0, 100, 0, 0, 0, 0, 2);
     for (const [i, table] of steps.entries()) part(0xdb, i, ...ZIGZAG.map(place => table[place]));
     const ids = [1, 2, 3, 4].slice(0, count);
     const planes = ids.flatMap(id => [id, 0x11, id === 2 || id === 3 ? 1 : 0]);

@@ -41,7 +41,10 @@ export async function exportPdf(
   return writePdfDocument(view, pages, {
     ...options,
     onProgress: part(DRAWABLE, 1),
-    ...{ ids, texts, textsOf, textMode: options.textOutlines === false ? 'text' : 'outlines' },
+    ids,
+    texts,
+    textsOf,
+    textMode: options.textOutlines === false ? 'text' : 'outlines',
     title: options.title || doc.name,
   });
 }

@@ -370,8 +370,10 @@ function shownOf(
   // Frees the bitmap's memory at once.
   picture.width = picture.height = 0;
   const onPage = (box: Rect): Rect => ({
-    ...{ x: x + box.x / scale, y: y + box.y / scale },
-    ...{ w: box.w / scale, h: box.h / scale },
+    x: x + box.x / scale,
+    y: y + box.y / scale,
+    w: box.w / scale,
+    h: box.h / scale,
   });
   const clip = boxes.length ? `${boxes.map(box => rectOps(onPage(box))).join('')}W n\n` : '';
   return { clip, parts: shownParts(width, height, boxes).map(onPage) };

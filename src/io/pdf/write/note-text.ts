@@ -49,11 +49,17 @@ export function beginText(
   const told: PdfTextNote = {
     ...note,
     // Always note the colors, even plain black: some files have an ink for it.
-    ...{ fill: (story?.head ?? node).fill, stroke: (story?.head ?? node).stroke },
-    ...{ text: letters.pattern, order: letters.order, colors: order.length },
+    fill: (story?.head ?? node).fill,
+    stroke: (story?.head ?? node).stroke,
+    text: letters.pattern,
+    order: letters.order,
+    colors: order.length,
     middle: middleOf(glyphs.filter(({ text }) => lettersOf(text).length)),
-    ...{ transform: node.transform, opacity, blendMode },
-    ...{ overprintFill: node.overprintFill, overprintStroke: node.overprintStroke },
+    transform: node.transform,
+    opacity,
+    blendMode,
+    overprintFill: node.overprintFill,
+    overprintStroke: node.overprintStroke,
     appearance: node.appearance,
   };
   const text = noteText(told, value => {

@@ -24,7 +24,9 @@ const TINT: SolidPaint = { type: 'solid', color: '#ffb380', swatchId: 'ink', tin
 const GRAY = PdfName.get('DeviceGray');
 
 const PRESS: PdfWriterOptions = {
-  ...{ colorSpace: 'cmyk', plainBlack: true, compress: false },
+  colorSpace: 'cmyk',
+  plainBlack: true,
+  compress: false,
   spots: new Map([['ink', { name: 'Orange', color: '#ff6600' }]]),
   plates: (view, press) => plateViews({ prefs: new Preferences(null) }, view, press, true),
 };

@@ -150,8 +150,14 @@ export class TextFonts {
  */
 const BLANK: GlyphSource = {
   font: {
-    ...{ has: () => false, shape: () => [], outline: () => [], advance: () => 0, table: () => null },
-    ...{ unitsPerEm: EM, isTrueType: false, hasPictures: false },
+    has: () => false,
+    shape: () => [],
+    outline: () => [],
+    advance: () => 0,
+    table: () => null,
+    unitsPerEm: EM,
+    isTrueType: false,
+    hasPictures: false,
   },
   glyphs: [],
 };

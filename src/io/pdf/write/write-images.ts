@@ -323,8 +323,14 @@ export class PdfPictures {
 
 /** Matrices from the stored picture to the upright one, by its orientation. */
 const TURNS = [
-  ...['1 0 0 1 0 0', '-1 0 0 1 1 0', '-1 0 0 -1 1 1', '1 0 0 -1 0 1'],
-  ...['0 -1 -1 0 1 1', '0 -1 1 0 0 1', '0 1 1 0 0 0', '0 1 -1 0 1 0'],
+  '1 0 0 1 0 0',
+  '-1 0 0 1 1 0',
+  '-1 0 0 -1 1 1',
+  '1 0 0 -1 0 1',
+  '0 -1 -1 0 1 1',
+  '0 -1 1 0 0 1',
+  '0 1 1 0 0 0',
+  '0 1 -1 0 1 0',
 ];
 
 interface OriginalJpeg {

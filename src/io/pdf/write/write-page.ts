@@ -77,7 +77,9 @@ export class PdfPages {
     const [sheet] = printPages(
       page,
       {
-        ...{ media: 'artboard', bleed: normalizeBleed(options.bleed), marks },
+        media: 'artboard',
+        bleed: normalizeBleed(options.bleed),
+        marks,
         ...(options.markType ? { markType: options.markType } : {}),
         ...(options.markWeight === undefined ? {} : { markWeight: options.markWeight }),
         ...(options.markOffset === undefined ? {} : { markOffset: options.markOffset }),

@@ -126,7 +126,9 @@ test('what fades is clipped before, since browsers forget the holes of later cli
 
 test('gradients between inks keep their numbers', async () => {
   const stop = (offset: number, color: string, k: number) => ({
-    ...{ offset, color, midpoint: offset ? undefined : 0.25 },
+    offset,
+    color,
+    midpoint: offset ? undefined : 0.25,
     cmyk: { c: 0, m: 0, y: 0, k },
   });
   const fill = { type: 'linear', angle: 0, stops: [stop(0, '#222222', 100), stop(1, '#ffffff', 0)] } as const;
@@ -186,7 +188,8 @@ test('gradients run on the plates of their inks', async () => {
 
 test('what overprints has no ink but its own, which would take the place of what lies beneath', async () => {
   const stop = (offset: number, c: number, y: number) => ({
-    ...{ offset, color: '#808080' },
+    offset,
+    color: '#808080',
     cmyk: { c, m: 0, y, k: 0 },
   });
   const fill: GradientPaint = { type: 'linear', angle: 0, stops: [stop(0, 100, 0), stop(1, 0, 100)] };

@@ -96,8 +96,11 @@ function intentEntry(painter: PdfFilePainter, { outputIntent }: PdfWriterOptions
 
 function metadataEntry(file: PdfFile, title: string, now: string): string {
   const packet = xmpPacket({
-    ...{ title, version: 'PDF/X-4', date: `${now.slice(0, 19)}Z` },
-    ...{ documentId: file.id!, instanceId: newFileId() },
+    title,
+    version: 'PDF/X-4',
+    date: `${now.slice(0, 19)}Z`,
+    documentId: file.id!,
+    instanceId: newFileId(),
   });
   const stream = file.addStream('/Type /Metadata /Subtype /XML', packet, { compress: false });
   return ` /Metadata ${stream} 0 R`;

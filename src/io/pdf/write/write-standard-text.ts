@@ -92,7 +92,9 @@ function lettersOf(node: TextNode, run: OutputTextRun): TextShapeItem[] {
   // Store letters from left to right. Readers reverse right-to-left text themselves.
   if (run.rtl) letters.reverse();
   return letters.map((text, i) => ({
-    ...{ ...item, index: i, text },
+    ...item,
+    index: i,
+    text,
     m: multiplyMatrix(item.m, [1, 0, 0, 1, i / 2, 0]),
   }));
 }

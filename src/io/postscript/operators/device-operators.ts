@@ -139,8 +139,15 @@ export const DEVICE_OPERATORS: PsOperators = {
     if (state) ps.gs = state;
   },
 
-  ...{ print: ignoring(1), '=': ignoring(1), '==': ignoring(1), echo: ignoring(1) },
-  ...{ stack: nothing, pstack: nothing, flush: nothing, prompt: nothing, handleerror: nothing },
+  print: ignoring(1),
+  '=': ignoring(1),
+  '==': ignoring(1),
+  echo: ignoring(1),
+  stack: nothing,
+  pstack: nothing,
+  flush: nothing,
+  prompt: nothing,
+  handleerror: nothing,
 
   setpagedevice: ignoring(1),
   currentpagedevice: pageDevice,
@@ -150,9 +157,20 @@ export const DEVICE_OPERATORS: PsOperators = {
 
   ...Object.fromEntries(
     [
-      ...['setflat', 'setsmoothness', 'setstrokeadjust', 'setcolorrendering'],
-      ...['setobjectprintmode', 'setvmthreshold', 'setcachelimit', 'setpacking', 'setuserparams'],
-      ...['setsystemparams', 'setblackgeneration', 'setundercolorremoval', 'settransfer', 'sethalftone'],
+      'setflat',
+      'setsmoothness',
+      'setstrokeadjust',
+      'setcolorrendering',
+      'setobjectprintmode',
+      'setvmthreshold',
+      'setcachelimit',
+      'setpacking',
+      'setuserparams',
+      'setsystemparams',
+      'setblackgeneration',
+      'setundercolorremoval',
+      'settransfer',
+      'sethalftone',
       'setaccuratescreens',
     ].map(name => [name, ignoring(1)]),
   ),
@@ -163,7 +181,8 @@ export const DEVICE_OPERATORS: PsOperators = {
   setcolorscreen: ignoring(12),
   setucacheparams: ps => ps.execName('cleartomark'),
   setcacheparams: ps => ps.execName('cleartomark'),
-  ...{ setobjectformat: ignoring(1), vmreclaim: ignoring(1) },
+  setobjectformat: ignoring(1),
+  vmreclaim: ignoring(1),
   currentflat: value(1),
   currentsmoothness: value(0.02),
   currentscreen: answering(

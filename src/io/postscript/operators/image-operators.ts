@@ -34,7 +34,9 @@ function streamOf(ps: PostScriptInterpreter, picture: Picture): PdfStream {
   if (!(width > 0 && height > 0 && width * height <= MOST_PIXELS)) throw new PsError('rangecheck', 'image');
   const dict = new PdfDict();
   const entries: Record<string, PdfValue> = {
-    ...{ Width: width, Height: height, BitsPerComponent: picture.bits },
+    Width: width,
+    Height: height,
+    BitsPerComponent: picture.bits,
     ...(decode?.length ? { Decode: [...decode] } : {}),
     ...(space === undefined ? { ImageMask: true } : { ColorSpace: space }),
     ...(picture.interpolate ? { Interpolate: true } : {}),
@@ -113,7 +115,9 @@ function pictureOf(dict: PsDict, space?: PdfValue): Picture {
     bits: number('BitsPerComponent', space === undefined ? 1 : 8),
     matrix: readMatrix(dict.get('ImageMatrix')),
     sources: isApart ? source.list() : [source],
-    ...{ space, decode: numbersIn(dict.get('Decode')), interpolate: dict.get('Interpolate') === true },
+    space,
+    decode: numbersIn(dict.get('Decode')),
+    interpolate: dict.get('Interpolate') === true,
   };
 }
 

@@ -38,10 +38,29 @@ const OPERATORS: PsOperators = {
 };
 
 const ERRORS = [
-  ...['undefined', 'typecheck', 'rangecheck', 'stackunderflow', 'invalidaccess', 'undefinedresult'],
-  ...['limitcheck', 'nocurrentpoint', 'unmatchedmark', 'ioerror', 'syntaxerror', 'invalidfont'],
-  ...['undefinedresource', 'VMerror', 'interrupt', 'timeout', 'dictstackunderflow', 'execstackoverflow'],
-  ...['invalidexit', 'invalidfileaccess', 'invalidrestore', 'unregistered', 'configurationerror'],
+  'undefined',
+  'typecheck',
+  'rangecheck',
+  'stackunderflow',
+  'invalidaccess',
+  'undefinedresult',
+  'limitcheck',
+  'nocurrentpoint',
+  'unmatchedmark',
+  'ioerror',
+  'syntaxerror',
+  'invalidfont',
+  'undefinedresource',
+  'VMerror',
+  'interrupt',
+  'timeout',
+  'dictstackunderflow',
+  'execstackoverflow',
+  'invalidexit',
+  'invalidfileaccess',
+  'invalidrestore',
+  'unregistered',
+  'configurationerror',
 ];
 
 const stop = () => {

@@ -14,7 +14,8 @@ import { ascii85Encode, psNameLiteral, psNumber, psStringLiteral } from './ps-sy
 const PAGE = { x: 0, y: 0, w: 100, h: 50 };
 const INK = { type: 'solid', color: '#ff6600', swatchId: 'ink', tint: 0.5 } as const;
 const PRESS: PdfWriterOptions = {
-  ...{ colorSpace: 'cmyk', plainBlack: true },
+  colorSpace: 'cmyk',
+  plainBlack: true,
   spots: new Map([['ink', { name: 'Signal Orange', color: '#ff6600', cmyk: { c: 0, m: 60, y: 100, k: 0 } }]]),
 };
 
@@ -162,7 +163,8 @@ describe('what pages hold', () => {
     const point = (x: number, y: number) => [x, y].flatMap(value => [value >> 8, value & 255]);
     const outline = [0, 1, 2, 3].flatMap(i => [0, 1, 2].map(step => [i, step]));
     const patch = [
-      ...[0, ...outline.flatMap(([i, step]) => point(...along(i, step)))],
+      0,
+      ...outline.flatMap(([i, step]) => point(...along(i, step))),
       ...['#f00', '#0f0', '#00f', '#fff'].flatMap(color =>
         [...color.slice(1)].map(digit => 17 * parseInt(digit, 16)),
       ),

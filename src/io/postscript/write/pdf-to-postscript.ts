@@ -151,7 +151,14 @@ export class PdfToPostScript {
     const parser = new PdfParser(new PdfLexer(bytes), this.pdf, { allowStreams: false, allowRefs: false });
     const start: Matrix = [1, 0, 0, 1, 0, 0];
     const content: Content = {
-      ...{ resources, state: { ...state }, saved: [], marks: [], clip: '', base, tm: start, line: start },
+      resources,
+      state: { ...state },
+      saved: [],
+      marks: [],
+      clip: '',
+      base,
+      tm: start,
+      line: start,
     };
     let args: PdfValue[] = [];
     try {
@@ -498,9 +505,19 @@ function shownParts(
 }
 
 const newState = (): State => ({
-  ...{ fill: BLACK, stroke: BLACK, fillSpace: undefined, strokeSpace: undefined },
-  ...{ fillOver: false, strokeOver: false },
-  ...{ font: null, size: 12, tc: 0, tw: 0, th: 1, rise: 0, tr: 0 },
+  fill: BLACK,
+  stroke: BLACK,
+  fillSpace: undefined,
+  strokeSpace: undefined,
+  fillOver: false,
+  strokeOver: false,
+  font: null,
+  size: 12,
+  tc: 0,
+  tw: 0,
+  th: 1,
+  rise: 0,
+  tr: 0,
 });
 
 const PROCESS_INKS = ['Cyan', 'Magenta', 'Yellow', 'Black'];

@@ -5,8 +5,14 @@ import { psMatrix, psNameLiteral } from './ps-syntax';
 import { CODES, fileInStrings, ownName, stretchOfFont } from './write-truetype-font';
 
 const WEIGHTS: Readonly<Record<number, string>> = {
-  ...{ 100: 'Thin', 200: 'Extralight', 300: 'Light', 500: 'Medium', 600: 'Semibold', 700: 'Bold' },
-  ...{ 800: 'Extrabold', 900: 'Black' },
+  100: 'Thin',
+  200: 'Extralight',
+  300: 'Light',
+  500: 'Medium',
+  600: 'Semibold',
+  700: 'Bold',
+  800: 'Extrabold',
+  900: 'Black',
 };
 
 /** A string, and the name of the font that it is encoded for. */

@@ -157,13 +157,11 @@ test('copies of one outline become one object, anything else stays a group', () 
 test('what a foreign file claims is checked', () => {
   const spec = JSON.stringify({
     effects: [1, { type: 'unheard' }, { type: 'blur', radius: 'wide' }],
-    ...{
-      strokeWidth: 3,
-      dash: 5,
-      strokeCap: 'wild',
-      miterLimit: '7',
-      arrowEnd: { shape: 'x', scale: 'big' },
-    },
+    strokeWidth: 3,
+    dash: 5,
+    strokeCap: 'wild',
+    miterLimit: '7',
+    arrowEnd: { shape: 'x', scale: 'big' },
   });
   const text = spec.replaceAll('"', '&quot;');
   const { nodes, id } = imported(

@@ -51,7 +51,8 @@ function linesOf(style: ComputedStyle): Partial<CharAttrs> {
   );
   const height = OVERLINE * style['font-size'];
   return {
-    ...{ underline: under || (over && through), strike: through || over },
+    underline: under || (over && through),
+    strike: through || over,
     ...(over && !through && { strikeStyle: { offset: height } }),
     ...(over && through && !under && { underlineStyle: { offset: -height } }),
   };

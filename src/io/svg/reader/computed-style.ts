@@ -91,8 +91,15 @@ export function looksHandedDown(style: ComputedStyle): string[] {
 const PROPERTIES: ReadonlySet<string> = new Set(Object.keys(SVG_STYLE_DEFAULTS));
 
 const ONLY_IN_STYLES = new Set([
-  ...['transform', 'translate', 'rotate', 'scale', 'transform-box'],
-  ...['mix-blend-mode', 'isolation', 'background', 'background-color'],
+  'transform',
+  'translate',
+  'rotate',
+  'scale',
+  'transform-box',
+  'mix-blend-mode',
+  'isolation',
+  'background',
+  'background-color',
 ]);
 /** Properties that can also be attributes. */
 const ATTRIBUTES = new Set([...PROPERTIES].filter(name => !ONLY_IN_STYLES.has(name)));

@@ -23,20 +23,30 @@ const MAX_DEPTH = 300;
 
 /** Elements that aren't rendered themselves, though others may refer to them. */
 const SKIPPED = new Set([
-  ...['defs', 'title', 'desc', 'metadata', 'style', 'script', 'clipPath', 'mask', 'linearGradient'],
-  ...[
-    'radialGradient',
-    'pattern',
-    'marker',
-    'symbol',
-    'filter',
-    'font',
-    'font-face',
-    'cursor',
-    'view',
-    'stop',
-  ],
-  ...['namedview', 'mpath', 'hatch', 'meshgradient', 'solidcolor'],
+  'defs',
+  'title',
+  'desc',
+  'metadata',
+  'style',
+  'script',
+  'clipPath',
+  'mask',
+  'linearGradient',
+  'radialGradient',
+  'pattern',
+  'marker',
+  'symbol',
+  'filter',
+  'font',
+  'font-face',
+  'cursor',
+  'view',
+  'stop',
+  'namedview',
+  'mpath',
+  'hatch',
+  'meshgradient',
+  'solidcolor',
 ]);
 const HTML_SKIPPED = 'Embedded HTML (foreignObject) is not supported and was skipped.';
 const ANIMATIONS = new Set(['animate', 'animateTransform', 'animateMotion', 'set']);
@@ -51,7 +61,14 @@ export const isSkipped = (element: Element) => SKIPPED.has(element.localName) ||
 /** Elements that a `switch` may choose from. */
 const DRAWN: ReadonlySet<string> = new Set([
   ...SHAPE_NAMES,
-  ...['svg', 'g', 'a', 'switch', 'use', 'text', 'image', 'foreignObject'],
+  'svg',
+  'g',
+  'a',
+  'switch',
+  'use',
+  'text',
+  'image',
+  'foreignObject',
 ]);
 
 /** Converts the children of an element. Those that can't be converted are left out with a warning. */

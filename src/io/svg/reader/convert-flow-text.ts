@@ -29,7 +29,11 @@ export function convertFlowText(source: SvgSource, element: Element, context: Wa
   const { x, y, w: width, h: height } = frame;
   const node = createText(text, x, y, {
     ...paintStyle(source, { ...context, style }, () => frame),
-    ...{ kind: 'area', width, height, transform: context.ctm, char: characterOf(style) },
+    kind: 'area',
+    width,
+    height,
+    transform: context.ctm,
+    char: characterOf(style),
     para: { ...PARA_DEFAULTS, align: alignmentOf(style) },
   });
   return [source.art.add(withShownSizes(node))];

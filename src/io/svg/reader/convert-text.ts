@@ -122,7 +122,8 @@ function textOf(source: SvgSource, lines: readonly Line[], context: WalkContext,
   const isPlain = runs.every(run => Object.keys(run).length === 1);
   const node = createText(text, first.x, first.y, {
     ...(isPlain ? withOwnOpacity(base.paints, context) : base.paints),
-    ...{ transform: context.ctm, char: base.char },
+    transform: context.ctm,
+    char: base.char,
     para: { ...PARA_DEFAULTS, align: first.align },
     ...(!isPlain && { runs }),
     ...(isColumn && { vertical: true }),

@@ -32,8 +32,16 @@ export interface FilterLayer extends Tint {
 type Result = readonly FilterLayer[] | Tint | null;
 
 const OBJECT: FilterLayer = {
-  ...{ x: 0, y: 0, deviation: 0, color: null, opacity: 1 },
-  ...{ isInverse: false, isInside: false, darkness: 0, mode: 'normal', feather: 0 },
+  x: 0,
+  y: 0,
+  deviation: 0,
+  color: null,
+  opacity: 1,
+  isInverse: false,
+  isInside: false,
+  darkness: 0,
+  mode: 'normal',
+  feather: 0,
 };
 const SILHOUETTE: FilterLayer = { ...OBJECT, color: '#000000' };
 

@@ -48,7 +48,11 @@ export function effectsOf(
     return effectsOfLayers(layers).map(effect => shadowAlong(ctm, scaledEffects([effect], scale)[0]));
   // Keeps the original filter as an effect, with the bounding box that its numbers refer to.
   const kept = normalizeEffect({
-    ...{ type: 'svgFilter', name: nameOfFilter(filter) || filter.id, box, scale, axes: axesOf(ctm, scale) },
+    type: 'svgFilter',
+    name: nameOfFilter(filter) || filter.id,
+    box,
+    scale,
+    axes: axesOf(ctm, scale),
     markup: markupOf(inUserUnits(filter, new Lengths(source, style))),
   });
   if (!kept) source.art.warn('Some filter effects are not supported and were left out.');
@@ -171,11 +175,21 @@ function effectOf({ mode, ...layer }: FilterLayer, objectDeviation: number): Eff
   const blending = { mode: BLEND_MODES.get(mode) ?? 'normal' };
   if (isInside)
     return {
-      ...{ type: 'innerGlow', ...blending, blur: deviation, color: color ?? '#000000', opacity },
+      type: 'innerGlow',
+      ...blending,
+      blur: deviation,
+      color: color ?? '#000000',
+      opacity,
       source: isInverse ? 'edge' : 'center',
     };
   return {
-    ...{ type: 'dropShadow', ...blending, x, y, blur: 2 * deviation, color: color ?? '#000000', opacity },
+    type: 'dropShadow',
+    ...blending,
+    x,
+    y,
+    blur: 2 * deviation,
+    color: color ?? '#000000',
+    opacity,
     ...(!color && { shadowFrom: 'darkness', darkness }),
   };
 }

@@ -90,8 +90,11 @@ test('whose drawing it is, what it is about and who may use it stays in the file
     (await openSvgFile(app, new TextEncoder().encode(text), name))!;
   const doc = await opened(svg(record));
   const info = {
-    ...{ title: 'Harbour', author: ['Ann Lee', 'Bob'], keywords: ['port', 'ships'] },
-    ...{ copyright: '© Ann Lee', copyrightUrl: 'https://example.org/by/4.0/' },
+    title: 'Harbour',
+    author: ['Ann Lee', 'Bob'],
+    keywords: ['port', 'ships'],
+    copyright: '© Ann Lee',
+    copyrightUrl: 'https://example.org/by/4.0/',
   };
   expect(doc.root.info).toEqual(info);
   const written = svgDocument(doc, { rect: { x: 0, y: 0, w: 40, h: 20 } });

@@ -53,7 +53,12 @@ export function patternTile(
   const aspect = chainAttribute(chain, 'preserveAspectRatio') ?? undefined;
   const fillsBox = chainAttribute(chain, 'patternContentUnits') === 'objectBoundingBox';
   return {
-    ...{ x, y, w, h, matrix, content },
+    x,
+    y,
+    w,
+    h,
+    matrix,
+    content,
     inner: viewBox
       ? viewBoxTransform(viewBox, 0, 0, w, h, aspect)
       : [fillsBox ? bbox.w : 1, 0, 0, fillsBox ? bbox.h : 1, 0, 0],

@@ -8,8 +8,16 @@ const STRETCHES = new RegExp(`[${FROM_RIGHT}](?:[^A-Za-z\\u00c0-\\u058f]*[${FROM
 /** Matches words and numbers that run from left to right in any context. */
 const FROM_LEFT = new RegExp(`[^\\P{L}${FROM_RIGHT}]+|\\p{N}(?:[^\\s${FROM_RIGHT}]*\\p{N})?`, 'gu');
 const MIRRORED: Readonly<Record<string, string>> = {
-  ...{ '(': ')', ')': '(', '[': ']', ']': '[' },
-  ...{ '{': '}', '}': '{', '<': '>', '>': '<', '«': '»', '»': '«' },
+  '(': ')',
+  ')': '(',
+  '[': ']',
+  ']': '[',
+  '{': '}',
+  '}': '{',
+  '<': '>',
+  '>': '<',
+  '«': '»',
+  '»': '«',
 };
 
 const MARKS = /^\u200f|\u200f$|[\u2067\u2069]/g;

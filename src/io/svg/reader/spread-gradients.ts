@@ -60,7 +60,10 @@ function widerCircle(paint: RadialPaint, count: number): Partial<RadialPaint> {
   const [u, v] = (focal ?? [0, 0]).map(each => each * (1 - count));
   const [x, y] = [x1 + u * vx - v * aspect * vy, y1 + u * vy + v * aspect * vx];
   return {
-    ...{ x1: x, y1: y, x2: x + growth * vx, y2: y + growth * vy },
+    x1: x,
+    y1: y,
+    x2: x + growth * vx,
+    y2: y + growth * vy,
     ...(focal && { focal: [(focal[0] * count) / growth, (focal[1] * count) / growth] }),
     ...(focalRadius && { focalRadius: focalRadius / growth }),
   };

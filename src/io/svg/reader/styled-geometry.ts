@@ -6,8 +6,13 @@ import type { SvgSource } from './svg-source';
 const BOX = ['x', 'y', 'width', 'height'];
 /** Geometry properties that CSS may set instead of attributes, by element. */
 const GEOMETRY: Readonly<Record<string, readonly string[]>> = {
-  ...{ rect: [...BOX, 'rx', 'ry'], image: BOX, use: BOX, svg: BOX },
-  ...{ circle: ['cx', 'cy', 'r'], ellipse: ['cx', 'cy', 'rx', 'ry'], path: ['d'] },
+  rect: [...BOX, 'rx', 'ry'],
+  image: BOX,
+  use: BOX,
+  svg: BOX,
+  circle: ['cx', 'cy', 'r'],
+  ellipse: ['cx', 'cy', 'rx', 'ry'],
+  path: ['d'],
 };
 const NAMES = new Set(Object.values(GEOMETRY).flat());
 const STATED = new RegExp(`(?:^|[;/\\s])(?:${[...NAMES].join('|')})\\s*:`, 'i');

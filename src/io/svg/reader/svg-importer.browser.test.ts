@@ -160,7 +160,11 @@ test('borders on one side and arrows come back on the object that they belong to
   const found = tree.layers[0].ids.map(id => tree.nodes.get(id)!);
   expect(found).toMatchObject(
     nodes.map(({ fill, stroke, strokeWidth, strokeAlign, anchors }) => ({
-      ...{ type: 'path', fill, stroke, strokeWidth, strokeAlign },
+      type: 'path',
+      fill,
+      stroke,
+      strokeWidth,
+      strokeAlign,
       anchors: anchors.map(({ x, y }) => ({ x: expect.closeTo(x, 2), y: expect.closeTo(y, 2) })),
     })),
   );
@@ -334,7 +338,11 @@ describe('gradients', () => {
 
   test('run where they run in the file', () => {
     expect(gradient('')).toMatchObject({
-      ...{ type: 'linear', x1: 0, y1: 0, x2: 200, y2: 0 },
+      type: 'linear',
+      x1: 0,
+      y1: 0,
+      x2: 200,
+      y2: 0,
       stops: [{ offset: 0.5, color: '#ff0000' }, { offset: 0.5, opacity: 0.5 }, { offset: 1 }],
     });
     // Its lines of one color lean with the shape, and it runs at right angles to them.
@@ -344,7 +352,14 @@ describe('gradients', () => {
     };
     expect([leaning.x2, leaning.y2].map(Math.round)).toEqual([100, -100]);
     expect(gradient('fx=".25"', undefined, 'radial')).toMatchObject({
-      ...{ type: 'radial', x1: 100, y1: 50, x2: 200, y2: 50, angle: 0, aspect: 0.5, focal: [-0.5, 0] },
+      type: 'radial',
+      x1: 100,
+      y1: 50,
+      x2: 200,
+      y2: 50,
+      angle: 0,
+      aspect: 0.5,
+      focal: [-0.5, 0],
     });
   });
 
@@ -354,8 +369,7 @@ describe('gradients', () => {
       x2: number;
     };
     expect(reflected.stops.map(stop => stop.offset)).toEqual([
-      ...[0.125, 0.125, 0.25, 0.25, 0.375, 0.375],
-      ...[0.625, 0.625, 0.75, 0.75, 0.875, 0.875],
+      0.125, 0.125, 0.25, 0.25, 0.375, 0.375, 0.625, 0.625, 0.75, 0.75, 0.875, 0.875,
     ]);
     expect(reflected.x2).toBe(200);
     // Its circles grow around the focal point at 80, and the last one reaches beyond the far corners.
@@ -753,11 +767,20 @@ describe('text', () => {
       <flowRoot><flowRegion><rect x="1" width="50" height="40"/></flowRegion><flowPara>a</flowPara><flowPara>b</flowPara>
       </flowRoot></g>`);
     expect(point).toMatchObject({
-      ...{ x: 20, y: 40, transform: [1, 0, 0, 1, 0, 0], char: { fontSize: 18 } },
+      x: 20,
+      y: 40,
+      transform: [1, 0, 0, 1, 0, 0],
+      char: { fontSize: 18 },
       runs: [{ len: 1 }, { len: 1, fontSize: 10 }],
     });
     expect(area).toMatchObject({
-      ...{ kind: 'area', text: 'a\nb', x: 2, y: 0, width: 100, height: 80, char: { fontSize: 18 } },
+      kind: 'area',
+      text: 'a\nb',
+      x: 2,
+      y: 0,
+      width: 100,
+      height: 80,
+      char: { fontSize: 18 },
     });
   });
 

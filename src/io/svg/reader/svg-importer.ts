@@ -67,7 +67,11 @@ export class SvgImporter {
     const artboard = isEmpty && symbols.ids.length ? symbols.sheet : this.artboard(root, layers);
     const { nodes, assets, warnings, patterns, sublayers } = art;
     return {
-      ...{ layers, nodes, assets, artboard, warnings: [...warnings] },
+      layers,
+      nodes,
+      assets,
+      artboard,
+      warnings: [...warnings],
       units: root.unit,
       about: aboutFile(source.svg),
       ...(patterns.size && { patterns: [...patterns.values()] }),

@@ -48,7 +48,8 @@ export function openRoot(source: SvgSource): RootView {
   const ctm = fit ? multiplyMatrix(own, fit) : own;
   return {
     context: { ctm, style, width: source.width, height: source.height, depth: 0, uses: new Set() },
-    ...{ size, unit },
+    size,
+    unit,
   };
 }
 

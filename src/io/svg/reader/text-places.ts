@@ -62,7 +62,10 @@ export class Places {
     const [x, y, dx, dy] = [own('x'), own('y'), own('dx'), own('dy')];
     const isOwn = [x, y, dx, dy].some(each => each !== undefined);
     return {
-      ...{ x: x ?? around?.x, y: y ?? around?.y, dx: dx ?? around?.dx ?? 0, dy: dy ?? around?.dy ?? 0 },
+      x: x ?? around?.x,
+      y: y ?? around?.y,
+      dx: dx ?? around?.dx ?? 0,
+      dy: dy ?? around?.dy ?? 0,
       isFurther: isOwn ? index > 0 : !!around?.isFurther,
     };
   }

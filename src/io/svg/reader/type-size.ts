@@ -20,7 +20,11 @@ export function withShownSizes(text: TextNode): TextNode {
   };
   return {
     ...text,
-    ...{ x: x * scale, y: y * scale, width: width * scale, height: height * scale, char: sized(char) },
+    x: x * scale,
+    y: y * scale,
+    width: width * scale,
+    height: height * scale,
+    char: sized(char),
     ...(runs && { runs: runs.map(sized) }),
     ...(pathAnchors && { pathAnchors: transformAnchors(pathAnchors, scaleMatrix(scale)) }),
     ...(pathOptions && { pathOptions: { ...pathOptions, start: (pathOptions.start ?? 0) * scale } }),

@@ -27,7 +27,9 @@ export async function exportSvg(
   const warnings: string[] = [];
   const onWarning = (sentence: string) => void warnings.push(sentence);
   const texts = {
-    ...{ ids: ids ?? view.root.children, areas: [rect], signal: options.signal },
+    ids: ids ?? view.root.children,
+    areas: [rect],
+    signal: options.signal,
     onFailure: onWarning,
   };
   const outlines = outline && (await outlineTexts(view, outline, texts));
@@ -35,9 +37,22 @@ export async function exportSvg(
   const isUnique = objectIds === 'unique';
   const madeIdPrefix = isUnique || options.hasSiblings ? prefixOf(options.fileName ?? title ?? '') : '';
   const writing = {
-    ...{ madeIdPrefix, idPrefix: isUnique ? madeIdPrefix : '', onWarning, isFile: true },
+    madeIdPrefix,
+    idPrefix: isUnique ? madeIdPrefix : '',
+    onWarning,
+    isFile: true,
     hasSiblings: options.hasSiblings,
-    ...{ rect, ids, precision, minify, responsive, zoom, symbols, title, unit, background, outlines },
+    rect,
+    ids,
+    precision,
+    minify,
+    responsive,
+    zoom,
+    symbols,
+    title,
+    unit,
+    background,
+    outlines,
     textMode: outlines?.size ? 'outlines' : 'text',
     writeIds: objectIds !== 'minimal',
   } as const;

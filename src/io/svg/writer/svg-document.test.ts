@@ -242,10 +242,17 @@ describe('an element', () => {
     const names = ['Star 1', 'Star 1', '3D', '!?', ' <Fish & Chips> '];
     const svg = written(names.map((name, i) => rectPath(`r${i}`, 0, 0, 9, 9, { name })));
     expect(Array.from(svg.matchAll(/ id="([^"]*)"/g), ([, id]) => id)).toEqual([
-      ...['Star_1', 'Star_1_2', '_3D', 'Fish__Chips'],
+      'Star_1',
+      'Star_1_2',
+      '_3D',
+      'Fish__Chips',
     ]);
     expect(Array.from(svg.matchAll(/ data-name="([^"]*)"/g), ([, name]) => name)).toEqual([
-      ...['Star 1', 'Star 1', '3D', '!?', ' &lt;Fish &amp; Chips&gt; '],
+      'Star 1',
+      'Star 1',
+      '3D',
+      '!?',
+      ' &lt;Fish &amp; Chips&gt; ',
     ]);
     // Readers would take these ids for some that a program has made up.
     expect(written([rectPath('a', 0, 0, 9, 9, { name: 'nav-path-2' })])).toContain('data-name="nav-path-2"');

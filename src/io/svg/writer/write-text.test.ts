@@ -116,7 +116,10 @@ it('leaves the order of letters from right to left to the reader, and marks what
 it('spaces out joined scripts word by word, and their digits one by one', () => {
   const spaced = written('مرحبا بك 34', {}, { tracking: 100, fontFamily: 'DejaVu Sans' });
   expect(Array.from(spaced.matchAll(/<tspan[^>]*>([^<]*)</g), ([, text]) => text.trim())).toEqual([
-    ...['مرحبا', 'بك', '3', '4'],
+    'مرحبا',
+    'بك',
+    '3',
+    '4',
   ]);
   const runs = [{ len: 9 }, { len: 2, tracking: 100 }];
   expect(written('مرحبا بك 34', { runs }, { fontFamily: 'DejaVu Sans' })).toMatch(/>3<.*>4</);
@@ -169,7 +172,9 @@ it('switches font features on by classes that texts share', () => {
   const doc = drawing(features(true, 'a'), features(true, 'b'), features(false, 'c'));
   const svg = svgDocument(doc, { rect, idPrefix: 'p1-' });
   expect(Array.from(svg.matchAll(/ class="([^"]*)"/g), ([, name]) => name)).toEqual([
-    ...['p1-tq-ff1', 'p1-tq-ff1', 'p1-tq-ff2'],
+    'p1-tq-ff1',
+    'p1-tq-ff1',
+    'p1-tq-ff2',
   ]);
   expect(svg).toContain('<style>.p1-tq-ff2{font-feature-settings:&quot;liga&quot; 0}</style>');
 });
@@ -193,8 +198,13 @@ it('writes fractions with the slash by which every program makes them', () => {
 it('names a font that can stand in', () => {
   const families = ['Times New Roman', 'Lora', 'Helvetica', 'Fira Mono', 'serif', "Bob's", ''];
   expect(families.map(fontFamilyValue)).toEqual([
-    ...["'Times New Roman', serif", 'Lora, serif', 'Helvetica, sans-serif'],
-    ...["'Fira Mono', monospace", 'serif', "'Bobs', sans-serif", 'sans-serif'],
+    "'Times New Roman', serif",
+    'Lora, serif',
+    'Helvetica, sans-serif',
+    "'Fira Mono', monospace",
+    'serif',
+    "'Bobs', sans-serif",
+    'sans-serif',
   ]);
   // No program is to thicken the letters of a family without a bold face.
   expect(written('A', {}, { fontFamily: 'Pacifico', fontWeight: 700 })).not.toContain('font-weight');

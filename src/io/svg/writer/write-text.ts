@@ -118,7 +118,8 @@ class TextMarkup {
       if (isAnchored) {
         // A space between lines would count as part of the previous line.
         const anchored = (run: OutputTextRun): OutputTextRun => ({
-          ...{ ...run, isApart: false },
+          ...run,
+          isApart: false,
           m: [1, 0, 0, 1, node.x, run.m[5]],
         });
         const lines = runs.map(anchored);

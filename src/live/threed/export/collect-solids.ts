@@ -115,7 +115,10 @@ class SolidBuilder {
     const { color, metallic, roughness } = this.effect;
     const part = this.partOf({
       color: hexToRgb01(color || item.color),
-      ...{ metallic, roughness, opacity: item.opacity * this.effect.opacity, doubleSided },
+      metallic,
+      roughness,
+      opacity: item.opacity * this.effect.opacity,
+      doubleSided,
     });
     const [ox, oy] = this.origin;
     const place = (point: Vec3): Vec3 => {

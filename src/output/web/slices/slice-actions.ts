@@ -103,7 +103,11 @@ export function duplicateSlices(editor: Editor): void {
       doc,
       copied.map(({ slice, rect }) => ({
         ...contentOf(slice),
-        ...{ name: '', x: rect.x + 10, y: rect.y + 10, w: rect.w, h: rect.h },
+        name: '',
+        x: rect.x + 10,
+        y: rect.y + 10,
+        w: rect.w,
+        h: rect.h,
       })),
     );
   });

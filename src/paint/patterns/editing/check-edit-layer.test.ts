@@ -19,7 +19,12 @@ test('a document that was saved while a pattern was edited goes on there, whatev
   expect(withSoundEditState(whole)).toBe(whole);
   const odd = { id: 'p', name: 3, width: Number.NaN, dim: 'much', offset: 'left', swatchId: {}, cx: null };
   expect(withSoundEditState({ pattern: odd }).pattern).toMatchObject({
-    ...{ name: 'New Pattern', width: 72, dim: 70, offset: { x: 0, y: 0 }, swatchId: null, cx: 0 },
+    name: 'New Pattern',
+    width: 72,
+    dim: 70,
+    offset: { x: 0, y: 0 },
+    swatchId: null,
+    cx: 0,
   });
   for (const pattern of [null, 'p', {}, { id: 4 }])
     expect(withSoundEditState({ id: 'l', pattern })).toEqual({ id: 'l' });

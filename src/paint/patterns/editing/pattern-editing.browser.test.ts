@@ -61,7 +61,8 @@ test('artwork becomes a pattern, is edited between its copies and taken over', a
   expect([editor.isolation, patternSwatches(doc)]).toEqual([null, ['New Pattern']]);
   const [{ id, art, width }] = patternsOf(doc);
   expect([width, art.roots.length, (art.nodes[0] as { anchors?: object[] }).anchors![0]]).toMatchObject([
-    ...[30, 1],
+    30,
+    1,
     { x: 0, y: 0 },
   ]);
   expect(hand.steps()).toEqual(['Make Pattern', 'Move', 'Edit Pattern']);
@@ -181,8 +182,14 @@ test('a pattern that a collaborator edits is neither shown here nor entered, unt
   const { PATTERN_DEFAULTS } = await import('../../../engines/paint/pattern-definitions');
   const layer = { ...doc.get('layer'), id: 'theirs', children: [] } as unknown as LayerNode;
   layer.pattern = {
-    ...{ ...PATTERN_DEFAULTS, ...PATTERN_EDIT_DEFAULTS, id: 'p', swatchId: null, isNew: false },
-    ...{ cx: 0, cy: 0, offset: { x: 0, y: 0 } },
+    ...PATTERN_DEFAULTS,
+    ...PATTERN_EDIT_DEFAULTS,
+    id: 'p',
+    swatchId: null,
+    isNew: false,
+    cx: 0,
+    cy: 0,
+    offset: { x: 0, y: 0 },
   };
   const root = { ...doc.root, children: ['layer', 'theirs'] };
   doc.applyRemote(

@@ -64,9 +64,14 @@ export function makePattern(app: App, editor: Editor): string | null {
     setState(doc, made.id, {
       ...PATTERN_DEFAULTS,
       ...PATTERN_EDIT_DEFAULTS,
-      ...{ name, id, swatchId, isNew: true },
+      name,
+      id,
+      swatchId,
+      isNew: true,
       ...(art && { width: Math.max(1, art.w), height: Math.max(1, art.h) }),
-      ...{ cx: center.x, cy: center.y, offset: { x: 0, y: 0 } },
+      cx: center.x,
+      cy: center.y,
+      offset: { x: 0, y: 0 },
     });
     return { layer: made.id, copies: inserted };
   });
@@ -105,8 +110,12 @@ export function editPattern(editor: Editor, patternId: string): string | null {
       ...PATTERN_EDIT_DEFAULTS,
       ...soundView(pattern.preview),
       ...options,
-      ...{ id: patternId, swatchId: swatchOf(doc, patternId)?.id ?? null, isNew: false },
-      ...{ cx: center.x, cy: center.y, offset: offsetFrom(art, center) },
+      id: patternId,
+      swatchId: swatchOf(doc, patternId)?.id ?? null,
+      isNew: false,
+      cx: center.x,
+      cy: center.y,
+      offset: offsetFrom(art, center),
     });
     return layer.id;
   });

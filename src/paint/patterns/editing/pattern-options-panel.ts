@@ -202,7 +202,8 @@ export class PatternOptionsPanel extends Panel {
   private checkbox(label: string, flag: Flag, undoText: string, isOn = (_: PatternEditState) => true) {
     const id = `po-${++checkboxes}`;
     const input: HTMLInputElement = buildElement('input', {
-      ...{ type: 'checkbox', id },
+      type: 'checkbox',
+      id,
       onchange: () => this.apply({ [flag]: input.checked }, undoText),
     });
     this.refreshers.push(state => {

@@ -12,8 +12,15 @@ import { patternTileRect, placeTile } from './edited-tile';
 export type TilePart = 'nw' | 'ne' | 'se' | 'sw' | 'n' | 's' | 'e' | 'w' | 'move';
 
 const TILE_HANDLE_CURSORS: Readonly<Record<TilePart, string>> = {
-  ...{ nw: 'nwse-resize', se: 'nwse-resize', ne: 'nesw-resize', sw: 'nesw-resize' },
-  ...{ n: 'ns-resize', s: 'ns-resize', e: 'ew-resize', w: 'ew-resize', move: 'move' },
+  nw: 'nwse-resize',
+  se: 'nwse-resize',
+  ne: 'nesw-resize',
+  sw: 'nesw-resize',
+  n: 'ns-resize',
+  s: 'ns-resize',
+  e: 'ew-resize',
+  w: 'ew-resize',
+  move: 'move',
 };
 
 /** Hit distances of edges and corners in screen pixels. */

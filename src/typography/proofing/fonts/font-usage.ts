@@ -21,8 +21,18 @@ export interface FontUse {
 
 /** Families that every browser can replace. */
 const GENERIC_FAMILIES = new Set([
-  ...['serif', 'sans-serif', 'monospace', 'cursive', 'fantasy', 'system-ui', 'ui-serif', 'ui-sans-serif'],
-  ...['ui-monospace', 'ui-rounded', 'math', 'emoji'],
+  'serif',
+  'sans-serif',
+  'monospace',
+  'cursive',
+  'fantasy',
+  'system-ui',
+  'ui-serif',
+  'ui-sans-serif',
+  'ui-monospace',
+  'ui-rounded',
+  'math',
+  'emoji',
 ]);
 
 function isFontAvailable(family: string): boolean {

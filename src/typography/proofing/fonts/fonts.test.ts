@@ -83,6 +83,10 @@ test('an empty text has a font too; names tell which family is alike', () => {
   expect([use.family, use.chars, use.objects.size, use.missing]).toEqual(['SERIF', 0, 1, false]);
   const names = ['Helvetica Neue Condensed', 'Courier New', 'Times New Roman', 'Open Sans', 'PT Serif'];
   expect(names.map(closestFamily)).toEqual([
-    ...['Oswald', 'Roboto Mono', 'Source Serif 4', 'Inter', 'Source Serif 4'],
+    'Oswald',
+    'Roboto Mono',
+    'Source Serif 4',
+    'Inter',
+    'Source Serif 4',
   ]);
 });

@@ -18,7 +18,13 @@ const wrongIn = (text: string, options: Partial<SpellingOptions> = {}) =>
 test('words hold their apostrophes, accents and soft hyphens, and end at hyphens', () => {
   const words = [...wordsOf("don’t l'homme cats' well-known cafe\u0301 typo\u00adgraphy")];
   expect(words.map(({ word }) => word)).toEqual([
-    ...['don’t', "l'homme", 'cats', 'well', 'known', 'café', 'typography'],
+    'don’t',
+    "l'homme",
+    'cats',
+    'well',
+    'known',
+    'café',
+    'typography',
   ]);
   expect(wrongIn('The cafe\u0301, typo\u00adgraphy: don’t!')).toEqual([]);
 });

@@ -139,7 +139,8 @@ export class StyleEdit implements StyleDraft {
     if (!present || present === draft) return style;
     const attrs = Object.entries({ ...present.attrs, ...changedMembers(draft.attrs, style.attrs) });
     return {
-      ...{ ...present, ...changedMembers(draft, style) },
+      ...present,
+      ...changedMembers(draft, style),
       attrs: Object.fromEntries(attrs.filter(([, value]) => value !== undefined)),
     };
   }
