@@ -57,6 +57,18 @@ export function isStraightSegment(s: Segment): boolean {
   return isStraight(s[0], s[1], s[2], s[3], s[4], s[5], s[6], s[7]);
 }
 
+/**
+ * Puts the handles of a straight segment at its thirds, so that it has an even speed and can be bent. Returns
+ * other segments unchanged.
+ */
+export function withEvenHandles(s: Segment): Segment {
+  if (!isStraightSegment(s)) return s;
+  const [x0, y0, , , , , x1, y1] = s;
+  const dx = (x1 - x0) / 3;
+  const dy = (y1 - y0) / 3;
+  return [x0, y0, x0 + dx, y0 + dy, x1 - dx, y1 - dy, x1, y1];
+}
+
 /** Returns copies of the anchors with points and handles transformed by `m`. */
 export function transformAnchors(anchors: readonly Anchor[], m: Readonly<Matrix>): Anchor[] {
   const [a, b, c, d, e, f] = m;

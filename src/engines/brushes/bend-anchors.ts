@@ -1,5 +1,5 @@
 import { slopeAt, valueAt } from '../../core/geometry/cubic';
-import { makeAnchor, segmentAt, segmentCount, splitCubic } from '../../core/geometry/curves';
+import { makeAnchor, segmentAt, segmentCount, splitCubic, withEvenHandles } from '../../core/geometry/curves';
 import type { Anchor, Point, Segment } from '../../core/geometry/types';
 
 /** Defines how artwork is bent: maps each of its points to a new one. */
@@ -27,17 +27,9 @@ export function mapAnchorsThrough(anchors: readonly Anchor[], closed: boolean, b
   }
   const curves: Segment[] = [];
   for (let i = 0; i < count; i++)
-    for (const piece of cutAtBreaks(evenly(segmentAt(anchors, i)), bend.breaks))
+    for (const piece of cutAtBreaks(withEvenHandles(segmentAt(anchors, i)), bend.breaks))
       bendPiece(piece, bend, 0, curves);
   return joined(curves, closed);
-}
-
-/** Spaces the handles of a straight segment evenly, so that it can be bent. */
-function evenly(segment: Segment): Segment {
-  const [x0, y0, c1x, c1y, c2x, c2y, x1, y1] = segment;
-  const [dx, dy] = [(x1 - x0) / 3, (y1 - y0) / 3];
-  const atRest = Math.abs(c1x - x0) + Math.abs(c1y - y0) + Math.abs(c2x - x1) + Math.abs(c2y - y1) < 1e-9;
-  return atRest ? [x0, y0, x0 + dx, y0 + dy, x1 - dx, y1 - dy, x1, y1] : segment;
 }
 
 function cutAtBreaks(segment: Segment, breaks: readonly number[]): Segment[] {

@@ -1,10 +1,10 @@
 import { distance, EPSILON, valueAt } from '../../core/geometry/cubic';
 import {
-  isStraightSegment,
   makeAnchor,
   segmentAt,
   segmentCount,
   splitCubic,
+  withEvenHandles,
 } from '../../core/geometry/curves';
 import type { Anchor, Point, Segment, Subpath } from '../../core/geometry/types';
 
@@ -76,16 +76,6 @@ export function mappingJacobian(mapping: PointMapping, x: number, y: number, h: 
   ];
 }
 
-/**
- * Returns the control points of a curve. For straight lines, these are at the thirds, so that the line can be
- * bent.
- */
-export function segmentHandles(s: Segment): [number, number, number, number] {
-  const [x0, y0, , , , , x1, y1] = s;
-  if (!isStraightSegment(s)) return [s[2], s[3], s[4], s[5]];
-  return [x0 + (x1 - x0) / 3, y0 + (y1 - y0) / 3, x1 + (x0 - x1) / 3, y1 + (y0 - y1) / 3];
-}
-
 const scratch: Point = { x: 0.5, y: 0.5 };
 
 /** A mapped point between two curves. The Jacobian is used to map the handles of both. */
@@ -126,8 +116,7 @@ class Distortion {
     const count = segmentCount(source, closed);
     let from = first;
     for (let i = 0; i < count; i++) {
-      const curve = segmentAt(source, i);
-      [curve[2], curve[3], curve[4], curve[5]] = segmentHandles(curve);
+      const curve = withEvenHandles(segmentAt(source, i));
       const closes = closed && i === count - 1;
       const to = closes ? first : this.knotAt(curve[6], curve[7]);
       this.mapCurve(curve, from, to, 0, closes);

@@ -1,6 +1,11 @@
-import { hasInHandle, hasOutHandle, segmentAt, segmentCount } from '../../core/geometry/curves';
+import {
+  hasInHandle,
+  hasOutHandle,
+  segmentAt,
+  segmentCount,
+  withEvenHandles,
+} from '../../core/geometry/curves';
 import type { Anchor, Rect, Subpath } from '../../core/geometry/types';
-import { segmentHandles } from './distort-subpaths';
 import { hashNoise } from './noise';
 
 /** Bends segments away from the center of the bounding box, or towards it for negative amounts. */
@@ -82,10 +87,10 @@ export function tweakSubpaths<S extends Subpath>(subpaths: S[], options: TweakOp
 function withHandles({ anchors, closed }: Subpath, incoming: boolean, outgoing: boolean): Anchor[] {
   const copies = anchors.map(anchor => ({ ...anchor }));
   for (let i = 0; i < segmentCount(anchors, closed); i++) {
-    const handles = segmentHandles(segmentAt(anchors, i));
+    const [, , ox, oy, ix, iy] = withEvenHandles(segmentAt(anchors, i));
     const to = copies[(i + 1) % copies.length];
-    if (outgoing) [copies[i].ox, copies[i].oy] = [handles[0], handles[1]];
-    if (incoming) [to.ix, to.iy] = [handles[2], handles[3]];
+    if (outgoing) [copies[i].ox, copies[i].oy] = [ox, oy];
+    if (incoming) [to.ix, to.iy] = [ix, iy];
   }
   return copies;
 }

@@ -4,6 +4,7 @@ import {
   segmentCount,
   segmentLength,
   splitCubic,
+  withEvenHandles,
 } from '../../core/geometry/curves';
 import type { Anchor, Point, Rect, Segment } from '../../core/geometry/types';
 
@@ -27,11 +28,10 @@ export function densifyInBrush(
   let room = most;
   return cutSegments(anchors, closed, segment => {
     if (room < 1 || !meetsBox(segment, box)) return null;
-    const straight = isStraightSegment(segment);
-    const length = straight ? chord(segment) : segmentLength(segment, 0.5);
+    const length = isStraightSegment(segment) ? chord(segment) : segmentLength(segment, 0.5);
     const pieces = Math.min(MOST_PIECES_IN_BRUSH, room + 1, Math.ceil(length / maxLength));
     if (pieces > 1) room -= pieces - 1;
-    return pieces > 1 ? { segment: straight ? withHandles(segment) : segment, pieces } : null;
+    return pieces > 1 ? { segment: withEvenHandles(segment), pieces } : null;
   });
 }
 
@@ -39,7 +39,7 @@ export function densifyInBrush(
 export function subdivideForWarp(anchors: Anchor[], closed: boolean, maxLength: number): Anchor[] {
   if (!segmentCount(anchors, closed) || !(maxLength > 0)) return anchors;
   return cutSegments(anchors, closed, segment => {
-    const bent = isStraightSegment(segment) ? withHandles(segment) : segment;
+    const bent = withEvenHandles(segment);
     const [x0, y0, x1, y1, x2, y2, x3, y3] = bent;
     const length = chord(bent) + Math.hypot(x1 - x0, y1 - y0) + Math.hypot(x3 - x2, y3 - y2);
     const pieces = Math.max(1, Math.min(MOST_PIECES_FOR_WARP, Math.ceil(length / maxLength)));
@@ -89,13 +89,6 @@ function cutSegments(anchors: Anchor[], closed: boolean, plan: (segment: Segment
 
 function chord([x0, y0, , , , , x3, y3]: Segment): number {
   return Math.hypot(x3 - x0, y3 - y0);
-}
-
-/** Adds handles at the thirds of a straight segment, so that equal parameter steps have equal lengths. */
-function withHandles([x0, y0, , , , , x3, y3]: Segment): Segment {
-  const dx = (x3 - x0) / 3;
-  const dy = (y3 - y0) / 3;
-  return [x0, y0, x0 + dx, y0 + dy, x3 - dx, y3 - dy, x3, y3];
 }
 
 /** Whether the bounding box of the segment's control points intersects or touches another box. */

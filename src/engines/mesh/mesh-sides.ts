@@ -3,13 +3,13 @@ import {
   cubicDerivative,
   cubicPoint,
   insertAnchorAt,
-  isStraightSegment,
   reverseAnchors,
   segmentAt,
   segmentLength,
   signedArea,
   splitCubic,
   subpathBounds,
+  withEvenHandles,
 } from '../../core/geometry/curves';
 import type { Anchor, Point, Segment } from '../../core/geometry/types';
 
@@ -55,8 +55,9 @@ export function meshSidesOfPath(anchors: readonly Anchor[]): MeshSides {
 export function sidesBetween(outline: readonly Anchor[], corners: readonly number[]): MeshSides {
   const run = (from: number, to: number): Segment[] => {
     const count = (to - from + outline.length) % outline.length;
+    // With even handles, colors are also distributed evenly along straight lines.
     return Array.from({ length: count }, (_, k) =>
-      straightToCubic(segmentAt(outline, (from + k) % outline.length)),
+      withEvenHandles(segmentAt(outline, (from + k) % outline.length)),
     );
   };
   return {
@@ -112,17 +113,6 @@ function subCubic(curve: Segment, from: number, to: number): Segment {
   if (from <= 0 && to >= 1) return curve;
   const start = to >= 1 ? curve : splitCubic(curve, to)[0];
   return from <= 0 || to <= 0 ? start : splitCubic(start, from / to)[1];
-}
-
-/**
- * Converts a straight line to a cubic curve with uniform speed, so that colors are distributed evenly along
- * it.
- */
-function straightToCubic(s: Segment): Segment {
-  if (!isStraightSegment(s)) return s;
-  const [x0, y0, , , , , x1, y1] = s;
-  const at = (t: number): [number, number] => [x0 + (x1 - x0) * t, y0 + (y1 - y0) * t];
-  return [x0, y0, ...at(1 / 3), ...at(2 / 3), x1, y1];
 }
 
 function reversedRun(run: readonly Segment[]): Segment[] {
