@@ -27,6 +27,14 @@ export function bendAt(p0: number, p1: number, p2: number, p3: number, t: number
 }
 
 /**
+ * Returns a control point of the cubic curve that equals a quadratic one. `end` is the end of the curve beside
+ * it, and `control` the only control point of the quadratic curve.
+ */
+export function cubicControl(end: number, control: number): number {
+  return end + ((control - end) * 2) / 3;
+}
+
+/**
  * Returns the extreme value of one axis inside a curve, or its start value if there is none. `root` selects
  * one of the two possible extremes. The formula for the roots stays precise for curves that are almost
  * quadratic.

@@ -1,4 +1,5 @@
 import type { PathCommand } from '../../engines/type/fonts/parsed-font';
+import { cubicControl } from '../geometry/cubic';
 import { makeAnchor } from '../geometry/curves';
 import { applyMatrix } from '../geometry/matrix';
 import type { Anchor, Matrix, Subpath } from '../geometry/types';
@@ -39,9 +40,8 @@ export function glyphCommandsToSubpaths(commands: readonly PathCommand[], m: Rea
     if (c.type === 'Z') continue;
     if (c.type === 'C') curve(c.x1, c.y1, c.x2, c.y2, c.x, c.y);
     else if (c.type === 'Q') {
-      const towards = (from: number, to: number) => from + (2 / 3) * (to - from);
-      const [x1, y1] = [towards(pen.x, c.x1), towards(pen.y, c.y1)];
-      curve(x1, y1, towards(c.x, c.x1), towards(c.y, c.y1), c.x, c.y);
+      const [x1, y1] = [cubicControl(pen.x, c.x1), cubicControl(pen.y, c.y1)];
+      curve(x1, y1, cubicControl(c.x, c.x1), cubicControl(c.y, c.y1), c.x, c.y);
     }
     // After each curve, the font parser adds a line to the current point.
     else if (c.type === 'M' || c.x !== pen.x || c.y !== pen.y) corner(c.x, c.y);

@@ -1,3 +1,4 @@
+import { cubicControl } from '../../core/geometry/cubic';
 import { makeAnchor } from '../../core/geometry/curves';
 import type { Anchor, Point, Subpath } from '../../core/geometry/types';
 import { arcToCubics } from './arc-to-cubics';
@@ -151,8 +152,8 @@ class PathPen {
   }
 
   private quadratic(qx: number, qy: number, x: number, y: number): void {
-    const towards = (from: number, q: number) => from + ((q - from) * 2) / 3;
-    this.append(towards(this.x, qx), towards(this.y, qy), towards(x, qx), towards(y, qy), x, y);
+    const [c1x, c1y] = [cubicControl(this.x, qx), cubicControl(this.y, qy)];
+    this.append(c1x, c1y, cubicControl(x, qx), cubicControl(y, qy), x, y);
     this.control = { x: qx, y: qy, of: 'quadratic' };
   }
 

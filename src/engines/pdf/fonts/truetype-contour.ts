@@ -1,3 +1,4 @@
+import { cubicControl } from '../../../core/geometry/cubic';
 import type { GlyphCommand } from './glyph-pen';
 
 export interface ContourPoint {
@@ -45,8 +46,7 @@ const middle = (a: ContourPoint, b: ContourPoint): ContourPoint => ({
   isOn: true,
 });
 
-/** Returns the point two thirds of the way to the control point. */
-const towards = (from: ContourPoint, control: ContourPoint): [number, number] => [
-  from.x + ((control.x - from.x) * 2) / 3,
-  from.y + ((control.y - from.y) * 2) / 3,
+const towards = (end: ContourPoint, control: ContourPoint): [number, number] => [
+  cubicControl(end.x, control.x),
+  cubicControl(end.y, control.y),
 ];

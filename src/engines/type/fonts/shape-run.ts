@@ -102,7 +102,6 @@ function glyphDrawPath(style: ResolvedStyle, glyph: number, size: number): Path2
   const known = paths.get(key);
   if (known) return known;
   const path = new Path2D();
-  let [x0, y0] = [0, 0];
   const x = (px: number, py: number) => px - slant * py;
   for (const c of outline.getPath(0, 0, size).commands) {
     if (c.type === 'Z') continue;
@@ -111,19 +110,8 @@ function glyphDrawPath(style: ResolvedStyle, glyph: number, size: number): Path2
       path.closePath();
       path.moveTo(x(c.x, c.y), c.y);
     } else if (c.type === 'L') path.lineTo(x(c.x, c.y), c.y);
-    else {
-      const [x1, y1, x2, y2] =
-        c.type === 'C'
-          ? [c.x1, c.y1, c.x2, c.y2]
-          : [
-              x0 + (2 / 3) * (c.x1 - x0),
-              y0 + (2 / 3) * (c.y1 - y0),
-              c.x + (2 / 3) * (c.x1 - c.x),
-              c.y + (2 / 3) * (c.y1 - c.y),
-            ];
-      path.bezierCurveTo(x(x1, y1), y1, x(x2, y2), y2, x(c.x, c.y), c.y);
-    }
-    [x0, y0] = [c.x, c.y];
+    else if (c.type === 'Q') path.quadraticCurveTo(x(c.x1, c.y1), c.y1, x(c.x, c.y), c.y);
+    else path.bezierCurveTo(x(c.x1, c.y1), c.y1, x(c.x2, c.y2), c.y2, x(c.x, c.y), c.y);
   }
   path.closePath();
   if (paths.size > 4000) paths.clear();

@@ -1,4 +1,5 @@
 import { joinBytes } from '../../../base/bytes';
+import { cubicControl } from '../../../core/geometry/cubic';
 import type { ComposedGlyph, OutlineFont } from './outline-font';
 
 /** Units per em in the created fonts. */
@@ -117,8 +118,8 @@ function charString(font: OutlineFont, { parts, advance }: ComposedGlyph): Uint8
         at(command.x2, command.y2);
       } else if (command.type === 'Q') {
         const { x1, y1 } = command;
-        at(last.x + (2 / 3) * (x1 - last.x), last.y + (2 / 3) * (y1 - last.y));
-        at(x + (2 / 3) * (x1 - x), y + (2 / 3) * (y1 - y));
+        at(cubicControl(last.x, x1), cubicControl(last.y, y1));
+        at(cubicControl(x, x1), cubicControl(y, y1));
       }
       at(x, y);
       code.push(command.type === 'M' ? PEN.move : command.type === 'L' ? PEN.line : PEN.curve);

@@ -1,3 +1,4 @@
+import { cubicControl } from '../../../core/geometry/cubic';
 import { fitCurves } from '../../../core/geometry/fit-curves';
 import type { Point } from '../../../core/geometry/types';
 import { DxfPathBuilder, type DxfPiece, type DxfPoint } from './path-builder';
@@ -108,10 +109,7 @@ function addBezier(path: DxfPathBuilder, points: readonly DxfPoint[]): void {
   else if (points.length === 4) path.curve(points[1], points[2], points[3]);
   else {
     const [from, middle, to] = points;
-    const toMiddle = ([x, y]: DxfPoint): DxfPoint => [
-      x + (2 / 3) * (middle[0] - x),
-      y + (2 / 3) * (middle[1] - y),
-    ];
+    const toMiddle = ([x, y]: DxfPoint): DxfPoint => [cubicControl(x, middle[0]), cubicControl(y, middle[1])];
     path.curve(toMiddle(from), toMiddle(to), to);
   }
 }
