@@ -3,39 +3,57 @@ import { cubicDerivative, cubicPoint } from '../../core/geometry/curves';
 import type { Point, Segment } from '../../core/geometry/types';
 import { type GridPoint, type MeshGrid, type MeshPatch, meshPatch, meshPointRgba } from './mesh-node';
 
-/**
- * Returns a point on the Coons surface between the four edges of a patch. `u` goes from left to right and `v`
- * from top to bottom, both from 0 to 1.
- */
-export function coonsPoint(
-  { top, bottom, left, right, A, B, C, D }: MeshPatch<GridPoint>,
-  u: number,
-  v: number,
-): Point {
-  const [t, b, l, r] = [cubicPoint(top, u), cubicPoint(bottom, u), cubicPoint(left, v), cubicPoint(right, v)];
-  const at = (axis: 'x' | 'y') =>
-    (1 - v) * t[axis] +
-    v * b[axis] +
-    (1 - u) * l[axis] +
-    u * r[axis] -
-    bilinear(A[axis], B[axis], C[axis], D[axis], u, v);
-  return { x: at('x'), y: at('y') };
+/** A point on an edge of a surface, and the derivative there. */
+export interface EdgePoint {
+  p: Point;
+  d: Point;
 }
 
-/** Returns the derivatives of the surface: `su` along `u` and `tv` along `v`. */
-function coonsDerivatives(
-  { top, bottom, left, right, A, B, C, D }: MeshPatch<GridPoint>,
+/** A point on a surface, and the derivatives to the right and down. */
+export interface SurfacePoint {
+  p: Point;
+  su: Point;
+  sv: Point;
+}
+
+/**
+ * Returns a point on the Coons surface between four edges. `u` goes from left to right and `v` from top to
+ * bottom, both from 0 to 1. `edges` are the points on the top and bottom edge at `u`, and on the left and right
+ * edge at `v`. The corners are clockwise from the top left.
+ */
+export function coonsSurface(
+  { top, bottom, left, right }: Record<'top' | 'bottom' | 'left' | 'right', EdgePoint>,
+  [A, B, C, D]: readonly Point[],
   u: number,
   v: number,
-): { su: Point; tv: Point } {
-  const [t, b, l, r] = [cubicPoint(top, u), cubicPoint(bottom, u), cubicPoint(left, v), cubicPoint(right, v)];
-  const [dt, db] = [cubicDerivative(top, u), cubicDerivative(bottom, u)];
-  const [dl, dr] = [cubicDerivative(left, v), cubicDerivative(right, v)];
+): SurfacePoint {
+  const point = (k: 'x' | 'y') =>
+    (1 - v) * top.p[k] +
+    v * bottom.p[k] +
+    (1 - u) * left.p[k] +
+    u * right.p[k] -
+    bilinear(A[k], B[k], C[k], D[k], u, v);
   const along = (k: 'x' | 'y') =>
-    (1 - v) * dt[k] + v * db[k] - l[k] + r[k] - ((1 - v) * (B[k] - A[k]) + v * (C[k] - D[k]));
+    (1 - v) * (top.d[k] - B[k] + A[k]) + v * (bottom.d[k] - C[k] + D[k]) - left.p[k] + right.p[k];
   const down = (k: 'x' | 'y') =>
-    -t[k] + b[k] + (1 - u) * dl[k] + u * dr[k] - ((1 - u) * (D[k] - A[k]) + u * (C[k] - B[k]));
-  return { su: { x: along('x'), y: along('y') }, tv: { x: down('x'), y: down('y') } };
+    (1 - u) * (left.d[k] - D[k] + A[k]) + u * (right.d[k] - C[k] + B[k]) - top.p[k] + bottom.p[k];
+  return {
+    p: { x: point('x'), y: point('y') },
+    su: { x: along('x'), y: along('y') },
+    sv: { x: down('x'), y: down('y') },
+  };
+}
+
+function patchSurface(patch: MeshPatch<GridPoint>, u: number, v: number): SurfacePoint {
+  const { top, bottom, left, right, A, B, C, D } = patch;
+  const at = (edge: Segment, t: number) => ({ p: cubicPoint(edge, t), d: cubicDerivative(edge, t) });
+  const edges = { top: at(top, u), bottom: at(bottom, u), left: at(left, v), right: at(right, v) };
+  return coonsSurface(edges, [A, B, C, D], u, v);
+}
+
+/** Returns a point on a patch. */
+export function coonsPoint(patch: MeshPatch<GridPoint>, u: number, v: number): Point {
+  return patchSurface(patch, u, v).p;
 }
 
 /** Returns red, green, blue and alpha at a position in a patch. Colors follow the distortion of the patch. */
@@ -76,13 +94,12 @@ export function invertCoonsPatch(
   const tolerance = 0.001;
   let { u, v } = nearestSample(patch, x, y);
   for (let step = 0; step < 24; step++) {
-    const at = coonsPoint(patch, u, v);
-    const [dx, dy] = [at.x - x, at.y - y];
+    const { p, su, sv } = patchSurface(patch, u, v);
+    const [dx, dy] = [p.x - x, p.y - y];
     if (Math.hypot(dx, dy) < 1e-7) break;
-    const { su, tv } = coonsDerivatives(patch, u, v);
-    const determinant = su.x * tv.y - tv.x * su.y;
+    const determinant = su.x * sv.y - sv.x * su.y;
     if (Math.abs(determinant) < 1e-12) break;
-    u = clamp(u - (dx * tv.y - dy * tv.x) / determinant, -0.05, 1.05);
+    u = clamp(u - (dx * sv.y - dy * sv.x) / determinant, -0.05, 1.05);
     v = clamp(v - (dy * su.x - dx * su.y) / determinant, -0.05, 1.05);
   }
   const { A, B, D } = patch;

@@ -1,7 +1,7 @@
 import { clamp } from '../../base/numbers';
 import type { Anchor, Point, Segment } from '../../core/geometry/types';
 import { mixColors } from '../paint/color';
-import { bilinear } from './coons';
+import { coonsSurface, type SurfacePoint } from './coons';
 import {
   type MeshDirection,
   type MeshGrid,
@@ -71,39 +71,16 @@ export function coonsGrid(sides: MeshSides, rows: number, cols: number, color: s
   return points;
 }
 
-/** Returns a point on the surface between the sides, with the derivatives to the right and down. */
-function surfaceAt(sides: MeshSides, u: number, v: number): { p: Point; su: Point; sv: Point } {
-  const [top, bottom] = [sidePointAt(sides.top, u), sidePointAt(sides.bottom, u)];
-  const [left, right] = [sidePointAt(sides.left, v), sidePointAt(sides.right, v)];
+function surfaceAt(sides: MeshSides, u: number, v: number): SurfacePoint {
+  const edges = {
+    top: sidePointAt(sides.top, u),
+    bottom: sidePointAt(sides.bottom, u),
+    left: sidePointAt(sides.left, v),
+    right: sidePointAt(sides.right, v),
+  };
   const [A, B] = [sidePointAt(sides.top, 0).p, sidePointAt(sides.top, 1).p];
   const [D, C] = [sidePointAt(sides.bottom, 0).p, sidePointAt(sides.bottom, 1).p];
-  const both = (value: (k: 'x' | 'y') => number): Point => ({ x: value('x'), y: value('y') });
-  return {
-    p: both(
-      k =>
-        (1 - v) * top.p[k] +
-        v * bottom.p[k] +
-        (1 - u) * left.p[k] +
-        u * right.p[k] -
-        bilinear(A[k], B[k], C[k], D[k], u, v),
-    ),
-    su: both(
-      k =>
-        (1 - v) * top.d[k] +
-        v * bottom.d[k] -
-        left.p[k] +
-        right.p[k] -
-        ((1 - v) * (B[k] - A[k]) + v * (C[k] - D[k])),
-    ),
-    sv: both(
-      k =>
-        -top.p[k] +
-        bottom.p[k] +
-        (1 - u) * left.d[k] +
-        u * right.d[k] -
-        ((1 - u) * (D[k] - A[k]) + u * (C[k] - B[k])),
-    ),
-  };
+  return coonsSurface(edges, [A, B, C, D], u, v);
 }
 
 /** Returns the start of piece `i`, or the end of the last piece. */

@@ -11,7 +11,8 @@ import {
   subpathBounds,
   withEvenHandles,
 } from '../../core/geometry/curves';
-import type { Anchor, Point, Segment } from '../../core/geometry/types';
+import type { Anchor, Segment } from '../../core/geometry/types';
+import type { EdgePoint } from './coons';
 
 /** The four sides of a closed outline. Top and bottom go to the right, left and right go down. */
 export interface MeshSides {
@@ -74,7 +75,7 @@ export function meshGridSize({ top, right, bottom, left }: MeshSides): { rows: n
 }
 
 /** Returns the point on a side at `t` and the derivative there. All segments cover an equal range of `t`. */
-export function sidePointAt(side: readonly Segment[], t: number): { p: Point; d: Point } {
+export function sidePointAt(side: readonly Segment[], t: number): EdgePoint {
   const count = side.length;
   const i = clamp(Math.floor(t * count), 0, count - 1);
   const local = clamp(t * count - i, 0, 1);
