@@ -1,28 +1,33 @@
+import { clamp } from '../../base/numbers';
 import type { Document } from '../../core/document/document';
 import { insteadOf } from '../../core/document/in-place-of';
 import type { Node, PathNode } from '../../core/document/node';
-import type { Paint } from '../../core/document/paint-types';
+import type { GradientPaint } from '../../core/document/paint-types';
 import { applyLiveCorners } from '../../core/geometry/corners';
 import { subpathBounds } from '../../core/geometry/curves';
-import type { Anchor, Rect } from '../../core/geometry/types';
+import type { Anchor, Point, Rect } from '../../core/geometry/types';
 import { type GradientColor, gradientColorAt, gradientGeometry, isGradientPaint } from '../paint/gradient';
 import { type MeshOptions, meshFromPath } from './mesh-from-path';
-import { type MeshNode, makeMeshNode } from './mesh-node';
+import { type MeshNode, type MeshPoint, makeMeshNode } from './mesh-node';
 import { meshColor, recoloredPoint } from './mesh-paints';
 
-/** Returns whether a node is a path that can be converted to a mesh. */
-export function isEditablePath(node: Node | null | undefined): node is PathNode {
+/** Whether a node is a path that can be converted to a mesh. */
+export function isConvertiblePath(node: Node | null | undefined): node is PathNode {
   return node?.type === 'path' && node.anchors.length >= 2 && !node.locked;
 }
 
 /**
- * Replaces a path with a mesh and returns it. Uses the fill of the path unless `options` has a color. Returns
- * null for members of compound paths and for clipping paths. Must run inside a transaction.
+ * Replaces a path with a mesh in the colors of its fill, and returns it. Returns null for members of compound
+ * paths and for clipping paths. Must run inside a transaction.
  */
-export function convertPathToMesh(doc: Document, id: string, options: MeshOptions = {}): MeshNode | null {
+export function convertPathToMesh(
+  doc: Document,
+  id: string,
+  options: Omit<MeshOptions, 'color' | 'opacity'> = {},
+): MeshNode | null {
   const node = doc.get(id);
   const parent = node && doc.parentOf(id);
-  if (!isEditablePath(node) || parent?.type === 'compound') return null;
+  if (!isConvertiblePath(node) || parent?.type === 'compound') return null;
   if (parent?.type === 'group' && parent.clip && parent.children.at(-1) === id) return null;
   const outline = drawnOutline(node);
   const bounds = subpathBounds(outline, true);
@@ -30,17 +35,15 @@ export function convertPathToMesh(doc: Document, id: string, options: MeshOption
 
   const { fill } = node;
   const solid = fill?.type === 'solid' ? fill : null;
-  const color = options.color ?? solid?.color;
-  const grid = meshFromPath(outline, { opacity: solid?.opacity, ...options, color });
+  const grid = meshFromPath(outline, { ...options, color: solid?.color, opacity: solid?.opacity });
   const isFlat = (options.appearance ?? 'flat') === 'flat';
-  const own = solid && !options.color ? meshColor(doc, solid) : null;
-  const points =
-    options.color || !fill || solid
-      ? grid.points.map(point => (own && point.c === own.color ? recoloredPoint(point, own) : point))
-      : grid.points.map(point => {
-          const sample = samplePaintAt(fill, bounds, point.x, point.y);
-          return { ...point, a: sample.opacity, ...(isFlat && { c: sample.color }) };
-        });
+  const own = solid && meshColor(doc, solid);
+  const points = grid.points.map((point): MeshPoint => {
+    if (own && point.c === own.color) return recoloredPoint(point, own);
+    if (!isGradientPaint(fill)) return point;
+    const { color, opacity } = gradientAt(fill, bounds, point);
+    return { ...point, a: opacity, ...(isFlat && { c: color }) };
+  });
   const mesh = makeMeshNode(grid.rows, grid.cols, points, lookAsAWhole(node));
   const index = parent?.children?.indexOf(id) ?? -1;
   doc.remove(id);
@@ -48,27 +51,17 @@ export function convertPathToMesh(doc: Document, id: string, options: MeshOption
   return doc.insert(made.node, parent?.id ?? 'root', index < 0 ? undefined : index) as MeshNode;
 }
 
-/**
- * Returns the color of a paint at a position on an object with the given bounds, or white if the paint has no
- * color there.
- */
-function samplePaintAt(
-  paint: Paint | null | undefined,
-  bounds: Rect,
-  x: number,
-  y: number,
-): Required<GradientColor> {
-  if (paint?.type === 'solid') return { color: paint.color, opacity: paint.opacity ?? 1 };
-  if (!isGradientPaint(paint)) return { color: '#ffffff', opacity: 1 };
+/** Returns the color of a gradient at a position on an object with the given bounds. */
+function gradientAt(paint: GradientPaint, bounds: Rect, { x, y }: Point): GradientColor {
   const { x1, y1, x2, y2, r } = gradientGeometry(paint, bounds);
   const [dx, dy] = [x2 - x1, y2 - y1];
   const length = Math.hypot(dx, dy);
   const [ux, uy] = length ? [dx / length, dy / length] : [1, 0];
   const along = (x - x1) * ux + (y - y1) * uy;
   const across = (y - y1) * ux - (x - x1) * uy;
-  if (paint.type === 'linear') return gradientColorAt(paint.stops, clamp01(along / (length || 1)));
+  if (paint.type === 'linear') return gradientColorAt(paint.stops, clamp(along / (length || 1), 0, 1));
   const aspect = paint.aspect && paint.aspect > 0 ? paint.aspect : 1;
-  return gradientColorAt(paint.stops, clamp01(Math.hypot(along, across / aspect) / Math.max(r, 1e-9)));
+  return gradientColorAt(paint.stops, clamp(Math.hypot(along, across / aspect) / Math.max(r, 1e-9), 0, 1));
 }
 
 /**
@@ -99,8 +92,4 @@ function lookAsAWhole(node: PathNode): Partial<MeshNode> {
     locked,
     ...Object.fromEntries(Object.entries(given).filter(([, value]) => value !== undefined)),
   };
-}
-
-function clamp01(value: number): number {
-  return Math.min(1, Math.max(0, value));
 }
