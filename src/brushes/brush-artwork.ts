@@ -1,3 +1,4 @@
+import { fnv1a } from '../base/hash';
 import { geometricBounds } from '../core/bounds/node-bounds';
 import { paintedStrokeOutset } from '../core/bounds/outsets';
 import { createCompound, createPath } from '../core/document/create-node';
@@ -17,7 +18,6 @@ import { drawNode } from '../core/render/draw-node';
 import type { DrawOptions } from '../core/render/draw-options';
 import type { Brush, ResolvedBrush, StyledItem } from '../engines/brushes/brush';
 import { generateBrushStroke } from '../engines/brushes/brush-stroke';
-import { brushSeedHash } from '../engines/brushes/brush-values';
 import type { BrushStrokeOptions } from '../engines/brushes/generate-stroke';
 import { type StrokeAttributes, strokeAttributes } from '../engines/brushes/stroke-attributes';
 import { brushReach } from '../engines/brushes/stroke-reach';
@@ -146,7 +146,7 @@ function brushStrokeItems(
   const { subpaths, arrows } = strokeSubpathsOf(doc, node);
   const attributes = placedAttributes(doc, node);
   const items = generateBrushStroke(subpaths, attributes, brush, {
-    seed: node.brush?.seed ?? brushSeedHash(node.source ?? node.id ?? 'brush'),
+    seed: node.brush?.seed ?? fnv1a(node.source ?? node.id ?? 'brush'),
     pressure: node.brushPressure,
     drawn,
     claim: claimFor(doc, TOO_MUCH_PAINT),

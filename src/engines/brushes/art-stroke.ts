@@ -1,10 +1,11 @@
 import { clamp } from '../../base/numbers';
+import { seededRandom } from '../../base/random';
 import { type Bend, mapAnchorsThrough } from './bend-anchors';
 import { besidePath } from './beside-path';
 import type { ArtBrush, BrushArt } from './brush';
 import { anchorCount, mapBrushArt, orientedBrushArt } from './brush-art';
 import { asBrushArt } from './brush-types';
-import { brushRandom, evalVariation, strokeInput } from './brush-values';
+import { evalVariation, strokeInput } from './brush-values';
 import { strokeKeyColor } from './colorize';
 import type { GenerateStroke } from './generate-stroke';
 import { strokeSpines, strokeWeight } from './stroke-attributes';
@@ -20,7 +21,7 @@ export const artBrushStroke: GenerateStroke<ArtBrush> = (subpaths, attributes, b
   const middle = bounds.y + bounds.h / 2;
   const { widthProfile } = attributes;
   const widthsAt = widthProfileAt(widthProfile);
-  const draw = brushRandom(options.seed ?? 1)();
+  const draw = seededRandom(options.seed ?? 1)();
   const inputAt = strokeInput(brush, options.pressure);
   const weight = strokeWeight(attributes);
   const colors = { colorize: brush.colorize, strokeColor: strokeKeyColor(attributes.stroke) };

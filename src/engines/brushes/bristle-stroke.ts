@@ -1,8 +1,9 @@
 import { clamp } from '../../base/numbers';
+import { seededRandom } from '../../base/random';
 import type { Paint } from '../../core/document/paint-types';
 import { fitCurves } from '../../core/geometry/fit-curves';
 import type { BristleBrush, BristleShape, StyledItem } from './brush';
-import { brushRandom, sampleProfile } from './brush-values';
+import { sampleProfile } from './brush-values';
 import type { GenerateStroke } from './generate-stroke';
 import type { ValueAt } from './smooth-values';
 import { arcLengthSpine, type SpinePoint, type SpineSampler } from './spine';
@@ -69,7 +70,7 @@ export const bristleBrushStroke: GenerateStroke<BristleBrush> = (subpaths, attri
   const { stroke, widthProfile } = attributes;
   if (!stroke) return [];
   const head = headOf(brush, strokeWeight(attributes));
-  const random = brushRandom(options.seed ?? 1);
+  const random = seededRandom(options.seed ?? 1);
   const pressureAt = options.pressure?.length ? sampleProfile(options.pressure) : null;
   const widthsAt = widthProfileAt(widthProfile);
   return strokeSpines(subpaths).flatMap(({ spine }) => {

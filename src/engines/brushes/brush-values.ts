@@ -1,13 +1,5 @@
-import { fnv1a } from '../../base/hash';
-import { seededRandom } from '../../base/random';
 import type { BrushRange, BrushVariation, ResolvedBrush, StrokeSamples, VariationMode } from './brush';
 import { smoothValues, type ValueAt } from './smooth-values';
-
-/** Returns a seeded random number generator for values from 0 up to 1. */
-export const brushRandom = seededRandom;
-
-/** Derives a seed for strokes without one. */
-export const brushSeedHash = fnv1a;
 
 /** Returns a function that interpolates the samples of a stroke. Always returns 0.5 without samples. */
 export function sampleProfile(samples: StrokeSamples | null | undefined): ValueAt {

@@ -1,7 +1,8 @@
 import { clamp } from '../../base/numbers';
+import { seededRandom } from '../../base/random';
 import { cosDegrees, sinDegrees } from '../../core/geometry/matrix';
 import type { BrushRef, CalligraphicBrush, StrokeSamples, StyledItem } from './brush';
-import { brushRandom, evalVariation, strokeInput } from './brush-values';
+import { evalVariation, strokeInput } from './brush-values';
 import type { BrushStrokeOptions, GenerateStroke } from './generate-stroke';
 import { strokeSpines, strokeWeight } from './stroke-attributes';
 import { type OffsetFunction, strokeOutline } from './stroke-outline';
@@ -17,7 +18,7 @@ export const calligraphicStroke: GenerateStroke<CalligraphicBrush> = (
 ) => {
   const { stroke, widthProfile } = attributes;
   if (!stroke) return [];
-  const random = brushRandom(options.seed ?? 1);
+  const random = seededRandom(options.seed ?? 1);
   // Random variations are constant along a stroke.
   const [angleDraw, roundnessDraw, sizeDraw] = [random(), random(), random()];
   const weight = strokeWeight(attributes);

@@ -1,4 +1,5 @@
 import { clamp } from '../../base/numbers';
+import { seededRandom } from '../../base/random';
 import { transformAnchors } from '../../core/geometry/curves';
 import type { Matrix } from '../../core/geometry/types';
 import { type Bend, mapAnchorsThrough } from './bend-anchors';
@@ -6,7 +7,7 @@ import { type BesidePath, besidePath } from './beside-path';
 import type { BrushArt, PatternBrush, StyledItem } from './brush';
 import { type ArtColors, anchorCount, isPlainArt, joinCopies, mapBrushArt } from './brush-art';
 import { asBrushArt } from './brush-types';
-import { brushRandom, evalVariation, strokeInput } from './brush-values';
+import { evalVariation, strokeInput } from './brush-values';
 import { strokeKeyColor } from './colorize';
 import type { BrushStrokeOptions, GenerateStroke } from './generate-stroke';
 import type { Spine, SpineCorner } from './spine';
@@ -38,7 +39,7 @@ const MOST_TILES = 4000;
 export const patternBrushStroke: GenerateStroke<PatternBrush> = (subpaths, attributes, brush, options) => {
   const side = asBrushArt(brush.tiles?.side);
   if (!side) return [];
-  const draw = brushRandom(options.seed ?? 1)();
+  const draw = seededRandom(options.seed ?? 1)();
   const input = strokeInput(brush, options.pressure)(0.5, draw);
   const scale = (Math.max(1, evalVariation(brush.scale, input)) / 100) * strokeWeight(attributes);
   const colors = { colorize: brush.colorize, strokeColor: strokeKeyColor(attributes.stroke) };

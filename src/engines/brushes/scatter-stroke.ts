@@ -1,9 +1,10 @@
+import { seededRandom } from '../../base/random';
 import { transformAnchors } from '../../core/geometry/curves';
 import type { Matrix } from '../../core/geometry/types';
 import type { BrushArt, ScatterBrush } from './brush';
 import { anchorCount, joinCopies, mapBrushArt } from './brush-art';
 import { asBrushArt } from './brush-types';
-import { brushRandom, evalRange, strokeInput } from './brush-values';
+import { evalRange, strokeInput } from './brush-values';
 import { strokeKeyColor } from './colorize';
 import type { GenerateStroke } from './generate-stroke';
 import { arcLengthSpine, type Spine } from './spine';
@@ -29,7 +30,7 @@ export const scatterBrushStroke: GenerateStroke<ScatterBrush> = (subpaths, attri
   const [cx, cy] = [x + w / 2, y + h / 2];
   const size = Math.max(w, h, 0.001);
   const weight = strokeWeight(attributes);
-  const random = brushRandom(options.seed ?? 1);
+  const random = seededRandom(options.seed ?? 1);
   const inputAt = strokeInput(brush, options.pressure);
   const colors = { colorize: brush.colorize, strokeColor: strokeKeyColor(attributes.stroke) };
 
