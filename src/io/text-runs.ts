@@ -15,7 +15,7 @@ import {
 } from '../engines/type/layout/layout-types';
 import { isJoinedScript } from '../engines/type/layout/letter-joining';
 import { standsAlone } from '../engines/type/layout/measure-paragraph';
-import { baselineShiftOf } from '../engines/type/layout/measure-text';
+import { baselineShiftOf, heightScale, widthScale } from '../engines/type/layout/measure-text';
 import { pieceGlyphs, withExtras } from '../engines/type/layout/placed-glyphs';
 import {
   pieceString,
@@ -215,8 +215,8 @@ function stringRun(layout: TextLayout, line: TextLine, whole: TextPiece, byWord:
   const { start, end, rtl } = piece;
   const { sty, size, kern, manual, tm } = chars;
   const style = sty[start];
-  const h = (style.horizontalScale ?? 100) / 100;
-  const v = (style.verticalScale ?? 100) / 100;
+  const h = widthScale(style);
+  const v = heightScale(style);
   const shift = baselineShiftOf(style, tm);
   const [x0, x1] = [line.xs[start - line.start], line.xs[end - line.start]];
   const tracking = ((style.tracking || 0) / 1000) * (style.fontSize / h);

@@ -11,7 +11,7 @@ import { TextEngineHooks } from '../../engines/type/layout/hooks';
 import { layoutText } from '../../engines/type/layout/layout';
 import type { PlacedGlyph, TextLayout, TextLine } from '../../engines/type/layout/layout-types';
 import { isJoinedScript } from '../../engines/type/layout/letter-joining';
-import { baselineShiftOf } from '../../engines/type/layout/measure-text';
+import { baselineShiftOf, heightScale, widthScale } from '../../engines/type/layout/measure-text';
 import { extraGlyphs, pieceGlyphs } from '../../engines/type/layout/placed-glyphs';
 import {
   leftEdge,
@@ -187,8 +187,8 @@ function drawString(pen: Pen, line: TextLine, whole: TextPiece): void {
   const text = layout.text[start] === '\t' ? '' : pieceString(layout, piece);
   if (!text.trim()) return;
   const style = sty[start];
-  const h = (style.horizontalScale ?? 100) / 100;
-  const v = (style.verticalScale ?? 100) / 100;
+  const h = widthScale(style);
+  const v = heightScale(style);
   const at: Matrix = [h, 0, 0, v, leftEdge(line, start, end), line.y - baselineShiftOf(style, tm)];
   const place = setFont(context, style, size[start], at);
   context.setTransform(...multiplyMatrix(base, place));

@@ -1,7 +1,7 @@
 import { partsFromRight } from '../../engines/type/layout/bidi-levels';
 import { meterOf } from '../../engines/type/layout/font-meter';
 import type { PlacedGlyph, TextLayout, TextLine } from '../../engines/type/layout/layout-types';
-import { baselineShiftOf } from '../../engines/type/layout/measure-text';
+import { baselineShiftOf, heightScale, widthScale } from '../../engines/type/layout/measure-text';
 import { pieceGlyphs } from '../../engines/type/layout/placed-glyphs';
 import { leftEdge, pieceString, type TextPiece } from '../../engines/type/layout/text-strings';
 import type { ResolvedStyle } from '../document/text-types';
@@ -57,8 +57,8 @@ function glyphsOfString(
   const { disp, sty, size: sizes, kern, adv, tm } = chars;
   const style = sty[start];
   const size = sizes[start];
-  const h = (style.horizontalScale ?? 100) / 100;
-  const v = (style.verticalScale ?? 100) / 100;
+  const h = widthScale(style);
+  const v = heightScale(style);
   /** For each UTF-16 unit of the string, the index of the unit in the text that it comes from. */
   const units = disp.slice(start, end).flatMap((shown, k) => new Array<number>(shown.length).fill(start + k));
   if (piece.joinsBefore) units.unshift(start);

@@ -2,6 +2,7 @@ import { wrap } from '../../../base/plug';
 import type { ResolvedStyle } from '../../../core/document/text-types';
 import { TextEngineHooks } from '../layout/hooks';
 import { type CharMetrics, COVERED, UNSHAPED } from '../layout/layout-types';
+import { widthScale } from '../layout/measure-text';
 import { hasOpenTypeFeatures } from './features';
 import { fontFaceKey, parsedFontFor } from './load-fonts';
 import { opticalKernPair } from './optical-kern';
@@ -32,7 +33,7 @@ export function shapeRun(style: ResolvedStyle, start: number, end: number, chars
   if (!font) return false;
   chars.glyph ??= new Int32Array(chars.text.length).fill(UNSHAPED);
   const em = font.unitsPerEm || 1000;
-  const h = (style.horizontalScale ?? 100) / 100;
+  const h = widthScale(style);
   const tracking = (style.tracking / 1000) * style.fontSize;
   let previous = glyphBefore(chars, start, style, font);
   for (const { g, ci, n } of substituteGlyphs(font, chars.disp.slice(start, end), style)) {

@@ -4,7 +4,7 @@ import { applyMojikumi, unkernMarks } from './east-asian';
 import { meterOf } from './font-meter';
 import { TextEngineHooks } from './hooks';
 import type { CharMetrics, TateChuYoko } from './layout-types';
-import { horizontalScale, spaceWidth } from './measure-text';
+import { heightScale, spaceWidth, widthInPoints } from './measure-text';
 import { automaticLeading, justificationSettings } from './settings';
 
 /** Sets runs of tate-chu-yoko characters horizontally within one em of the column. */
@@ -36,7 +36,7 @@ export function applyTateChuYoko(chars: CharMetrics): void {
       chars.manual[k] = 0;
     }
     const style = sty[start];
-    adv[start] = style.fontSize * ((style.verticalScale ?? 100) / 100 + style.tracking / 1000);
+    adv[start] = style.fontSize * (heightScale(style) + style.tracking / 1000);
   }
 }
 
@@ -65,7 +65,7 @@ function opticalKern(chars: CharMetrics, i: number): number | null {
   if (!isAlike || !(adv[i] > 0) || !(adv[i - 1] > 0)) return null;
   if (isControlChar(text[i]) || isControlChar(text[i - 1])) return null;
   const kern = TextEngineHooks.opticalKern?.(style, disp[i - 1], disp[i]);
-  return kern == null ? null : (((kern * chars.size[i]) / 100) * horizontalScale(style)) / 100;
+  return kern == null ? null : widthInPoints(kern, style, chars.size[i]);
 }
 
 export function hasDesiredSpacing(attrs: ParaAttrs): boolean {
@@ -107,9 +107,9 @@ export function applyEastAsianSpacing(chars: CharMetrics, attrs: ParaAttrs): voi
     if ((!tsume && !akiBefore && !akiAfter) || !adv[i] || isControlChar(text[i])) continue;
     if (tsume > 0 && !vertical) {
       const [left, right] = meterOf(sty[i]).sideBearings(chars.disp[i]);
-      const share = (((Math.min(100, tsume) / 100) * size[i]) / 100) * (horizontalScale(sty[i]) / 100);
-      kern[i] -= left * share;
-      adv[i] -= right * share;
+      const share = Math.min(100, tsume) / 100;
+      kern[i] -= share * widthInPoints(left, sty[i], size[i]);
+      adv[i] -= share * widthInPoints(right, sty[i], size[i]);
     }
     if (akiBefore) kern[i] += akiBefore * size[i];
     if (akiAfter) adv[i] += akiAfter * size[i];

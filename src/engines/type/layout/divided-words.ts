@@ -2,7 +2,7 @@ import { meterOf } from './font-meter';
 import type { CharMetrics } from './layout-types';
 import { isJoinedScript } from './letter-joining';
 import { endsWord } from './measure-paragraph';
-import { horizontalScale } from './measure-text';
+import { widthInPoints } from './measure-text';
 
 /**
  * Returns the measurements for a line that starts at `start`. If a word is divided there, its second part is
@@ -18,10 +18,9 @@ export function measuresFrom(chars: CharMetrics, start: number): CharMetrics {
     end++;
   const characters = disp.slice(start, end);
   const changes = meterOf(sty[start]).joining(characters.join(''), characters);
-  const scale = ((size[start] / 100) * horizontalScale(sty[start])) / 100;
   const [adv, ligature] = [chars.adv.slice(), chars.ligature!.slice()];
   for (let i = start; i < end; i++) {
-    const change = (changes?.[i - start] ?? 0) * scale;
+    const change = widthInPoints(changes?.[i - start] ?? 0, sty[start], size[start]);
     adv[i] += change - ligature[i];
     ligature[i] = change;
   }

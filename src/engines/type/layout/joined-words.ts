@@ -2,7 +2,7 @@ import { isGlueSpace, isSpaceChar, LINE_BREAK } from './characters';
 import { meterOf } from './font-meter';
 import { type CharMetrics, UNSHAPED } from './layout-types';
 import { isJoinedScript, JOINER, joinsAt } from './letter-joining';
-import { horizontalScale } from './measure-text';
+import { widthInPoints } from './measure-text';
 
 /**
  * Measures words of connected scripts again, as the strings in which they are drawn. Letter spacing and glyph
@@ -40,13 +40,12 @@ const isBetweenWords = (c: string) => isSpaceChar(c) || isGlueSpace(c) || c === 
 function measureJoinedWord(chars: CharMetrics, start: number, end: number): void {
   const { text, sty, size, disp, perGlyph, ligature, glyph, gs } = chars;
   const style = sty[start];
-  const h = horizontalScale(style) / 100;
   const before = joinsAt(text, start) ? JOINER : '';
   const after = joinsAt(text, end) ? JOINER : '';
   const widths = meterOf(style).joinedWidths(disp.slice(start, end), before, after);
   widths.forEach((width, k) => {
     const i = start + k;
-    chars.gw[i] = chars.adv[i] = ((width * size[i]) / 100) * h;
+    chars.gw[i] = chars.adv[i] = widthInPoints(width, style, size[i]);
   });
   perGlyph?.fill(style.rotation ? 1 : 0, start, end);
   ligature?.fill(0, start, end);

@@ -17,7 +17,7 @@ import { measureJoinedWords } from './joined-words';
 import type { CharMetrics, TypeMetrics } from './layout-types';
 import { type StyleSpan, withLeaningLetters } from './leaning-letters';
 import { isJoinedScript } from './letter-joining';
-import { horizontalScale, leadingOf } from './measure-text';
+import { heightScale, leadingOf, widthInPoints, widthScale } from './measure-text';
 import { applyVerticalForms } from './vertical-forms';
 import { amongCapitals } from './words';
 
@@ -105,8 +105,8 @@ function measureSpan(chars: CharMetrics, start: number, end: number, style: Reso
   const { fontSize } = style;
   const meter = meterOf(style);
   const heights = meter.metrics();
-  const h = horizontalScale(style) / 100;
-  const v = (style.verticalScale ?? 100) / 100;
+  const h = widthScale(style);
+  const v = heightScale(style);
   const tracking = (style.tracking / 1000) * fontSize;
   const manual = (style.kerning / 1000) * fontSize;
   const asc = vertical ? (fontSize * h) / 2 : ((heights.ascent * fontSize) / 100) * v;
@@ -185,11 +185,11 @@ function joinLetters(chars: CharMetrics, start: number, end: number, style: Reso
     const characters = disp.slice(from, to);
     const changes = meter.joining(verbatim ? text.slice(from, to) : characters.join(''), characters);
     if (!changes) continue;
-    const scale = ((size[from] / 100) * horizontalScale(style)) / 100;
     chars.ligature ??= new Float64Array(text.length);
     for (let k = 0; k < changes.length; k++) {
-      chars.ligature[from + k] = changes[k] * scale;
-      adv[from + k] += changes[k] * scale;
+      const change = widthInPoints(changes[k], style, size[from]);
+      chars.ligature[from + k] = change;
+      adv[from + k] += change;
     }
   }
 }

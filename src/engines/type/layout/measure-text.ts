@@ -7,6 +7,17 @@ import { isJoinedScript } from './letter-joining';
 import { DEFAULT_TYPE_METRICS } from './settings';
 import { baseStyle } from './styled-ranges';
 
+/** Returns the width of letters relative to that in the font. */
+export const widthScale = (style: ResolvedStyle): number => (style.horizontalScale ?? 100) / 100;
+
+/** Returns the height of letters relative to that in the font. */
+export const heightScale = (style: ResolvedStyle): number => (style.verticalScale ?? 100) / 100;
+
+/** Converts a width that a `FontMeter` has measured to points. */
+export function widthInPoints(measured: number, style: ResolvedStyle, size = style.fontSize): number {
+  return ((measured * size) / 100) * widthScale(style);
+}
+
 /** Returns how far a style moves its characters above the baseline, in points. */
 export function baselineShiftOf(style: ResolvedStyle, tm: TypeMetrics = DEFAULT_TYPE_METRICS): number {
   const { baselineShift, fontSize, position } = style;
@@ -54,7 +65,7 @@ const SHAPED = /[\u0590-\u18af]/;
 export function measureJoinedWidth(string: string, style: ResolvedStyle): number {
   const width = meterOf(style).stringWidth(string);
   if (width === null) return measureTextWidth(string, style);
-  return (((width * style.fontSize) / 100) * horizontalScale(style)) / 100;
+  return widthInPoints(width, style);
 }
 
 /**
@@ -72,12 +83,12 @@ export function measureTextWidth(string: string, style: ResolvedStyle): number {
   }
   if (SHAPED.test(text)) width = meter.stringWidth(text) ?? width;
   const tracking = (style.tracking / 1000) * style.fontSize * text.length;
-  return (((width * style.fontSize) / 100) * horizontalScale(style)) / 100 + tracking;
+  return widthInPoints(width, style) + tracking;
 }
 
 /** Returns the width of a space at a font size. Letter spacing is measured in this unit. */
 export function spaceWidth(style: ResolvedStyle, size: number): number {
-  return (((meterOf(style).advance(' ') * horizontalScale(style)) / 100) * size) / 100;
+  return widthInPoints(meterOf(style).advance(' '), style, size);
 }
 
 /** Returns the width of a hyphen after a unit. */
@@ -110,7 +121,7 @@ export function lineMetrics(chars: CharMetrics, start: number, end: number): Lin
 export function defaultLineMetrics(node: TextNode): LineMetrics {
   const style = baseStyle(node);
   const { ascent, descent } = scaledFontMetrics(style);
-  const scale = (style.verticalScale ?? 100) / 100;
+  const scale = heightScale(style);
   return {
     asc: ascent * scale,
     desc: descent * scale,
@@ -119,6 +130,3 @@ export function defaultLineMetrics(node: TextNode): LineMetrics {
     xh: 0.6 * ascent,
   };
 }
-
-/** In percent. */
-export const horizontalScale = (style: ResolvedStyle) => style.horizontalScale ?? 100;

@@ -7,9 +7,11 @@ import type { CharMetrics, PathMeasure, TextLayout, TextLine } from './layout-ty
 import {
   baselineShiftOf,
   defaultLineMetrics,
+  heightScale,
   lineMetrics,
   scaledFontMetrics,
   trackingBehind,
+  widthScale,
 } from './measure-text';
 import { paraAttrsAt, sideOf } from './paragraphs';
 
@@ -108,8 +110,8 @@ export function pathGlyphMatrix(layout: TextLayout, line: TextLine, i: number): 
   const path = layout.path!;
   const style = chars.sty[i];
   const advance = chars.adv[i] - trackingBehind(chars, i);
-  const h = (style.horizontalScale ?? 100) / 100;
-  const s = (style.verticalScale ?? 100) / 100;
+  const h = widthScale(style);
+  const s = heightScale(style);
   const shift = baselineShiftOf(style, chars.tm);
   const p = path.at(glyphStart(chars, line, i) + advance / 2);
   const { tx, ty } = p;

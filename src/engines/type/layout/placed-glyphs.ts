@@ -4,7 +4,7 @@ import { glyphStart } from './bidi-levels';
 import { LINE_BREAK, SOFT_HYPHEN } from './characters';
 import { COVERED, type PlacedGlyph, type TextLayout, type TextLine, UNSHAPED } from './layout-types';
 import { isJoinedScript, isOneLetter, JOINER, joinsAt } from './letter-joining';
-import { baselineShiftOf, scaledFontMetrics, trackingBehind } from './measure-text';
+import { baselineShiftOf, heightScale, scaledFontMetrics, trackingBehind, widthScale } from './measure-text';
 import { pathGlyphMatrix } from './path-text';
 import type { TextPiece } from './text-strings';
 import { movedInColumn } from './vertical-forms';
@@ -54,7 +54,7 @@ function makeGlyphs(layout: TextLayout, line: TextLine, joinsLetters: boolean): 
     if (isPart && pieceEnd === i) {
       last.ch += chars.disp[i];
       last.adv += chars.kern[i] + chars.adv[i];
-      last.w += (chars.kern[i] + chars.adv[i]) / horizontal(last.style);
+      last.w += (chars.kern[i] + chars.adv[i]) / widthScale(last.style);
       if (chars.levels && chars.levels[i] % 2) last.m = turnedMatrix(layout, line, i);
       pieceEnd++;
       continue;
@@ -62,7 +62,7 @@ function makeGlyphs(layout: TextLayout, line: TextLine, joinsLetters: boolean): 
     pieceEnd = i + 1;
     const style = chars.sty[i];
     const size = chars.size[i];
-    const h = horizontal(style);
+    const h = widthScale(style);
     const advance = chars.adv[i] - trackingBehind(chars, i);
     const m = turnedMatrix(layout, line, i);
     const glyph = chars.glyph && chars.glyph[i] >= 0 ? chars.glyph[i] : null;
@@ -103,8 +103,8 @@ export function extraGlyphs(layout: TextLayout): PlacedGlyph[] {
 function lineExtras(layout: TextLayout, line: TextLine): PlacedGlyph[] {
   if (layout.kind === 'path') return [];
   return (line.extras ?? []).map(({ str, u, style, size, w, after }) => {
-    const h = horizontal(style);
-    const s = vertical(style);
+    const h = widthScale(style);
+    const s = heightScale(style);
     const m: Matrix = layout.vertical
       ? [
           h,
@@ -151,9 +151,6 @@ const apart = new WeakMap<TextLayout, PlacedGlyph[]>();
 const placedInLine = new WeakMap<TextLine, PlacedGlyph[]>();
 const extras = new WeakMap<TextLayout, PlacedGlyph[]>();
 
-const horizontal = (style: { horizontalScale: number }) => (style.horizontalScale ?? 100) / 100;
-const vertical = (style: { verticalScale: number }) => (style.verticalScale ?? 100) / 100;
-
 function isDrawn(c: string): boolean {
   return c !== '\n' && c !== '\t' && c !== ' ' && c !== '\u3000' && c !== LINE_BREAK && c !== SOFT_HYPHEN;
 }
@@ -169,11 +166,11 @@ function shownText(layout: TextLayout, i: number): string {
 /** Returns the transform of a character, including its own rotation. */
 function turnedMatrix(layout: TextLayout, line: TextLine, i: number): Matrix {
   const { chars } = layout;
-  const { rotation, horizontalScale } = chars.sty[i];
+  const style = chars.sty[i];
   const m = glyphMatrix(layout, line, i);
-  if (!rotation) return m;
-  const width = (chars.adv[i] - trackingBehind(chars, i)) / horizontal({ horizontalScale });
-  return multiplyMatrix(m, rotateMatrix(-rotation, width / 2, -0.35 * chars.size[i]));
+  if (!style.rotation) return m;
+  const width = (chars.adv[i] - trackingBehind(chars, i)) / widthScale(style);
+  return multiplyMatrix(m, rotateMatrix(-style.rotation, width / 2, -0.35 * chars.size[i]));
 }
 
 /** Returns the transform of a character without its own rotation. */
@@ -181,8 +178,8 @@ export function glyphMatrix(layout: TextLayout, line: TextLine, i: number): Matr
   if (layout.kind === 'path') return pathGlyphMatrix(layout, line, i);
   const { chars } = layout;
   const style = chars.sty[i];
-  const h = horizontal(style);
-  const s = vertical(style);
+  const h = widthScale(style);
+  const s = heightScale(style);
   const shift = baselineShiftOf(style, chars.tm);
   const p = glyphStart(chars, line, i);
   if (!layout.vertical) {

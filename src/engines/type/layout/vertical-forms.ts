@@ -3,7 +3,7 @@ import { isGlueSpace, isSpaceChar } from './characters';
 import { meterOf } from './font-meter';
 import { TextEngineHooks } from './hooks';
 import { type CharMetrics, COVERED, UNSHAPED } from './layout-types';
-import { horizontalScale } from './measure-text';
+import { heightScale, widthInPoints } from './measure-text';
 
 /** Code points that are upright in vertical text, from Unicode's Vertical_Orientation (U and Tu). */
 const UPRIGHT = (
@@ -49,7 +49,7 @@ export function applyVerticalForms(
   style: ResolvedStyle,
 ): void {
   const { disp, adv, gw, kern, size } = chars;
-  const height = (style.fontSize * (style.verticalScale ?? 100)) / 100;
+  const height = style.fontSize * heightScale(style);
   for (let i = start; i < end; i++) {
     const character = disp[i];
     if (!character || character === '\n' || chars.glyph?.[i] === COVERED) continue;
@@ -72,8 +72,7 @@ export function applyVerticalForms(
       (chars.glyph?.[i] ?? UNSHAPED) !== UNSHAPED
     )
       continue;
-    kern[i] =
-      (((meterOf(style).kern(disp[i - 1], character) * size[i]) / 100) * horizontalScale(style)) / 100;
+    kern[i] = widthInPoints(meterOf(style).kern(disp[i - 1], character), style, size[i]);
   }
 }
 
