@@ -5,7 +5,7 @@ import { meterOf } from './font-meter';
 import { TextEngineHooks } from './hooks';
 import type { CharMetrics, TateChuYoko } from './layout-types';
 import { heightScale, spaceWidth, widthInPoints } from './measure-text';
-import { automaticLeading, justificationSettings } from './settings';
+import { justificationSettings } from './settings';
 
 /** Sets runs of tate-chu-yoko characters horizontally within one em of the column. */
 export function applyTateChuYoko(chars: CharMetrics): void {
@@ -55,7 +55,7 @@ export function applyKerningModes(chars: CharMetrics, attrs: ParaAttrs): void {
       kern[i] = Math.round(kern[i]);
     }
   }
-  if (attrs.justification) applyDesiredSpacing(chars, attrs);
+  if (hasDesiredSpacing(attrs)) applyDesiredSpacing(chars, attrs);
 }
 
 function opticalKern(chars: CharMetrics, i: number): number | null {
@@ -73,7 +73,7 @@ export function hasDesiredSpacing(attrs: ParaAttrs): boolean {
   return wordDesired !== 100 || letterDesired !== 0 || glyphDesired !== 100;
 }
 
-/** Applies the desired spacing and auto leading of a paragraph with its own justification settings. */
+/** Applies the desired spacing of a paragraph with its own justification settings. */
 function applyDesiredSpacing(chars: CharMetrics, attrs: ParaAttrs): void {
   const settings = justificationSettings(attrs);
   const word = settings.wordDesired / 100;
@@ -81,8 +81,6 @@ function applyDesiredSpacing(chars: CharMetrics, attrs: ParaAttrs): void {
   const glyph = settings.glyphDesired / 100;
   const { text, sty, adv, gw } = chars;
   for (let i = 0; i < text.length; i++) {
-    const style = sty[i];
-    if (style.leading == null) chars.lead[i] = automaticLeading(attrs, style.fontSize);
     if (!adv[i] || isControlChar(text[i])) continue;
     if (isWordSpace(text[i])) {
       adv[i] *= word;
@@ -94,7 +92,7 @@ function applyDesiredSpacing(chars: CharMetrics, attrs: ParaAttrs): void {
       adv[i] += gw[i] * (glyph - 1);
       gw[i] *= glyph;
     }
-    if (letter !== 0) adv[i] += spaceWidth(style, chars.size[i]) * letter;
+    if (letter !== 0) adv[i] += spaceWidth(sty[i], chars.size[i]) * letter;
   }
 }
 

@@ -42,6 +42,7 @@ export function measureParagraph(
   for (const { len, style } of withLeaningLetters(text, spans)) {
     const end = start + len;
     const shaped = measureSpan(chars, start, end, style);
+    chars.lead.fill(leadingOf(style, attrs), start, end);
     if (shaped) chars.shaped = true;
     if (shaped || spaced || standsAlone(style)) {
       chars.perGlyph ??= new Uint8Array(text.length);
@@ -114,7 +115,6 @@ function measureSpan(chars: CharMetrics, start: number, end: number, style: Reso
   chars.sty.fill(style, start, end);
   chars.asc.fill(asc, start, end);
   chars.desc.fill(desc, start, end);
-  chars.lead.fill(leadingOf(style), start, end);
   const positionFactor =
     style.position === 'super' ? tm.superSize : style.position === 'sub' ? tm.subSize : 1;
   const bundled = !!servingFace(style)?.face.url;

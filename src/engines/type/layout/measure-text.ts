@@ -1,10 +1,11 @@
 import type { TextNode } from '../../../core/document/node';
-import type { ResolvedStyle } from '../../../core/document/text-types';
+import type { ParaAttrs, ResolvedStyle } from '../../../core/document/text-types';
 import { meterOf } from './font-meter';
 import { TextEngineHooks } from './hooks';
 import type { CharMetrics, LineMetrics, TypeMetrics } from './layout-types';
 import { isJoinedScript } from './letter-joining';
-import { DEFAULT_TYPE_METRICS } from './settings';
+import { paraAttrsAt } from './paragraphs';
+import { automaticLeading, DEFAULT_TYPE_METRICS } from './settings';
 import { baseStyle } from './styled-ranges';
 
 /** Returns the width of letters relative to that in the font. */
@@ -97,8 +98,9 @@ export function hyphenWidth(chars: CharMetrics, index: number): number {
   return style ? measureTextWidth('-', style) * (chars.size[index] / style.fontSize || 1) : 0;
 }
 
-export function leadingOf(style: ResolvedStyle): number {
-  return style.leading ?? 1.2 * style.fontSize;
+/** Returns the distance between the baselines of lines in a style. */
+export function leadingOf(style: ResolvedStyle, attrs: ParaAttrs): number {
+  return style.leading ?? automaticLeading(attrs, style.fontSize);
 }
 
 /** Returns the maximum metrics of the units [start, end). If the range is empty, uses the unit at `start`. */
@@ -125,7 +127,7 @@ export function defaultLineMetrics(node: TextNode): LineMetrics {
   return {
     asc: ascent * scale,
     desc: descent * scale,
-    lead: leadingOf(style),
+    lead: leadingOf(style, paraAttrsAt(node, 0)),
     cap: 0.85 * ascent,
     xh: 0.6 * ascent,
   };

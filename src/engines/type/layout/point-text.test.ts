@@ -44,6 +44,15 @@ describe('point text', () => {
     expect(layout.lines.map(l => l.y)).toEqual([50, 62, 87, 112]);
   });
 
+  it('automatic leading is that of the paragraph, in vertical text as well', () => {
+    const para = { justification: { autoLeading: 200 } };
+    const distances = [false, true].map(vertical => {
+      const [first, second] = layoutText(text('a\nb', {}, para, { vertical })).lines;
+      return second.y - first.y;
+    });
+    expect(distances).toEqual([20, 20]);
+  });
+
   it('vertical lines follow each other to the left', () => {
     const layout = layoutText(text('日本\n語', {}, {}, { vertical: true }));
     expect(layout.toLocal(0, layout.lines[1].y)).toEqual({ x: 88, y: 50 });
