@@ -3,7 +3,6 @@ import type { TextNode } from '../../../core/document/node';
 import { applyMatrix, IDENTITY_MATRIX, invertMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Rect } from '../../../core/geometry/types';
 import { layoutAreaText } from './area-text';
-import { earlierFlow } from './earlier-flow';
 import { onTextCachesReset, TextEngineHooks } from './hooks';
 import { joinMetrics } from './join-metrics';
 import { areaFrameBounds } from './layout-bounds';
@@ -44,14 +43,10 @@ export function textBounds(node: TextNode): Rect {
 }
 
 /** Lays out a single node without using the cache. */
-function computeTextLayout(
-  node: TextNode,
-  wraps: TextWraps | null = null,
-  tm: TypeMetrics = DEFAULT_TYPE_METRICS,
-): TextLayout {
-  const text = node.text ?? '';
+function computeTextLayout(node: TextNode, wraps: TextWraps | null, tm: TypeMetrics): TextLayout {
+  const { text } = node;
   const vertical = !!node.vertical;
-  const paragraphs = measureParagraphs(node, text, vertical, tm, earlierFlow(node.id)?.story.paragraphs);
+  const paragraphs = measureParagraphs(node, tm);
   const chars = joinMetrics(paragraphs, text, vertical, tm);
   const common = { vertical, text, chars, inset: 0, node, source: node, wrapDeps: wraps?.deps ?? null };
   if (node.kind === 'path' && node.pathAnchors?.length) {

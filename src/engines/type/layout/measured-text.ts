@@ -1,12 +1,12 @@
 import type { TextNode } from '../../../core/document/node';
 import type { ParaAttrs } from '../../../core/document/text-types';
+import { earlierFlow } from './earlier-flow';
 import { onTextCachesReset } from './hooks';
 import type { CharMetrics, LineMetrics, TypeMetrics } from './layout-types';
 import type { StyleSpan } from './leaning-letters';
 import { measureParagraph, type TextFlow } from './measure-paragraph';
 import { defaultLineMetrics, lineMetrics } from './measure-text';
 import { paraAttrsAt, paragraphRanges } from './paragraphs';
-import { DEFAULT_TYPE_METRICS } from './settings';
 import { styledRanges } from './styled-ranges';
 
 /**
@@ -58,18 +58,13 @@ class Paragraph implements MeasuredParagraph {
 
 /**
  * Returns the paragraphs of a text. They are measured on demand, and equal paragraphs share their
- * measurements. `before` has the paragraphs of the previous version, which are reused however long the text
- * is.
+ * measurements. Those of the previous version are reused however long the text is.
  */
-export function measureParagraphs(
-  node: TextNode,
-  text: string,
-  vertical: boolean,
-  tm: TypeMetrics = DEFAULT_TYPE_METRICS,
-  before: readonly MeasuredParagraph[] = [],
-): MeasuredParagraph[] {
+export function measureParagraphs(node: TextNode, tm: TypeMetrics): MeasuredParagraph[] {
+  const { text } = node;
+  const before = earlierFlow(node.id)?.story.paragraphs ?? [];
   const ranges = styledRanges(node);
-  const flow: TextFlow = vertical ? 'vertical' : node.kind === 'path' ? 'path' : 'lines';
+  const flow: TextFlow = node.vertical ? 'vertical' : node.kind === 'path' ? 'path' : 'lines';
   const paragraphs = paragraphRanges(text);
   const added = paragraphs.length - before.length;
   let r = 0;

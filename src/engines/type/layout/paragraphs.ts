@@ -91,7 +91,7 @@ export function styleParaRange(
   last: number,
   patch: Partial<ParaAttrs>,
 ): { para?: ParaAttrs; paras?: ParagraphOverrides } {
-  const count = paragraphRanges(node.text ?? '').length;
+  const count = paragraphRanges(node.text).length;
   if (first <= 0 && last >= count - 1) {
     const para = { ...node.para, ...patch };
     if (!node.paras) return { para };

@@ -140,7 +140,7 @@ export function replaceText(
   insert = '',
   overrides?: RunOverrides,
 ): TextPatch {
-  const old = node.text ?? '';
+  const old = node.text;
   const [from, to] = clampRange(node, start, end);
   const text = old.slice(0, from) + insert + old.slice(to);
   const styled = node.runs !== undefined || overrides !== undefined;
@@ -189,7 +189,7 @@ function replaceParas(
 ): ParagraphOverrides | undefined {
   const { paras } = node;
   if (!paras) return undefined;
-  const old = node.text ?? '';
+  const old = node.text;
   // If a line feed replaces another one, the following paragraph keeps its attributes.
   const same = insert.includes('\n') && old.slice(from, to).includes('\n') ? 1 : 0;
   const first = paragraphIndexAt(old, from);
@@ -235,7 +235,7 @@ function sameOverrides(a: TextRun, b: TextRun): boolean {
 }
 
 function clampRange(node: TextNode, start: number, end: number): [number, number] {
-  const length = (node.text ?? '').length;
+  const length = node.text.length;
   const from = Math.max(0, Math.min(start, length));
   return [from, Math.max(from, Math.min(end, length))];
 }

@@ -167,7 +167,7 @@ export function typedOverrides(node: TextNode, start: number, end = start): RunO
  * run.
  */
 export function effectiveRuns(node: TextNode): TextRun[] {
-  const length = (node.text ?? '').length;
+  const length = node.text.length;
   const runs = node.runs ?? [];
   if (!runs.length) return [{ len: length }];
   const result: TextRun[] = [];
@@ -215,5 +215,5 @@ function styleOfRun(base: ResolvedStyle, run: TextRun): ResolvedStyle {
 }
 
 function clampToCharacter(node: TextNode, offset: number): number {
-  return Math.max(0, Math.min(offset, (node.text ?? '').length - 1));
+  return Math.max(0, Math.min(offset, node.text.length - 1));
 }

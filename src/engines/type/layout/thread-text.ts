@@ -2,7 +2,7 @@ import { countWhile } from '../../../base/count-while';
 import { sameItems } from '../../../base/equal';
 import type { TextNode } from '../../../core/document/node';
 import { type AreaFlow, isAligned, layoutAreaText, StoryFlow } from './area-text';
-import { earlierFlow, rememberFlow } from './earlier-flow';
+import { rememberFlow } from './earlier-flow';
 import { onTextCachesReset, TextEngineHooks } from './hooks';
 import { joinMetrics, type SharedMetrics } from './join-metrics';
 import type { CharMetrics, TextLayout, TextLine, TextWraps, TypeMetrics } from './layout-types';
@@ -39,8 +39,8 @@ export function layoutThread(frames: readonly TextNode[]): ThreadFlow {
     wraps.every((own, i) => sameItems(own?.deps ?? null, known.wraps[i]?.deps ?? null));
   if (valid) return known;
 
-  const text = head.text ?? '';
-  const paragraphs = measureParagraphs(head, text, vertical, tm, earlierFlow(head.id)?.story.paragraphs);
+  const { text } = head;
+  const paragraphs = measureParagraphs(head, tm);
   const markers = listMarkerMetrics(head, text);
   const story = { source: head, paragraphs, vertical, frames, wraps, markers };
   // Vertical alignment needs all lines.
