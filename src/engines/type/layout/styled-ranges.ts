@@ -1,3 +1,4 @@
+import { deepEqual } from '../../../base/equal';
 import type { TextNode } from '../../../core/document/node';
 import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../../core/document/node-defaults';
 import type { Mixed } from '../../../core/document/paint-types';
@@ -24,12 +25,7 @@ export const MIXED: Mixed = 'mixed';
 export type MixedStyle = { [K in keyof ResolvedStyle]: ResolvedStyle[K] | Mixed };
 
 /** Whether two attribute values are equal. Null equals undefined, and objects are compared by content. */
-export function valuesEqual(a: unknown, b: unknown): boolean {
-  if (a === b) return true;
-  if (a == null || b == null) return a == null && b == null;
-  if (typeof a !== 'object' || typeof b !== 'object') return false;
-  return JSON.stringify(a) === JSON.stringify(b);
-}
+export const valuesEqual = (a: unknown, b: unknown): boolean => deepEqual(a ?? null, b ?? null);
 
 /**
  * Returns the node's character style without its runs. Nodes with the same attributes share the record, so
