@@ -54,7 +54,7 @@ export function styledRanges(node: TextNode): StyledRange[] {
   const ranges: StyledRange[] = [];
   let start = 0;
   for (const run of effectiveRuns(node)) {
-    ranges.push({ start, end: start + run.len, style: styleOfRun(base, run) });
+    ranges.push({ start, end: start + run.len, style: withOverrides(base, overridesOf(run)) });
     start += run.len;
   }
   rangesOfNode.set(node, ranges);
@@ -100,11 +100,7 @@ function nearestLetter(text: string, offset: number): number {
 
 /** Returns the style of text that is typed at an offset. */
 export function typedStyle(node: TextNode, offset: number): ResolvedStyle {
-  const at = continuedCharacter(node.text, offset);
-  const style = styleAt(node, at);
-  const { tracking, horizontalScale } = styleAt(node, nearestLetter(node.text, at));
-  const isSame = style.tracking === tracking && style.horizontalScale === horizontalScale;
-  return isSame ? style : { ...style, tracking, horizontalScale };
+  return withOverrides(baseStyle(node), typedOverrides(node, offset));
 }
 
 /**
@@ -192,8 +188,8 @@ const stylesOfAttrs = new WeakMap<object, ResolvedStyle[]>();
 const rangesOfNode = new WeakMap<TextNode, StyledRange[]>();
 const stylesOfBase = new WeakMap<ResolvedStyle, Map<string, ResolvedStyle>>();
 
-function styleOfRun(base: ResolvedStyle, run: TextRun): ResolvedStyle {
-  const overrides = overridesOf(run);
+/** Returns a style with changes. Equal results share a record. */
+function withOverrides(base: ResolvedStyle, overrides: RunOverrides): ResolvedStyle {
   const key = JSON.stringify(overrides);
   if (key === '{}') return base;
   let shared = stylesOfBase.get(base);
