@@ -5,6 +5,7 @@ import { makeAnchor, subpathBounds, transformAnchors } from '../../../core/geome
 import { invertMatrix } from '../../../core/geometry/matrix';
 import type { Anchor } from '../../../core/geometry/types';
 import { hasAreaShape, isRectangle } from './area-shape';
+import { frameInBox } from './transform-frame';
 
 const ofTexts = new WeakMap<TextNode, PathNode | null>();
 
@@ -37,11 +38,8 @@ export function editablePath(node: Node | undefined): PathNode | null {
 export function reshapedText(node: TextNode, seen: readonly Anchor[]): Partial<TextNodeFields> {
   const anchors = transformAnchors(seen, invertMatrix(node.transform));
   if (node.kind === 'path') return { pathAnchors: anchors };
-  const { x, y, w: width, h: height } = subpathBounds(anchors, true)!;
-  const patch = { x, y, width, height, areaPath: isRectangle(anchors) ? undefined : anchors };
-  if (!node.areaOptions?.autoSize || Math.abs(height - node.height) < 1e-6) return patch;
-  const { autoSize: _, ...areaOptions } = node.areaOptions;
-  return { ...patch, areaOptions };
+  const areaPath = isRectangle(anchors) ? undefined : anchors;
+  return { areaPath, ...frameInBox(node, subpathBounds(anchors, true)!) };
 }
 
 function outlineOf(node: TextNode): readonly Anchor[] | null {

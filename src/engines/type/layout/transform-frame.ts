@@ -25,14 +25,17 @@ export function transformTextFrame(node: TextNode, matrix: Readonly<Matrix>): Pa
     return null;
   if (hasAreaShape(node)) {
     const areaPath = transformAnchors(node.areaPath, inner);
-    return { areaPath, ...frameFields(subpathBounds(areaPath, true)!) };
+    return { areaPath, ...frameInBox(node, subpathBounds(areaPath, true)!) };
   }
   const corner = applyMatrix(inner, node.x, node.y);
   const opposite = applyMatrix(inner, node.x + node.width, node.y + node.height);
-  const patch = frameFields({ ...corner, w: opposite.x - corner.x, h: opposite.y - corner.y });
-  if (!node.areaOptions?.autoSize || Math.abs(inner[3] - 1) <= 1e-9) return patch;
-  const { autoSize: _, ...areaOptions } = node.areaOptions;
-  return { ...patch, areaOptions };
+  return frameInBox(node, { ...corner, w: opposite.x - corner.x, h: opposite.y - corner.y });
 }
 
-const frameFields = ({ x, y, w, h }: Rect) => ({ x, y, width: w, height: h });
+/** Returns the fields of a frame that fills a box. Once its height is changed, it no longer follows the text. */
+export function frameInBox(node: TextNode, { x, y, w: width, h: height }: Rect): Partial<TextNodeFields> {
+  const fields = { x, y, width, height };
+  if (!node.areaOptions?.autoSize || Math.abs(height - node.height) < 1e-6) return fields;
+  const { autoSize: _, ...areaOptions } = node.areaOptions;
+  return { ...fields, areaOptions };
+}
