@@ -1,4 +1,4 @@
-import { unwrapSubtable } from './gsub';
+import { singleSubstitute, unwrapSubtable } from './gsub';
 import type { Coverage, GsubSubtable, ParsedFont } from './parsed-font';
 
 /** The alternate glyphs of a font. */
@@ -72,14 +72,7 @@ function unicodeOf(font: ParsedFont, glyph: number): number | undefined {
 function addAlternates(index: AlternatesIndex, tag: string, type: number, table: GsubSubtable): void {
   if (type !== 1 && type !== 3) return;
   coveredGlyphs(table.coverage).forEach((glyph, k) => {
-    const alternates =
-      type === 3
-        ? (table.alternateSets?.[k] ?? [])
-        : [
-            table.substFormat === 1
-              ? (glyph + (table.deltaGlyphId ?? 0) + 65536) % 65536
-              : table.substitute?.[k],
-          ];
+    const alternates = type === 3 ? (table.alternateSets?.[k] ?? []) : [singleSubstitute(table, glyph, k)];
     for (const [i, alternate] of alternates.entries()) {
       if (!alternate || alternate === glyph) continue;
       const known = index.alts.get(glyph) ?? [];

@@ -89,10 +89,7 @@ function substitute(
 ): boolean {
   const entry = run[at];
   if (type === 1) {
-    const glyph =
-      table.substFormat === 1
-        ? (entry.g + (table.deltaGlyphId ?? 0) + 65536) % 65536
-        : table.substitute?.[covered];
+    const glyph = singleSubstitute(table, entry.g, covered);
     if (glyph === undefined) return false;
     run[at] = { ...entry, g: glyph };
     return true;
@@ -112,6 +109,12 @@ function substitute(
   const n = absorbed.reduce((sum, part) => sum + part.n, entry.n);
   run[at] = { ...entry, g: ligature.ligGlyph, n };
   return true;
+}
+
+/** Returns the glyph that replaces another one, which has the index `covered` in the coverage table. */
+export function singleSubstitute(table: GsubSubtable, glyph: number, covered: number): number | undefined {
+  if (table.substFormat !== 1) return table.substitute?.[covered];
+  return (glyph + (table.deltaGlyphId ?? 0) + 65536) % 65536;
 }
 
 /** Returns the lookups of the first context rule that matches at a position, or null. */

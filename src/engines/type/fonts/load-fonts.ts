@@ -9,6 +9,7 @@ import {
   findFontFamily,
   matchFace,
   queryLocalFontFamilies,
+  USUAL_FACES,
 } from './catalog';
 import { faceFile, isItalicFile } from './font-collection';
 import { LETTER_SETS, LETTERS_OF_ALL, type LetterSet, letterSetOf, SYMBOL_RANGES } from './letter-sets';
@@ -247,10 +248,7 @@ const SYMBOLS: FontFamily = {
   family: SYMBOL_FAMILY,
   category: 'sans-serif',
   source: 'bundled',
-  faces: [400, 700].flatMap(weight => [
-    { weight, style: 'normal' },
-    { weight, style: 'italic' },
-  ]),
+  faces: [...USUAL_FACES],
 };
 
 /** Returns the cache key of the face for a style, or null. */
