@@ -1,4 +1,4 @@
-import { singleSubstitute, unwrapSubtable } from './gsub';
+import { replacementsOf, unwrapSubtable } from './gsub';
 import type { Coverage, GsubSubtable, ParsedFont } from './parsed-font';
 
 /** The alternate glyphs of a font. */
@@ -70,10 +70,8 @@ function unicodeOf(font: ParsedFont, glyph: number): number | undefined {
 }
 
 function addAlternates(index: AlternatesIndex, tag: string, type: number, table: GsubSubtable): void {
-  if (type !== 1 && type !== 3) return;
   coveredGlyphs(table.coverage).forEach((glyph, k) => {
-    const alternates = type === 3 ? (table.alternateSets?.[k] ?? []) : [singleSubstitute(table, glyph, k)];
-    for (const [i, alternate] of alternates.entries()) {
+    for (const [i, alternate] of replacementsOf(type, table, glyph, k).entries()) {
       if (!alternate || alternate === glyph) continue;
       const known = index.alts.get(glyph) ?? [];
       if (known.some(entry => entry.glyph === alternate)) continue;

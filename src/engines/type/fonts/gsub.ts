@@ -47,14 +47,7 @@ function findLookups(gsub: GsubTable | undefined, tag: string): number[] {
 }
 
 /** Applies a lookup at one position and changes the run. Returns whether anything changed. */
-export function applyLookup(
-  gsub: GsubTable,
-  index: number,
-  run: RunGlyph[],
-  at: number,
-  options: { alternate?: number } = {},
-  depth = 0,
-): boolean {
+export function applyLookup(gsub: GsubTable, index: number, run: RunGlyph[], at: number, depth = 0): boolean {
   const lookup = gsub.lookups[index];
   if (!lookup || depth > DEEPEST || at >= run.length) return false;
   return lookup.subtables.some(wrapped => {
@@ -63,12 +56,12 @@ export function applyLookup(
       const records = matchContextRule(type, table, run, at);
       if (!records) return false;
       for (const { sequenceIndex, lookupListIndex } of records) {
-        applyLookup(gsub, lookupListIndex, run, at + sequenceIndex, options, depth + 1);
+        applyLookup(gsub, lookupListIndex, run, at + sequenceIndex, depth + 1);
       }
       return true;
     }
     const covered = coverageIndex(table.coverage, run[at].g);
-    return covered >= 0 && substitute(type, table, covered, run, at, options.alternate ?? 0);
+    return covered >= 0 && substitute(type, table, covered, run, at);
   });
 }
 
@@ -85,22 +78,14 @@ function substitute(
   covered: number,
   run: RunGlyph[],
   at: number,
-  alternate: number,
 ): boolean {
   const entry = run[at];
-  if (type === 1) {
-    const glyph = singleSubstitute(table, entry.g, covered);
+  if (type !== 4) {
+    const [glyph] = replacementsOf(type, table, entry.g, covered);
     if (glyph === undefined) return false;
     run[at] = { ...entry, g: glyph };
     return true;
   }
-  if (type === 3) {
-    const set = table.alternateSets?.[covered] ?? [];
-    if (!set.length) return false;
-    run[at] = { ...entry, g: set[Math.max(0, Math.min(alternate, set.length - 1))] };
-    return true;
-  }
-  if (type !== 4) return false;
   const ligature = table.ligatureSets?.[covered]?.find(({ components }) =>
     components.every((glyph, k) => run[at + 1 + k]?.g === glyph),
   );
@@ -111,10 +96,20 @@ function substitute(
   return true;
 }
 
-/** Returns the glyph that replaces another one, which has the index `covered` in the coverage table. */
-export function singleSubstitute(table: GsubSubtable, glyph: number, covered: number): number | undefined {
-  if (table.substFormat !== 1) return table.substitute?.[covered];
-  return (glyph + (table.deltaGlyphId ?? 0) + 65536) % 65536;
+/**
+ * Returns the glyphs from which one can replace a single glyph. `covered` is the index of that in the coverage
+ * table.
+ */
+export function replacementsOf(
+  type: number,
+  table: GsubSubtable,
+  glyph: number,
+  covered: number,
+): readonly number[] {
+  if (type === 3) return table.alternateSets?.[covered] ?? [];
+  if (type !== 1) return [];
+  if (table.substFormat === 1) return [(glyph + (table.deltaGlyphId ?? 0) + 65536) % 65536];
+  return table.substitute?.slice(covered, covered + 1) ?? [];
 }
 
 /** Returns the lookups of the first context rule that matches at a position, or null. */
