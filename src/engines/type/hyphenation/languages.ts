@@ -44,8 +44,16 @@ export function languageLabel(code: string): string {
 }
 
 export function baseLanguage(tag: string): string {
-  return (tag || DEFAULT_LANGUAGE).toLowerCase().split(/[-_]/)[0];
+  return partsOf(tag)[0];
 }
+
+/** Whether a language is English with British spelling. */
+export function isBritish(tag: string): boolean {
+  const [base, region] = partsOf(tag);
+  return base === 'en' && ['gb', 'au', 'nz', 'ie', 'za', 'in'].includes(region);
+}
+
+const partsOf = (tag: string) => (tag || DEFAULT_LANGUAGE).toLowerCase().split(/[-_]/);
 
 /** Returns the hyphenation patterns for a language, or null. Cached, since it is called for every word. */
 export function patternKey(tag: string): PatternKey | null {
@@ -60,8 +68,8 @@ export function patternKey(tag: string): PatternKey | null {
 const keys = new Map<string, PatternKey | null>();
 
 function findPatternKey(tag: string): PatternKey | null {
-  const [base, region] = (tag || DEFAULT_LANGUAGE).toLowerCase().split(/[-_]/);
-  if (base === 'en') return ['gb', 'au', 'nz', 'ie'].includes(region) ? 'en-gb' : 'en-us';
+  const base = baseLanguage(tag);
+  if (base === 'en') return isBritish(tag) ? 'en-gb' : 'en-us';
   if (base === 'nb' || base === 'nn') return 'no';
   return Object.hasOwn(PATTERN_FILES, base) ? (base as PatternKey) : null;
 }

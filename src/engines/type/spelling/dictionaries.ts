@@ -1,5 +1,6 @@
 import { runInSlices } from '../../../base/time-slices';
 import { UserError } from '../../../base/user-error';
+import { baseLanguage, isBritish } from '../hyphenation/languages';
 import { parseAff } from './affix-file';
 import { SpellDictionary } from './spell-dictionary';
 import { readWordList } from './word-file';
@@ -23,34 +24,30 @@ export const dictionarySource = {
   },
 };
 
-const BRITISH_REGIONS = ['gb', 'au', 'nz', 'ie', 'za', 'in'];
-
 const loading = new Map<SpellKey, Promise<SpellDictionary>>();
 const loaded = new Map<SpellKey, SpellDictionary>();
 
 /** Returns the dictionary for a language, or null if there is none. */
 export function spellLanguageFor(language: string): SpellKey | null {
-  const [base, region] = (language || 'en-US').toLowerCase().split(/[-_]/);
-  if (base === 'fr') return 'fr-FR';
-  if (base !== 'en') return null;
-  return BRITISH_REGIONS.includes(region) ? 'en-GB' : 'en-US';
+  const base = baseLanguage(language);
+  if (base === 'en') return isBritish(language) ? 'en-GB' : 'en-US';
+  return base === 'fr' ? 'fr-FR' : null;
 }
 
-/** Loads a dictionary once. After an error, the next call tries again. Unknown keys load the American one. */
-export function loadSpellDictionary(key: string = 'en-US'): Promise<SpellDictionary> {
-  const known = SPELL_KEYS.find(each => each === key) ?? 'en-US';
-  let load = loading.get(known);
+/** Loads a dictionary once. After an error, the next call tries again. */
+export function loadSpellDictionary(key: SpellKey): Promise<SpellDictionary> {
+  let load = loading.get(key);
   if (!load) {
-    load = readDictionary(known);
-    loading.set(known, load);
-    load.catch(() => loading.delete(known));
+    load = readDictionary(key);
+    loading.set(key, load);
+    load.catch(() => loading.delete(key));
   }
   return load;
 }
 
 /** Returns the dictionary if it is already loaded. */
-export function getSpellDictionary(key: string = 'en-US'): SpellDictionary | undefined {
-  return loaded.get(key as SpellKey);
+export function getSpellDictionary(key: SpellKey): SpellDictionary | undefined {
+  return loaded.get(key);
 }
 
 async function readDictionary(key: SpellKey): Promise<SpellDictionary> {

@@ -11,7 +11,7 @@ import { SpellingWalk } from './spelling-walk';
 
 beforeAll(async () => {
   dictionarySource.read = async file => (file.endsWith('.dic') ? 'a\nfox' : '');
-  await loadSpellDictionary();
+  await loadSpellDictionary('en-US');
 });
 
 function startWalk(text: string) {

@@ -30,7 +30,7 @@ beforeEach(async () => {
       installTypography(app);
     },
   );
-  await loadSpellDictionary();
+  await loadSpellDictionary('en-US');
 });
 afterEach(() => {
   hand.close();
