@@ -3,7 +3,7 @@ import { seededRandom } from '../../base/random';
 import { type Bend, mapAnchorsThrough } from './bend-anchors';
 import { besidePath } from './beside-path';
 import type { ArtBrush, BrushArt } from './brush';
-import { anchorCount, mapBrushArt, orientedBrushArt } from './brush-art';
+import { anchorCount, artLength, mapBrushArt, orientedBrushArt } from './brush-art';
 import { asBrushArt } from './brush-types';
 import { evalVariation, strokeInput } from './brush-values';
 import { strokeKeyColor } from './colorize';
@@ -70,14 +70,12 @@ interface ArtSpread {
   breaks: readonly number[];
 }
 
-const artLength = ({ bounds }: BrushArt) => Math.max(bounds.w, 1e-6);
-
 function artAlongPath(art: BrushArt, brush: ArtBrush, length: number, scale: number): ArtSpread {
   const left = art.bounds.x;
   const width = artLength(art);
   const right = left + width;
   const flip = (x: number) => (brush.flipAlong ? left + right - x : x);
-  const { start = 0.25, end = 0.75 } = brush.guides ?? {};
+  const { start, end } = brush.guides;
   const [first, last] = [Math.min(start, end) * width, Math.max(start, end) * width];
   const rest = length - (first + width - last) * scale;
   if (brush.scaling !== 'guides' || rest <= 0 || last - first < 1e-6)

@@ -25,7 +25,7 @@ const pointed = (place: number) => place * place;
 const curved = (place: number) => Math.abs(place);
 const slanted = (place: number) => (place + 1) / 2;
 
-export const BRISTLE_SHAPE_PARAMS: Readonly<Record<BristleShape, ShapeParams>> = Object.freeze({
+const SHAPES: Readonly<Record<BristleShape, ShapeParams>> = {
   roundPoint: shapeOf(false, pointed),
   roundBlunt: shapeOf(false, place => 0.15 * Math.abs(place)),
   roundCurve: shapeOf(false, curved),
@@ -35,7 +35,10 @@ export const BRISTLE_SHAPE_PARAMS: Readonly<Record<BristleShape, ShapeParams>> =
   flatCurve: shapeOf(true, curved),
   flatAngle: shapeOf(true, slanted),
   fan: shapeOf(true, place => 0.4 * (1 - Math.abs(place)), 1.7),
-});
+};
+
+/** Returns the properties of a brush's shape. Files may name shapes that don't exist. */
+export const bristleShape = ({ shape }: BristleBrush): ShapeParams => SHAPES[shape] ?? SHAPES.roundPoint;
 
 /** The common properties of all bristles in a stroke. */
 interface BrushHead extends ShapeParams {
@@ -50,8 +53,8 @@ interface BrushHead extends ShapeParams {
 }
 
 function headOf(brush: BristleBrush, weight: number): BrushHead {
-  const { density = 40, size = 3, thickness = 50, stiffness = 50, opacity = 75, length = 100 } = brush;
-  const shape = BRISTLE_SHAPE_PARAMS[brush.shape] ?? BRISTLE_SHAPE_PARAMS.roundPoint;
+  const { density, size, thickness, stiffness, opacity, length } = brush;
+  const shape = bristleShape(brush);
   const count = Math.round(6 + (clamp(density, 1, 100) / 100) * 54);
   const diameter = Math.max(0.1, size) * weight;
   return {

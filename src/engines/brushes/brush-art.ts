@@ -31,6 +31,9 @@ export function anchorCount({ items }: BrushArt): number {
   return count;
 }
 
+/** Returns the length of oriented artwork along the path, which is never 0. */
+export const artLength = ({ bounds }: BrushArt): number => Math.max(bounds.w, 1e-6);
+
 /** Rotations that make the artwork's direction point to the right. */
 const TURNS: { readonly [D in ArtBrush['direction']]?: Matrix } = {
   left: [-1, 0, 0, -1, 0, 0],
@@ -41,7 +44,7 @@ const TURNS: { readonly [D in ArtBrush['direction']]?: Matrix } = {
 const turned = new WeakMap<BrushArt, Map<Matrix, BrushArt>>();
 
 /** Returns the artwork rotated so that its direction along the path points to the right. Cached. */
-export function orientedBrushArt(art: BrushArt, direction: ArtBrush['direction'] = 'right'): BrushArt {
+export function orientedBrushArt(art: BrushArt, direction: ArtBrush['direction']): BrushArt {
   const turn = TURNS[direction];
   if (!turn) return art;
   let known = turned.get(art);

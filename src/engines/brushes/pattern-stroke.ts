@@ -37,7 +37,7 @@ const MOST_TILES = 4000;
 
 /** Repeats tiles along each outline, with separate ones for corners and ends. */
 export const patternBrushStroke: GenerateStroke<PatternBrush> = (subpaths, attributes, brush, options) => {
-  const side = asBrushArt(brush.tiles?.side);
+  const side = asBrushArt(brush.tiles.side);
   if (!side) return [];
   const draw = seededRandom(options.seed ?? 1)();
   const input = strokeInput(brush, options.pressure)(0.5, draw);
@@ -118,7 +118,7 @@ function sideSlots(
   most: number,
 ): Slot[] {
   const room = to - from;
-  const gap = (width * Math.max(0, spacing || 0)) / 100;
+  const gap = (width * Math.max(0, spacing)) / 100;
   const pitch = width + gap;
   if (room <= 1e-6 || pitch < 1e-6 || most < 1) return [];
   const fitting = (room + gap) / pitch;

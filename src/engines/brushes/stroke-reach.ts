@@ -1,7 +1,8 @@
 import { subpathLength } from '../../core/geometry/curves';
 import type { Subpath } from '../../core/geometry/types';
-import { BRISTLE_SHAPE_PARAMS } from './bristle-stroke';
-import type { ArtBrush, BrushArt, BrushRange, BrushVariation, ResolvedBrush } from './brush';
+import { bristleShape } from './bristle-stroke';
+import type { BrushArt, BrushRange, BrushVariation, ResolvedBrush } from './brush';
+import { artLength, orientedBrushArt } from './brush-art';
 import { asBrushArt } from './brush-types';
 import { type StrokeAttributes, strokeWeight } from './stroke-attributes';
 import { widthProfileMaxFactor } from './width-profile';
@@ -16,11 +17,9 @@ export function brushReach(
   switch (brush.type) {
     case 'calligraphic':
       return (mostOf(brush.size) / 2) * factor;
-    case 'bristle': {
-      const { fan } = BRISTLE_SHAPE_PARAMS[brush.shape] ?? BRISTLE_SHAPE_PARAMS.roundPoint;
+    case 'bristle':
       // Assumes maximum pressure, deviation and thickness of the bristles.
-      return Math.max(0.1, brush.size) * fan * 1.6 * factor + 1;
-    }
+      return Math.max(0.1, brush.size) * bristleShape(brush).fan * 1.6 * factor + 1;
     case 'scatter': {
       const art = asBrushArt(brush.art);
       return art
@@ -28,13 +27,12 @@ export function brushReach(
         : 0;
     }
     case 'art': {
-      const art = asBrushArt(brush.art);
-      if (!art) return 0;
-      const isProportional = brush.scaling === 'proportional';
-      const longest = isProportional
-        ? Math.max(...subpaths.map(({ anchors, closed }) => subpathLength(anchors, closed)))
-        : 0;
-      return artHeight(brush, art, longest) * (mostOf(brush.width) / 100) * factor;
+      const given = asBrushArt(brush.art);
+      if (!given) return 0;
+      const art = orientedBrushArt(given, brush.direction);
+      const lengths = subpaths.map(({ anchors, closed }) => subpathLength(anchors, closed));
+      const proportion = brush.scaling === 'proportional' ? Math.max(...lengths) / artLength(art) : 1;
+      return art.bounds.h * proportion * (mostOf(brush.width) / 100) * factor;
     }
     case 'pattern': {
       const { side, outer, inner, start, end } = brush.tiles;
@@ -45,12 +43,6 @@ export function brushReach(
       return largest * Math.max(0.01, mostOf(brush.scale) / 100) * factor;
     }
   }
-}
-
-/** Returns the unscaled height of the artwork across the path. */
-function artHeight({ direction, scaling }: ArtBrush, { bounds: { w, h } }: BrushArt, length: number): number {
-  const [along, across] = direction === 'up' || direction === 'down' ? [h, w] : [w, h];
-  return across * (scaling === 'proportional' ? length / Math.max(along, 1e-6) : 1);
 }
 
 function diagonalOf(art: BrushArt | null): number {
