@@ -13,6 +13,7 @@ import {
   setPatternLoader,
 } from '../layout/hyphenate';
 import { layoutText } from '../layout/layout';
+import { HYPHENATION_DEFAULTS } from '../layout/settings';
 import { patternKey } from './languages';
 import { parseHyphenatedWord, parseHyphenationPatterns } from './liang';
 import { PATTERN_FILES, patternSource } from './pattern-files';
@@ -45,7 +46,7 @@ it('reads patterns and exceptions, and raises levels where patterns meet', () =>
 
 it('hyphenates English by rule until the patterns are there', async () => {
   const words = ['typography', 'counterpoint', 'beautiful', 'simple', 'placement'];
-  expect(words.map(word => hyphenateWord(word))).toEqual([
+  expect(words.map(word => hyphenateWord(word, HYPHENATION_DEFAULTS, ''))).toEqual([
     'ty-pog-ra-phy',
     'counter-point',
     'beau-ti-ful',
@@ -58,23 +59,24 @@ describe('with patterns', () => {
   it('hyphenates as the dictionaries of each language do', async () => {
     await Promise.all(['en-US', 'de-DE', 'it-IT', 'fr-FR'].map(loadHyphenationPatterns));
     expect(patternsLoaded('de-CH')).toBe(true);
-    expect(hyphenateWord('hyphenation', {}, 'en-US')).toBe('hy-phen-ation');
-    expect(hyphenateWord('Silbentrennung', {}, 'de-DE')).toBe('Sil-ben-tren-nung');
-    expect(hyphenateWord('composizione', {}, 'it-IT')).toBe('com-po-si-zio-ne');
-    expect(hyphenateWord('typographie', {}, 'fr-FR')).toBe('ty-po-gra-phie');
+    expect(hyphenateWord('hyphenation', HYPHENATION_DEFAULTS, 'en-US')).toBe('hy-phen-ation');
+    expect(hyphenateWord('Silbentrennung', HYPHENATION_DEFAULTS, 'de-DE')).toBe('Sil-ben-tren-nung');
+    expect(hyphenateWord('composizione', HYPHENATION_DEFAULTS, 'it-IT')).toBe('com-po-si-zio-ne');
+    expect(hyphenateWord('typographie', HYPHENATION_DEFAULTS, 'fr-FR')).toBe('ty-po-gra-phie');
   });
 
   it('keeps to the settings of the paragraph', () => {
-    expect(hyphenationPoints('NATIONAL')).toEqual([]);
-    expect(hyphenationPoints('Nationality', { capitalized: false })).toEqual([]);
-    expect(hyphenateWord('Silbentrennung', { minBefore: 4, minAfter: 5 }, 'de')).toBe('Silben-trennung');
+    expect(hyphenationPoints('NATIONAL', HYPHENATION_DEFAULTS, '')).toEqual([]);
+    expect(hyphenationPoints('Nationality', { ...HYPHENATION_DEFAULTS, capitalized: false }, '')).toEqual([]);
+    const wide = { ...HYPHENATION_DEFAULTS, minBefore: 4, minAfter: 5 };
+    expect(hyphenateWord('Silbentrennung', wide, 'de')).toBe('Silben-trennung');
   });
 
   it('user words win, also in languages without patterns', () => {
     setHyphenationExceptions({ 'fi-FI': ['kir-jasin'], en: ['hyphe-nation', '', '-'] });
-    expect(hyphenateWord('kirjasin', {}, 'fi-FI')).toBe('kir-jasin');
-    expect(hyphenateWord('hyphenation', {}, 'en-US')).toBe('hyphe-nation');
-    expect(hyphenateWord('tuntematon', {}, 'fi-FI')).toBe('tuntematon');
+    expect(hyphenateWord('kirjasin', HYPHENATION_DEFAULTS, 'fi-FI')).toBe('kir-jasin');
+    expect(hyphenateWord('hyphenation', HYPHENATION_DEFAULTS, 'en-US')).toBe('hyphe-nation');
+    expect(hyphenateWord('tuntematon', HYPHENATION_DEFAULTS, 'fi-FI')).toBe('tuntematon');
   });
 
   it('the engine asks once for patterns it lacks and hyphenates when they are there', async () => {

@@ -3,7 +3,6 @@ import { englishHeuristicBreaks } from '../hyphenation/english';
 import { baseLanguage, DEFAULT_LANGUAGE, patternKey } from '../hyphenation/languages';
 import { type Hyphenator, parseHyphenatedWord, parseHyphenationPatterns } from '../hyphenation/liang';
 import { PATTERN_FILES, type PatternKey } from '../hyphenation/pattern-files';
-import { HYPHENATION_DEFAULTS } from './settings';
 
 const hyphenators = new Map<PatternKey, Hyphenator>();
 const loading = new Map<PatternKey, Promise<boolean>>();
@@ -68,7 +67,7 @@ function hyphenatorFor(tag: string): Hyphenator | null {
   const key = patternKey(language);
   const loaded = key && hyphenators.get(key);
   if (loaded) return loaded;
-  if (key && requestPatterns && !loading.has(key) && !requested.has(key)) {
+  if (key && requestPatterns && !requested.has(key)) {
     requested.add(key);
     const request = requestPatterns;
     queueMicrotask(() => request(language));
@@ -76,18 +75,17 @@ function hyphenatorFor(tag: string): Hyphenator | null {
   return baseLanguage(language) === 'en' ? englishHeuristicBreaks : null;
 }
 
+/** The settings that decide where a single word may break. */
+type WordSettings = Pick<HyphenationSettings, 'minWord' | 'minBefore' | 'minAfter' | 'capitalized'>;
+
 /** Returns the positions where a word may break with the paragraph's settings, in ascending order. */
-export function hyphenationPoints(
-  word: string,
-  settings: Partial<HyphenationSettings> = HYPHENATION_DEFAULTS,
-  tag: string = DEFAULT_LANGUAGE,
-): number[] {
+export function hyphenationPoints(word: string, settings: WordSettings, tag: string): number[] {
+  const { minWord, minBefore, minAfter, capitalized } = settings;
   // Skips short words early, since this is called for every word.
-  if (word.length < Math.max(2, settings.minWord ?? HYPHENATION_DEFAULTS.minWord)) return [];
+  if (word.length < Math.max(2, minWord)) return [];
   const hyphenator = hyphenatorFor(tag);
   const own = exceptions.size ? userExceptionPoints(word.toLowerCase(), tag) : undefined;
   if (!hyphenator && !own) return [];
-  const { minBefore, minAfter, capitalized } = { ...HYPHENATION_DEFAULTS, ...settings };
   if (!/^\p{L}+$/u.test(word)) return [];
   if (!capitalized && !/^\p{Ll}/u.test(word)) return [];
   if (word === word.toUpperCase() && word !== word.toLowerCase()) return [];
@@ -96,7 +94,7 @@ export function hyphenationPoints(
 }
 
 /** Returns the word with all of its hyphens. */
-export function hyphenateWord(word: string, settings?: Partial<HyphenationSettings>, tag?: string): string {
+export function hyphenateWord(word: string, settings: WordSettings, tag: string): string {
   let start = 0;
   const pieces = hyphenationPoints(word, settings, tag).map(point => {
     const piece = word.slice(start, point);
