@@ -187,5 +187,5 @@ test('a frame that text flows around can be threaded with the one below', () => 
   );
   const { lines } = layoutText(text());
   expect(lines.filter(({ y }) => y < 50).every(line => line.x < 100 || line.x >= 200)).toBe(true);
-  expect(layoutText(text('next')).story?.head).toBe(text());
+  expect(layoutText(text('next')).source).toBe(text());
 });

@@ -190,11 +190,10 @@ export interface PathMeasure {
 
 /** The position of a frame in its thread. */
 export interface StoryPlace {
-  head: TextNode;
   frames: TextNode[];
   index: number;
+  /** Whether the text is too long for all frames together. */
   overflow: boolean;
-  visibleEnd: number;
   /** Offset of the frame's first character. */
   start: number;
 }

@@ -29,7 +29,7 @@ export function beginText(
   const note = textNote(node, isHeld);
   const stack = node.appearance ?? [];
   if (!note || !stack.every(({ fill, stroke }) => isHeld(fill) && isHeld(stroke))) return '';
-  const { story } = layoutText(node);
+  const { story, source } = layoutText(node);
   const glyphs = painted
     .filter(({ text }) => text)
     .flatMap(item => {
@@ -49,8 +49,8 @@ export function beginText(
   const told: PdfTextNote = {
     ...note,
     // Always note the colors, even plain black: some files have an ink for it.
-    fill: (story?.head ?? node).fill,
-    stroke: (story?.head ?? node).stroke,
+    fill: source.fill,
+    stroke: source.stroke,
     text: letters.pattern,
     order: letters.order,
     colors: order.length,
