@@ -135,26 +135,7 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
   const { shares, spread } = moveCharacters(chars, attrs, xs, { start, end, contentEnd, from, first, extra });
 
   const order = lineOrder(chars, { start, contentEnd, end, xs }, hyphenWide);
-  const extras: LineExtra[] = [];
-  if (marker) {
-    const { str, style, size, w, gap } = marker;
-    const begin = attrs.indentLeft + attrs.indentFirst;
-    const isFlush = extra !== 0 || side === (rtl ? 'right' : 'left');
-    const beside = rtl ? xs[contentEnd - start] + gap : xs[0] - w - gap;
-    const atMargin = rtl ? x1 - insets[1] + indent - begin - w : x0 + begin;
-    extras.push({ str, u: isFlush ? atMargin : beside, style, size, w, after: 0 });
-  }
-  for (const tab of reached) {
-    const [[from, to]] = coveredStretches({ start, xs, ...order }, tab.i, tab.i + 1);
-    addLeader(extras, chars, tab, from, to, plan);
-  }
-  if (hyphen) {
-    const [[from, to]] = coveredStretches({ start, xs, ...order }, contentEnd - 1, contentEnd);
-    const u = order && chars.levels![contentEnd - 1] % 2 ? from - hyphenWide : to;
-    const [style, size] = [chars.sty[end - 1], chars.size[end - 1]];
-    extras.push({ str: '-', u, style, size, w: hyphenWide, after: end - start });
-  }
-  return {
+  const line: TextLine = {
     start,
     end,
     contentEnd,
@@ -174,8 +155,39 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
     gscale: shares?.glyph ?? 1,
     hyphen,
     text: text.slice(start, end),
-    ...(extras.length ? { extras } : null),
   };
+  const isFlush = extra !== 0 || side === (rtl ? 'right' : 'left');
+  const extras = [
+    ...(marker ? [markerExtra(marker, attrs, plan, line, isFlush)] : []),
+    ...reached.flatMap(tab => tabLeaders(chars, plan, line, tab)),
+    ...(hyphen ? [hyphenExtra(chars, line)] : []),
+  ];
+  return extras.length ? { ...line, extras } : line;
+}
+
+/** Places the list marker of a line at the margin if the text is flush with it, or else beside the text. */
+function markerExtra(
+  marker: ListMarker,
+  attrs: ParaAttrs,
+  { x0, x1 }: LinePlan,
+  { start, contentEnd, xs, rtl = false }: TextLine,
+  isFlush: boolean,
+): LineExtra {
+  const { str, style, size, w, gap } = marker;
+  const indent = lineIndent(attrs, true, marker);
+  const begin = attrs.indentLeft + attrs.indentFirst;
+  const atMargin = rtl ? x1 - insetsOf(attrs, indent, rtl)[1] + indent - begin - w : x0 + begin;
+  const beside = rtl ? xs[contentEnd - start] + gap : xs[0] - w - gap;
+  return { str, u: isFlush ? atMargin : beside, style, size, w, after: 0 };
+}
+
+/** Places the hyphen of a line after its last letter, on the left of a right-to-left one. */
+function hyphenExtra(chars: CharMetrics, line: TextLine): LineExtra {
+  const { start, end, contentEnd, lefts } = line;
+  const w = hyphenWidth(chars, end - 1);
+  const [[from, to]] = coveredStretches(line, contentEnd - 1, contentEnd);
+  const u = lefts && chars.levels![contentEnd - 1] % 2 ? from - w : to;
+  return { str: '-', u, style: chars.sty[end - 1], size: chars.size[end - 1], w, after: end - start };
 }
 
 /** Where a line begins, and the width that a justified line gains or loses. */
@@ -365,32 +377,29 @@ function isParted(chars: CharMetrics, start: number, end: number): boolean {
 const MOST_LEADERS = 10_000;
 
 /** Fills a tab with copies of its leader. These are aligned in all lines of a cell. */
-function addLeader(
-  extras: LineExtra[],
+function tabLeaders(
   chars: CharMetrics,
-  tab: ReachedTab,
-  from: number,
-  to: number,
   plan: LinePlan,
-): void {
-  const leader = tab.stop?.leader;
-  if (!leader?.trim()) return;
-  const style = chars.sty[tab.i];
+  line: TextLine,
+  { i, stop }: ReachedTab,
+): LineExtra[] {
+  const leader = stop?.leader;
+  if (!leader?.trim()) return [];
+  const style = chars.sty[i];
   const step = measureTextWidth(leader, style);
-  if (step < 0.5) return;
+  if (step < 0.5) return [];
+  const [[from, to]] = coveredStretches(line, i, i + 1);
   const grid = plan.point ? plan.x0 : plan.cellLeft;
   const first = Math.ceil((from - grid) / step - 1e-9);
   // A final tab may extend beyond its line.
   const end = plan.point ? to : Math.min(to, plan.x1);
   const count = Math.min(MOST_LEADERS, Math.floor((end + 0.01 - grid) / step) - first);
-  for (let k = 0; k < count; k++) {
-    extras.push({
-      str: leader,
-      u: grid + (first + k) * step,
-      style,
-      size: style.fontSize,
-      w: step,
-      after: tab.i + 1 - plan.start,
-    });
-  }
+  return Array.from({ length: Math.max(0, count) }, (_, k) => ({
+    str: leader,
+    u: grid + (first + k) * step,
+    style,
+    size: style.fontSize,
+    w: step,
+    after: i + 1 - plan.start,
+  }));
 }
