@@ -104,6 +104,14 @@ export function flattenCurve(
   }
 }
 
+/** Returns where a straight line is nearest to a point (`x`, `y`), from 0 at its start to 1 at its end. */
+export function nearestShare(x0: number, y0: number, x1: number, y1: number, x: number, y: number): number {
+  const dx = x1 - x0;
+  const dy = y1 - y0;
+  const squared = dx * dx + dy * dy;
+  return squared && Math.min(1, Math.max(0, ((x - x0) * dx + (y - y0) * dy) / squared));
+}
+
 export function distance(x0: number, y0: number, x1: number, y1: number): number {
   return Math.sqrt((x1 - x0) * (x1 - x0) + (y1 - y0) * (y1 - y0));
 }

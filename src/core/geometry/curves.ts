@@ -4,6 +4,7 @@ import {
   EPSILON,
   flattenCurve,
   isStraight,
+  nearestShare,
   type PieceVisitor,
   slopeAt,
   turningPoint,
@@ -358,12 +359,9 @@ const NEAREST_SAMPLES = 48;
  * this solves for `t`.
  */
 function nearestOnLine(s: Segment, x: number, y: number): { t: number; x: number; y: number; d: number } {
-  const dx = s[6] - s[0];
-  const dy = s[7] - s[1];
-  const squared = dx * dx + dy * dy;
-  const ratio = squared ? Math.min(1, Math.max(0, ((x - s[0]) * dx + (y - s[1]) * dy) / squared)) : 0;
+  const ratio = nearestShare(s[0], s[1], s[6], s[7], x, y);
   const t = 0.5 - Math.sin(Math.asin(1 - 2 * ratio) / 3);
-  const point = { x: s[0] + ratio * dx, y: s[1] + ratio * dy };
+  const point = { x: s[0] + ratio * (s[6] - s[0]), y: s[1] + ratio * (s[7] - s[1]) };
   return { t, ...point, d: distance(point.x, point.y, x, y) };
 }
 

@@ -1,4 +1,4 @@
-import { distance } from './cubic';
+import { distance, nearestShare } from './cubic';
 import { makeAnchor } from './curves';
 import {
   approachSamples,
@@ -173,11 +173,8 @@ export function reversed({ x, y }: Point): Point {
 
 /** Returns the squared distance of a point from the straight line between two others. */
 export function squaredDistanceToSpan(point: Point, a: Point, b: Point): number {
-  const dx = b.x - a.x;
-  const dy = b.y - a.y;
-  const squared = dx * dx + dy * dy;
-  const t = squared && Math.min(1, Math.max(0, ((point.x - a.x) * dx + (point.y - a.y) * dy) / squared));
-  const x = a.x + dx * t - point.x;
-  const y = a.y + dy * t - point.y;
+  const t = nearestShare(a.x, a.y, b.x, b.y, point.x, point.y);
+  const x = a.x + (b.x - a.x) * t - point.x;
+  const y = a.y + (b.y - a.y) * t - point.y;
   return x * x + y * y;
 }

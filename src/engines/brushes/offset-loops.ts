@@ -1,3 +1,4 @@
+import { nearestShare } from '../../core/geometry/cubic';
 import type { Point } from '../../core/geometry/types';
 import type { OutlinePoint } from './stroke-outline';
 
@@ -158,10 +159,8 @@ function isInsideStroke(edge: readonly SidePoint[], crossing: Point): boolean {
 function isCovered(edge: readonly SidePoint[], x: number, y: number): boolean {
   for (let i = 1; i < edge.length; i++) {
     const [a, b] = [edge[i - 1], edge[i]];
-    const [dx, dy] = [b.px - a.px, b.py - a.py];
-    const squared = dx * dx + dy * dy;
-    const u = squared && Math.min(1, Math.max(0, ((x - a.px) * dx + (y - a.py) * dy) / squared));
-    const [ox, oy] = [a.px + dx * u - x, a.py + dy * u - y];
+    const u = nearestShare(a.px, a.py, b.px, b.py, x, y);
+    const [ox, oy] = [a.px + (b.px - a.px) * u - x, a.py + (b.py - a.py) * u - y];
     const reach = 0.999 * (a.reach + (b.reach - a.reach) * u);
     if (ox * ox + oy * oy < reach * reach) return true;
   }

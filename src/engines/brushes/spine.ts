@@ -1,4 +1,4 @@
-import { valueAt } from '../../core/geometry/cubic';
+import { nearestShare, valueAt } from '../../core/geometry/cubic';
 import { cubicDerivative, isStraightSegment, segmentAt, segmentCount } from '../../core/geometry/curves';
 import type { Anchor, Point, Segment } from '../../core/geometry/types';
 
@@ -263,10 +263,8 @@ export function nearestOnSpine(
   for (const run of segs)
     for (let i = 1; i < run.length; i++) {
       const [a, b] = [run[i - 1], run[i]];
-      const [dx, dy] = [b.x - a.x, b.y - a.y];
-      const squared = dx * dx + dy * dy;
-      const u = squared && Math.min(1, Math.max(0, ((x - a.x) * dx + (y - a.y) * dy) / squared));
-      const [px, py] = [a.x + dx * u, a.y + dy * u];
+      const u = nearestShare(a.x, a.y, b.x, b.y, x, y);
+      const [px, py] = [a.x + (b.x - a.x) * u, a.y + (b.y - a.y) * u];
       const d = Math.hypot(px - x, py - y);
       if (!best || d < best.d) best = { s: a.s + (b.s - a.s) * u, x: px, y: py, d };
     }

@@ -1,4 +1,4 @@
-import { distance } from '../../core/geometry/cubic';
+import { distance, nearestShare } from '../../core/geometry/cubic';
 import {
   isStraightSegment,
   makeAnchor,
@@ -76,10 +76,8 @@ function erasedSpans(segment: Segment, sweep: Sweep): [number, number][] {
 }
 
 function distanceFrom({ from, to }: Sweep, x: number, y: number): number {
-  const [dx, dy] = [to.x - from.x, to.y - from.y];
-  const squared = dx * dx + dy * dy;
-  const t = squared && Math.min(1, Math.max(0, ((x - from.x) * dx + (y - from.y) * dy) / squared));
-  return distance(from.x + t * dx, from.y + t * dy, x, y);
+  const t = nearestShare(from.x, from.y, to.x, to.y, x, y);
+  return distance(from.x + t * (to.x - from.x), from.y + t * (to.y - from.y), x, y);
 }
 
 /** Returns the part of a segment between two parameters. Straight segments stay without handles. */

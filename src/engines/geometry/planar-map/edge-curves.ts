@@ -1,3 +1,4 @@
+import { nearestShare } from '../../../core/geometry/cubic';
 import { cubicDerivative, cubicPoint, flattenSegment } from '../../../core/geometry/curves';
 import type { Point, Segment } from '../../../core/geometry/types';
 import type { Pair, PlanarEdge } from './planar-types';
@@ -82,12 +83,9 @@ function crossingOf(a: Pair, b: Pair, p: Pair, q: Pair): Point | null {
   return t >= 0 && t <= 1 && u >= 0 && u <= 1 ? { x: a[0] + t * dx, y: a[1] + t * dy } : null;
 }
 
-function isNearPiece(from: Pair, to: Pair, x: number, y: number, reach: number): boolean {
-  const dx = to[0] - from[0];
-  const dy = to[1] - from[1];
-  const size = dx * dx + dy * dy;
-  const t = size ? Math.min(1, Math.max(0, ((x - from[0]) * dx + (y - from[1]) * dy) / size)) : 0;
-  return (from[0] + t * dx - x) ** 2 + (from[1] + t * dy - y) ** 2 <= reach * reach;
+function isNearPiece([x0, y0]: Pair, [x1, y1]: Pair, x: number, y: number, reach: number): boolean {
+  const t = nearestShare(x0, y0, x1, y1, x, y);
+  return (x0 + t * (x1 - x0) - x) ** 2 + (y0 + t * (y1 - y0) - y) ** 2 <= reach * reach;
 }
 
 function longestPiece(line: readonly Pair[]): number {

@@ -1,4 +1,5 @@
 import { clamp, roundTo } from '../../../base/numbers';
+import { nearestShare } from '../../../core/geometry/cubic';
 import { cubicPoint } from '../../../core/geometry/curves';
 import type { Rect, Subpath } from '../../../core/geometry/types';
 import { BoxGrid } from './box-grid';
@@ -67,11 +68,9 @@ function distanceToLine(line: readonly Pair[], x: number, y: number): number {
   let least = Number.POSITIVE_INFINITY;
   for (let i = 1; i < line.length; i++) {
     const [x0, y0] = line[i - 1];
-    const dx = line[i][0] - x0;
-    const dy = line[i][1] - y0;
-    const size = dx * dx + dy * dy;
-    const t = size ? Math.min(1, Math.max(0, ((x - x0) * dx + (y - y0) * dy) / size)) : 0;
-    least = Math.min(least, Math.hypot(x0 + t * dx - x, y0 + t * dy - y));
+    const [x1, y1] = line[i];
+    const t = nearestShare(x0, y0, x1, y1, x, y);
+    least = Math.min(least, Math.hypot(x0 + t * (x1 - x0) - x, y0 + t * (y1 - y0) - y));
   }
   return least;
 }

@@ -1,4 +1,5 @@
 import type { TextNode } from '../../../core/document/node';
+import { nearestShare } from '../../../core/geometry/cubic';
 import { flattenSubpath, reverseAnchors } from '../../../core/geometry/curves';
 import type { Anchor, Matrix, Point } from '../../../core/geometry/types';
 import { glyphStart, lineOrder } from './bidi-levels';
@@ -229,7 +230,7 @@ function nearestPlace(pts: readonly Point[], lengths: Float64Array, x: number, y
     const dy = pts[i].y - a.y;
     const length = Math.hypot(dx, dy);
     if (!length) continue;
-    const t = Math.max(0, Math.min(1, ((x - a.x) * dx + (y - a.y) * dy) / (length * length)));
+    const t = nearestShare(a.x, a.y, pts[i].x, pts[i].y, x, y);
     const d = Math.hypot(a.x + dx * t - x, a.y + dy * t - y);
     if (d < best.d) {
       best = { u: lengths[i - 1] + t * length, d, v: (dx * (y - a.y) - dy * (x - a.x)) / length };
