@@ -256,8 +256,8 @@ export function enclosesArea(anchors: readonly Anchor[]): boolean {
   return anchors.length > 2 || Math.abs(signedArea(anchors)) > 1e-9;
 }
 
-/** Whether a segment is a straight line, even if it has handles on that line. */
-export function isEffectivelyStraight(s: Segment): boolean {
+/** Whether a segment is a straight line within `tolerance`, even if it has handles on that line. */
+export function isEffectivelyStraight(s: Segment, tolerance = EPSILON): boolean {
   if (isStraightSegment(s)) return true;
   const dx = s[6] - s[0];
   const dy = s[7] - s[1];
@@ -266,9 +266,9 @@ export function isEffectivelyStraight(s: Segment): boolean {
   for (let i = 2; i < 6; i += 2) {
     const x = s[i] - s[0];
     const y = s[i + 1] - s[1];
-    if (Math.abs(x * dy - y * dx) / chord > EPSILON) return false;
-    const along = (x * dx + y * dy) / (chord * chord);
-    if (along < -EPSILON || along > 1 + EPSILON) return false;
+    if (Math.abs(x * dy - y * dx) / chord > tolerance) return false;
+    const along = (x * dx + y * dy) / chord;
+    if (along < -tolerance || along > chord + tolerance) return false;
   }
   return true;
 }

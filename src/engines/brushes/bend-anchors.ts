@@ -1,5 +1,12 @@
 import { slopeAt, valueAt } from '../../core/geometry/cubic';
-import { makeAnchor, segmentAt, segmentCount, splitCubic, withEvenHandles } from '../../core/geometry/curves';
+import {
+  isEffectivelyStraight,
+  makeAnchor,
+  segmentAt,
+  segmentCount,
+  splitCubic,
+  withEvenHandles,
+} from '../../core/geometry/curves';
 import type { Anchor, Point, Segment } from '../../core/geometry/types';
 
 /** Defines how artwork is bent: maps each of its points to a new one. */
@@ -126,11 +133,12 @@ function joined(curves: readonly Segment[], closed: boolean): Anchor[] {
     anchors.push(anchor);
     return anchor;
   };
-  for (const [x0, y0, c1x, c1y, c2x, c2y, x1, y1] of curves) {
+  for (const curve of curves) {
+    const [x0, y0, c1x, c1y, c2x, c2y, x1, y1] = curve;
     const start = add(x0, y0);
     const end = makeAnchor(x1, y1);
     anchors.push(end);
-    if (isFlat(x0, y0, c1x, c1y, x1, y1) && isFlat(x0, y0, c2x, c2y, x1, y1)) continue;
+    if (isEffectivelyStraight(curve, 1e-5)) continue;
     [start.ox, start.oy] = [c1x, c1y];
     [end.ix, end.iy] = [c2x, c2y];
   }
@@ -145,13 +153,4 @@ function joined(curves: readonly Segment[], closed: boolean): Anchor[] {
     [first.ix, first.iy] = [last.ix, last.iy];
   }
   return anchors;
-}
-
-/** Whether a control point lies on the straight line between two end points. */
-function isFlat(x0: number, y0: number, x: number, y: number, x1: number, y1: number): boolean {
-  const [dx, dy] = [x1 - x0, y1 - y0];
-  const length = Math.sqrt(dx * dx + dy * dy);
-  if (length < 1e-9) return true;
-  const along = ((x - x0) * dx + (y - y0) * dy) / length;
-  return Math.abs((x - x0) * dy - (y - y0) * dx) < 1e-5 * length && along > -1e-6 && along < length + 1e-6;
 }

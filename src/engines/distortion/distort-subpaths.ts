@@ -1,5 +1,6 @@
-import { distance, EPSILON, valueAt } from '../../core/geometry/cubic';
+import { distance, valueAt } from '../../core/geometry/cubic';
 import {
+  isEffectivelyStraight,
   makeAnchor,
   segmentAt,
   segmentCount,
@@ -168,7 +169,7 @@ class Distortion {
   private addPiece(closes: boolean): void {
     const { piece, anchors } = this;
     const [, , ox, oy, ix, iy, x, y] = piece;
-    const flat = isFlatSegment(piece, this.tolerance * 0.05);
+    const flat = isEffectivelyStraight(piece, this.tolerance * 0.05);
     const last = anchors[anchors.length - 1];
     if (!flat) [last.ox, last.oy] = [ox, oy];
     if (!closes) anchors.push(flat ? makeAnchor(x, y) : makeAnchor(x, y, ix, iy));
@@ -198,22 +199,6 @@ function manyProbes(bends: number): number[] {
 /** Maps the end of a handle, given relative to its point. */
 function mapHandle({ x, y, jacobian }: Knot, dx: number, dy: number): [number, number] {
   return [x + jacobian[0] * dx + jacobian[2] * dy, y + jacobian[1] * dx + jacobian[3] * dy];
-}
-
-/**
- * Returns whether a curve can be replaced with a straight line: its handles are on the chord and in order.
- */
-function isFlatSegment(s: Segment, tolerance: number): boolean {
-  const [x0, y0, x1, y1, x2, y2, x3, y3] = s;
-  const dx = x3 - x0;
-  const dy = y3 - y0;
-  const length = Math.sqrt(dx * dx + dy * dy);
-  if (length < EPSILON) return false;
-  if (Math.abs((x1 - x0) * dy - (y1 - y0) * dx) / length >= tolerance) return false;
-  if (Math.abs((x2 - x0) * dy - (y2 - y0) * dx) / length >= tolerance) return false;
-  const first = ((x1 - x0) * dx + (y1 - y0) * dy) / (length * length);
-  const second = ((x2 - x0) * dx + (y2 - y0) * dy) / (length * length);
-  return first >= -1e-6 && first <= second + 1e-6 && second <= 1 + 1e-6;
 }
 
 function farthestCoordinate(subpaths: readonly Subpath[]): number {
