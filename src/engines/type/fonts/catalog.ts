@@ -111,19 +111,9 @@ export function faceInFamily(name: string, current: Face): Face {
 }
 
 /** Returns the closest face. The right style takes precedence over the nearest weight. */
-export function matchFace(family: FontFamily, weight = 400, style: string = 'normal'): FontFace | null {
-  const wanted = Number.isFinite(Number(weight)) ? Number(weight) : 400;
-  const slant = style === 'italic' ? 'italic' : 'normal';
-  let best: FontFace | null = null;
-  let least = Number.POSITIVE_INFINITY;
-  for (const face of family.faces) {
-    const score = Math.abs(face.weight - wanted) + (face.style === slant ? 0 : 1000);
-    if (score < least) {
-      best = face;
-      least = score;
-    }
-  }
-  return best;
+export function matchFace({ faces }: FontFamily, weight: number, style: string): FontFace | null {
+  const distance = (face: FontFace) => Math.abs(face.weight - weight) + (face.style === style ? 0 : 1000);
+  return faces.toSorted((a, b) => distance(a) - distance(b))[0] ?? null;
 }
 
 const WEIGHT_NAMES: Record<number, string> = {

@@ -88,7 +88,7 @@ describe('the catalog', () => {
     const names = ['Condensed Bold', 'Caption', 'Semibold', 'Condensed', 'Bold', 'Demi', 'Book', 'Roman'];
     vi.stubGlobal('queryLocalFonts', async () => names.map(name => ({ family: 'Mine', style: name })));
     expect(await queryLocalFontFamilies()).toBe(1);
-    const served = [400, 600, 700].map(weight => matchFace(findFontFamily('Mine')!, weight)!.name);
+    const served = [400, 600, 700].map(weight => matchFace(findFontFamily('Mine')!, weight, 'normal')!.name);
     expect(served).toEqual(['Roman', 'Semibold', 'Bold']);
     vi.unstubAllGlobals();
   });

@@ -47,7 +47,7 @@ const uprightStyles = new WeakMap<ResolvedStyle, LeaningStyle>();
 export function uprightStyle(style: ResolvedStyle): LeaningStyle | null {
   const serving = style.fontStyle === 'italic' ? servingFace(style) : null;
   const isInstalled = serving?.family.source === 'local' && serving.face.style === 'italic';
-  if (!isInstalled || matchFace(serving.family, style.fontWeight)?.style !== 'normal') return null;
+  if (!isInstalled || matchFace(serving.family, style.fontWeight, 'normal')?.style !== 'normal') return null;
   let upright = uprightStyles.get(style);
   if (!upright) uprightStyles.set(style, (upright = { ...style, fontStyle: 'normal', leans: true }));
   return upright;
