@@ -70,6 +70,20 @@ export function withEvenHandles(s: Segment): Segment {
   return [x0, y0, x0 + dx, y0 + dy, x1 - dx, y1 - dy, x1, y1];
 }
 
+/** Returns the same segment in the opposite direction. */
+export function reverseSegment([x0, y0, x1, y1, x2, y2, x3, y3]: Segment): Segment {
+  return [x3, y3, x2, y2, x1, y1, x0, y0];
+}
+
+/** Returns the part of a segment between two parameters. Straight segments stay without handles. */
+export function segmentBetween(s: Segment, from: number, to: number): Segment {
+  const start = to < 1 ? splitCubic(s, to)[0] : s;
+  const part = from > 0 && to > 0 ? splitCubic(start, from / to)[1] : start;
+  if (!isStraightSegment(s)) return part;
+  const [x0, y0, , , , , x1, y1] = part;
+  return [x0, y0, x0, y0, x1, y1, x1, y1];
+}
+
 /** Returns copies of the anchors with points and handles transformed by `m`. */
 export function transformAnchors(anchors: readonly Anchor[], m: Readonly<Matrix>): Anchor[] {
   const [a, b, c, d, e, f] = m;

@@ -1,4 +1,5 @@
 import { clamp } from '../../base/numbers';
+import { reverseSegment } from '../../core/geometry/curves';
 import type { Matrix, Rect, Segment } from '../../core/geometry/types';
 import { type MeshGrid, type MeshPoint, meshBounds, meshPatch } from './mesh-node';
 
@@ -45,8 +46,8 @@ export function meshShadingData(
       const border = [
         ...top,
         ...after(right),
-        ...after(reversed(bottom)),
-        ...after(reversed(left)).slice(0, 4),
+        ...after(reverseSegment(bottom)),
+        ...after(reverseSegment(left)).slice(0, 4),
       ];
       for (let k = 0; k < border.length; k += 2) {
         place(border[k] - x);
@@ -74,8 +75,4 @@ function coordinateRange(mesh: MeshGrid): { x: number; y: number; size: number }
 /** Returns an edge without its start point, which is the end of the previous edge. */
 function after(edge: Segment): number[] {
   return edge.slice(2);
-}
-
-function reversed([x0, y0, ax, ay, bx, by, x1, y1]: Segment): Segment {
-  return [x1, y1, bx, by, ax, ay, x0, y0];
 }

@@ -4,10 +4,11 @@ import {
   cubicPoint,
   insertAnchorAt,
   reverseAnchors,
+  reverseSegment,
   segmentAt,
+  segmentBetween,
   segmentLength,
   signedArea,
-  splitCubic,
   subpathBounds,
   withEvenHandles,
 } from '../../core/geometry/curves';
@@ -93,7 +94,7 @@ export function divideSide(side: readonly Segment[], n: number): Segment[] {
     const [a, b] = [(i * m) / n, ((i + 1) * m) / n];
     const first = Math.min(m - 1, Math.floor(a + 1e-9));
     const last = Math.min(m - 1, Math.ceil(b - 1e-9) - 1);
-    if (last <= first) return subCubic(side[first], clamp(a - first, 0, 1), clamp(b - first, 0, 1));
+    if (last <= first) return segmentBetween(side[first], clamp(a - first, 0, 1), clamp(b - first, 0, 1));
     const [from, to] = [sidePointAt(side, a / m), sidePointAt(side, b / m)];
     const reach = (b - a) / m / 3;
     return [
@@ -109,15 +110,8 @@ export function divideSide(side: readonly Segment[], n: number): Segment[] {
   });
 }
 
-/** Returns the part of a cubic curve between two parameters. */
-function subCubic(curve: Segment, from: number, to: number): Segment {
-  if (from <= 0 && to >= 1) return curve;
-  const start = to >= 1 ? curve : splitCubic(curve, to)[0];
-  return from <= 0 || to <= 0 ? start : splitCubic(start, from / to)[1];
-}
-
 function reversedRun(run: readonly Segment[]): Segment[] {
-  return run.map(([x0, y0, ax, ay, bx, by, x1, y1]): Segment => [x1, y1, bx, by, ax, ay, x0, y0]).reverse();
+  return run.map(reverseSegment).reverse();
 }
 
 /**

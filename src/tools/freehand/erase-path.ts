@@ -1,11 +1,5 @@
 import { distance, nearestShare } from '../../core/geometry/cubic';
-import {
-  isStraightSegment,
-  makeAnchor,
-  segmentAt,
-  segmentCount,
-  splitCubic,
-} from '../../core/geometry/curves';
+import { makeAnchor, segmentAt, segmentBetween, segmentCount, splitCubic } from '../../core/geometry/curves';
 import type { Anchor, Point, Segment, Subpath } from '../../core/geometry/types';
 
 /** A movement of an eraser. */
@@ -78,15 +72,6 @@ function erasedSpans(segment: Segment, sweep: Sweep): [number, number][] {
 function distanceFrom({ from, to }: Sweep, x: number, y: number): number {
   const t = nearestShare(from.x, from.y, to.x, to.y, x, y);
   return distance(from.x + t * (to.x - from.x), from.y + t * (to.y - from.y), x, y);
-}
-
-/** Returns the part of a segment between two parameters. Straight segments stay without handles. */
-function segmentBetween(segment: Segment, from: number, to: number): Segment {
-  const tail = from ? splitCubic(segment, from)[1] : segment;
-  const part = to < 1 ? splitCubic(tail, (to - from) / (1 - from))[0] : tail;
-  if (!isStraightSegment(segment)) return part;
-  const [x0, y0, , , , , x1, y1] = part;
-  return [x0, y0, x0, y0, x1, y1, x1, y1];
 }
 
 /** Returns the anchors of a piece. Original anchors keep the data that features have added. */

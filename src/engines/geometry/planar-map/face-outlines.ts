@@ -1,8 +1,8 @@
+import { reverseSegment } from '../../../core/geometry/curves';
 import { joinCubics } from '../../../core/geometry/fit-curves';
 import type { Rect, Segment, Subpath } from '../../../core/geometry/types';
 import { curveOf } from './edge-curves';
 import type { Pair, PlanarEdge, PlanarMap } from './planar-types';
-import { turned } from './segment-parts';
 
 /**
  * Lines and faces keep their identity across maps as long as their edges don't change. A drag builds a new
@@ -37,7 +37,7 @@ export class EdgeLine {
   }
 
   subpath(closed: boolean): Subpath {
-    const anchors = joinCubics(this.curves.map((c, i) => (this.isBack[i] ? turned(c) : c)));
+    const anchors = joinCubics(this.curves.map((c, i) => (this.isBack[i] ? reverseSegment(c) : c)));
     if (closed) {
       // The last anchor is the first one again.
       const last = anchors.pop()!;

@@ -1,9 +1,9 @@
-import { isStraightSegment, nearestOnSegment } from '../../../core/geometry/curves';
+import { isStraightSegment, nearestOnSegment, reverseSegment } from '../../../core/geometry/curves';
 import type { Rect, Segment } from '../../../core/geometry/types';
 import { BoxGrid } from './box-grid';
 import { mayReach } from './edge-curves';
 import { PLANAR_EPS, type PlanarSegment, type PlanarVertex } from './planar-types';
-import { controlRect, stretchOf, turned } from './segment-parts';
+import { controlRect, stretchOf } from './segment-parts';
 import { VertexGrid } from './vertex-grid';
 
 /**
@@ -100,7 +100,7 @@ function alikeCurves(): (stretch: Stretch) => Segment {
     // Different pairs may share a key. Their curves still differ.
     const key = Math.min(a.id, b.id) * 2 ** 26 + Math.max(a.id, b.id);
     const others = known.get(key);
-    const same = others?.find(other => isAlike(c, other) || isAlike(c, turned(other)));
+    const same = others?.find(other => isAlike(c, other) || isAlike(c, reverseSegment(other)));
     if (!others) known.set(key, [c]);
     else if (!same) others.push(c);
     return same ?? c;
