@@ -22,31 +22,102 @@ export interface ScribblePreset extends Readonly<ScribbleValues> {
   readonly label: string;
 }
 
-/** The order of the values in the table below. */
-const VALUES = [
-  'angle',
-  'overlap',
-  'overlapVar',
-  'lineWidth',
-  'curviness',
-  'curvinessVar',
-  'spacing',
-  'spacingVar',
-] as const satisfies (keyof ScribbleValues)[];
-
 /** The available presets. The first one is the default. */
-export const SCRIBBLE_PRESETS: readonly ScribblePreset[] = Object.freeze([
-  preset('default', 'Default', [30, 0, 5, 3, 0.05, 0.01, 5, 0.5]),
-  preset('fineHatch', 'Fine Hatch', [45, -1, 1, 0.75, 0, 0, 3, 0]),
-  preset('pencil', 'Pencil Shading', [60, 0, 2, 1, 0.02, 0.02, 2, 0.5]),
-  preset('crayon', 'Crayon', [35, 3, 4, 4, 0.08, 0.06, 3.5, 1.5]),
-  preset('marker', 'Loose Marker', [20, 4, 6, 6, 0.15, 0.05, 8, 2]),
-  preset('wide', 'Wide Strokes', [15, 2, 3, 10, 0.1, 0.05, 12, 3]),
-  preset('zigzag', 'Tight Zigzag', [90, 0, 0, 1.5, 0, 0, 2.5, 0]),
-  preset('swirl', 'Swirl', [0, 8, 8, 2, 0.45, 0.15, 6, 1.5]),
-]);
-
-function preset(id: string, label: string, values: readonly number[]): ScribblePreset {
-  const named = Object.fromEntries(VALUES.map((key, i) => [key, values[i]])) as unknown as ScribbleValues;
-  return Object.freeze({ id, label, ...named });
-}
+export const SCRIBBLE_PRESETS: readonly ScribblePreset[] = [
+  {
+    id: 'default',
+    label: 'Default',
+    angle: 30,
+    overlap: 0,
+    overlapVar: 5,
+    lineWidth: 3,
+    curviness: 0.05,
+    curvinessVar: 0.01,
+    spacing: 5,
+    spacingVar: 0.5,
+  },
+  {
+    id: 'fineHatch',
+    label: 'Fine Hatch',
+    angle: 45,
+    overlap: -1,
+    overlapVar: 1,
+    lineWidth: 0.75,
+    curviness: 0,
+    curvinessVar: 0,
+    spacing: 3,
+    spacingVar: 0,
+  },
+  {
+    id: 'pencil',
+    label: 'Pencil Shading',
+    angle: 60,
+    overlap: 0,
+    overlapVar: 2,
+    lineWidth: 1,
+    curviness: 0.02,
+    curvinessVar: 0.02,
+    spacing: 2,
+    spacingVar: 0.5,
+  },
+  {
+    id: 'crayon',
+    label: 'Crayon',
+    angle: 35,
+    overlap: 3,
+    overlapVar: 4,
+    lineWidth: 4,
+    curviness: 0.08,
+    curvinessVar: 0.06,
+    spacing: 3.5,
+    spacingVar: 1.5,
+  },
+  {
+    id: 'marker',
+    label: 'Loose Marker',
+    angle: 20,
+    overlap: 4,
+    overlapVar: 6,
+    lineWidth: 6,
+    curviness: 0.15,
+    curvinessVar: 0.05,
+    spacing: 8,
+    spacingVar: 2,
+  },
+  {
+    id: 'wide',
+    label: 'Wide Strokes',
+    angle: 15,
+    overlap: 2,
+    overlapVar: 3,
+    lineWidth: 10,
+    curviness: 0.1,
+    curvinessVar: 0.05,
+    spacing: 12,
+    spacingVar: 3,
+  },
+  {
+    id: 'zigzag',
+    label: 'Tight Zigzag',
+    angle: 90,
+    overlap: 0,
+    overlapVar: 0,
+    lineWidth: 1.5,
+    curviness: 0,
+    curvinessVar: 0,
+    spacing: 2.5,
+    spacingVar: 0,
+  },
+  {
+    id: 'swirl',
+    label: 'Swirl',
+    angle: 0,
+    overlap: 8,
+    overlapVar: 8,
+    lineWidth: 2,
+    curviness: 0.45,
+    curvinessVar: 0.15,
+    spacing: 6,
+    spacingVar: 1.5,
+  },
+];

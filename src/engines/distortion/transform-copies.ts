@@ -78,7 +78,7 @@ export function transformEffectSubpaths(
 function transformEffectMatrix(
   options: TransformEffectOptions,
   { x, y, w, h }: Rect,
-  [scaleX, scaleY, moveX, moveY, turn]: readonly number[] = FACTORS,
+  [scaleX, scaleY, moveX, moveY, turn]: readonly number[],
 ): Matrix {
   const sx = (1 + (options.scaleH - 1) * scaleX) * (options.reflectX ? -1 : 1);
   const sy = (1 + (options.scaleV - 1) * scaleY) * (options.reflectY ? -1 : 1);
