@@ -1,4 +1,5 @@
 import { UserError } from '../../../base/user-error';
+import { makeMeasuringSurface } from './measuring-surface';
 
 export type FontStyle = 'normal' | 'italic';
 
@@ -226,7 +227,7 @@ function withItsWeights(family: string, faces: FontFace[]): FontFace[] {
 function weightsOf(family: string): readonly number[] {
   let weights = weightsOfFonts.get(family);
   if (weights) return weights;
-  const surface = typeof OffscreenCanvas === 'undefined' ? null : new OffscreenCanvas(1, 1).getContext('2d');
+  const surface = makeMeasuringSurface();
   const reachAt = (weight: number): number => {
     if (!surface) return 0;
     surface.font = `${weight} 100px ${JSON.stringify(family)}`;

@@ -1,5 +1,6 @@
 import { findFontFamily } from './catalog';
 import { fontEvents } from './load-fonts';
+import { makeMeasuringSurface } from './measuring-surface';
 
 const SAMPLE = 'Hamburgefonstiv 0123,;';
 
@@ -20,7 +21,7 @@ export function isDrawnFamily(family: string): boolean {
 }
 
 function isInstalled(family: string): boolean {
-  const context = typeof document === 'undefined' ? null : document.createElement('canvas').getContext('2d');
+  const context = makeMeasuringSurface();
   if (!context) return false;
   const widthBefore = (standIn: string) => {
     context.font = `100px ${JSON.stringify(family)}, ${standIn}`;

@@ -1,5 +1,6 @@
 import { findFontFamily } from './catalog';
 import { fontEvents } from './load-fonts';
+import { makeMeasuringSurface } from './measuring-surface';
 
 /** Families that systems use for "sans-serif". */
 const USUAL = [
@@ -34,7 +35,7 @@ fontEvents.on('local', () => {
  */
 export function sansSerifFamily(): string | null {
   if (found !== undefined) return found;
-  const context = typeof document === 'undefined' ? null : document.createElement('canvas').getContext('2d');
+  const context = makeMeasuringSurface();
   if (!context) return null;
   const widths = (family: string): string => {
     context.font = `100px ${family}`;

@@ -2,6 +2,7 @@ import type { ResolvedStyle } from '../../../core/document/text-types';
 import type { Rect } from '../../../core/geometry/types';
 import { findFontFamily } from '../fonts/catalog';
 import { type GenericFamily, genericByName } from '../fonts/generic-family';
+import { type MeasuringSurface, makeMeasuringSurface } from '../fonts/measuring-surface';
 import { onTextCachesReset, TextEngineHooks } from './hooks';
 import { isOneLetter, JOINER, joinsAt } from './letter-joining';
 
@@ -285,31 +286,21 @@ onTextCachesReset(() => {
   surfaceFont = '';
 });
 
-type Surface = OffscreenCanvasRenderingContext2D | CanvasRenderingContext2D;
-let surfaces: [joining: Surface, apart: Surface] | null | undefined;
+let surfaces: [joining: MeasuringSurface, apart: MeasuringSurface] | null | undefined;
 let surfaceFont = '';
 
 /**
  * Returns the canvases for measuring, or null in Node. Browsers use no ligatures if there is any letter
  * spacing, so the second one has some.
  */
-function measuringSurfaces(): [joining: Surface, apart: Surface] | null {
+function measuringSurfaces(): [joining: MeasuringSurface, apart: MeasuringSurface] | null {
   if (surfaces !== undefined) return surfaces;
-  const [joining, apart] = [makeSurface(), makeSurface()];
+  const [joining, apart] = [makeMeasuringSurface(), makeMeasuringSurface()];
   // The same setting as for drawing. It also affects the kerning between letters and spaces.
   for (const surface of [joining, apart]) if (surface) surface.textRendering = 'geometricPrecision';
   if (apart && 'letterSpacing' in apart) apart.letterSpacing = '0.0001px';
   surfaces = joining && apart ? [joining, apart] : null;
   return surfaces;
-}
-
-function makeSurface(): Surface | null {
-  try {
-    if (typeof OffscreenCanvas !== 'undefined') return new OffscreenCanvas(1, 1).getContext('2d');
-    return typeof document === 'undefined' ? null : document.createElement('canvas').getContext('2d');
-  } catch {
-    return null;
-  }
 }
 
 function builtInWidth(character: string): number {
