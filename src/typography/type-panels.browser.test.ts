@@ -207,3 +207,22 @@ test('a character style without a font can be italic, and calls its ink by name'
   expect(choices(face)).toEqual(['Not set', 'Regular', 'Italic', 'Bold', 'Bold Italic']);
   await pressInDialog('Cancel');
 });
+
+test('a numbered style that starts elsewhere keeps its digits and what follows them', async () => {
+  await open('paragraphStyles', 'a');
+  const { doc } = hand.editor;
+  const list = { kind: 'number', format: '01', suffix: ')' } as const;
+  const style = { id: 'steps', name: 'Steps', basedOn: null, attrs: { list } };
+  const styles = documentStyles(doc);
+  doc.transact('Style', () => storeStyles(doc, { ...styles, para: [...styles.para, style] }));
+  await expect.poll(() => rows().length).toBe(2);
+  for (const detail of [1, 2]) rows()[1].dispatchEvent(new MouseEvent('click', { bubbles: true, detail }));
+  await expect.poll(() => topDialog()?.textContent).toContain('Numbers 01)');
+  const tabs = [...topDialog()!.querySelectorAll<HTMLElement>('[role=tab]')];
+  tabs.find(tab => tab.textContent === 'Bullets and Numbering')!.click();
+  const start = field('Start at');
+  start.value = '5';
+  start.dispatchEvent(new Event('change'));
+  await pressInDialog('OK');
+  await expect.poll(() => documentStyles(doc).para[1].attrs.list).toEqual({ ...list, start: 5 });
+});

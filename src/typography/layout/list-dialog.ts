@@ -5,7 +5,7 @@ import { MIXED } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import { getParaAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
 import { activeTypeSession, selectedStoryHeads } from '../../type/attributes/type-targets';
-import { LIST_INDENT } from './lists';
+import { LIST_INDENT, NUMBER_FORMATS } from './lists';
 
 const BULLET_CHARACTERS = [
   ['•', 'Bullet'],
@@ -18,15 +18,6 @@ const BULLET_CHARACTERS = [
   ['★', 'Star'],
   ['◆', 'Diamond'],
 ] as const;
-
-const NUMBER_FORMATS = [
-  { value: '1', label: '1, 2, 3' },
-  { value: '01', label: '01, 02, 03' },
-  { value: 'a', label: 'a, b, c' },
-  { value: 'A', label: 'A, B, C' },
-  { value: 'i', label: 'i, ii, iii' },
-  { value: 'I', label: 'I, II, III' },
-] as const satisfies readonly { value: ListSpec['format']; label: string }[];
 
 interface ListValues {
   kind: ListSpec['kind'] | 'none';

@@ -18,6 +18,15 @@ import { activeTypeSession, selectedStoryHeads } from '../../type/attributes/typ
 /** The indent of text in a new list, in points. */
 export const LIST_INDENT = 18;
 
+export const NUMBER_FORMATS = [
+  { value: '1', label: '1, 2, 3' },
+  { value: '01', label: '01, 02, 03' },
+  { value: 'a', label: 'a, b, c' },
+  { value: 'A', label: 'A, B, C' },
+  { value: 'i', label: 'i, ii, iii' },
+  { value: 'I', label: 'I, II, III' },
+] as const satisfies readonly { value: ListSpec['format']; label: string }[];
+
 /** Turns a kind of list on for the targeted paragraphs, or off if all of them have it. */
 export function toggleList(app: App, kind: ListSpec['kind']): void {
   const attrs = getParaAttrs(app);

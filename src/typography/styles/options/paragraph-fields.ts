@@ -4,6 +4,7 @@ import { MIXED } from '../../../engines/type/layout/styled-ranges';
 import type { App } from '../../../shell/app/app';
 import { buildElement } from '../../../shell/ui/build-element';
 import { selectField } from '../../../shell/ui/small-controls';
+import { NUMBER_FORMATS } from '../../layout/lists';
 import { currentTextAttrs } from '../style-targets';
 import { inheritLabel, listControl, type StyleControl, type StyleDraft } from './style-fields';
 import { listSummary, tabStopsSummary } from './style-summary';
@@ -35,14 +36,6 @@ export function tabsControl(app: App, draft: StyleDraft): StyleControl {
   };
 }
 
-const FORMATS = [
-  { value: '1', label: '1, 2, 3' },
-  { value: 'a', label: 'a, b, c' },
-  { value: 'A', label: 'A, B, C' },
-  { value: 'i', label: 'i, ii, iii' },
-  { value: 'I', label: 'I, II, III' },
-];
-
 /** Builds the controls for bullets and numbering. */
 export function bulletsControl(draft: StyleDraft): StyleControl {
   const storeBullets = (): void =>
@@ -53,7 +46,7 @@ export function bulletsControl(draft: StyleDraft): StyleControl {
       list: {
         kind: 'number',
         format: format.el.value as ListSpec['format'],
-        suffix: '.',
+        suffix: draft.attrs.list?.suffix ?? '.',
         start: Number.isFinite(first) ? Math.max(0, Math.round(first)) : 1,
       },
     });
@@ -67,7 +60,7 @@ export function bulletsControl(draft: StyleDraft): StyleControl {
     });
   const bullet = text('Bullet', storeBullets);
   const start = text('Start at', storeNumbers);
-  const format = selectField('Number format', FORMATS, '1', storeNumbers);
+  const format = selectField('Number format', NUMBER_FORMATS, '1', storeNumbers);
   const numbers = buildElement('div.style-numbers', format.el, buildElement('label', 'Start at', start));
 
   const kind = listControl('List', () => ({

@@ -1,6 +1,7 @@
 import type { StyleAttrs } from '../../../core/document/text-types';
 import { DOCUMENT_LANGUAGES } from '../../../engines/type/hyphenation/languages';
 import { KERN_MODES } from '../../attribute-choices';
+import { FIGURE_OPTIONS, OPENTYPE_TOGGLES } from '../../opentype/opentype-choices';
 import type { StyleKind } from '../text-styles';
 
 /** The attributes in the Style Options dialog, by page. */
@@ -118,21 +119,8 @@ const STYLE_OPTION_SECTIONS: readonly StyleSection[] = [
     id: 'opentype',
     label: 'OpenType Features',
     fields: [
-      onOff('ligatures', 'Standard Ligatures'),
-      onOff('contextual', 'Contextual Alternates'),
-      onOff('discretionary', 'Discretionary Ligatures'),
-      onOff('swash', 'Swash'),
-      onOff('stylistic', 'Stylistic Alternates'),
-      onOff('titling', 'Titling Alternates'),
-      onOff('ordinals', 'Ordinals'),
-      onOff('fractions', 'Fractions'),
-      select('figures', 'Figure Style', {
-        default: 'Default Figure',
-        'tabular-lining': 'Tabular Lining',
-        'proportional-lining': 'Proportional Lining',
-        'proportional-oldstyle': 'Proportional Oldstyle',
-        'tabular-oldstyle': 'Tabular Oldstyle',
-      }),
+      ...OPENTYPE_TOGGLES.map(({ key, label }) => onOff(key, label)),
+      { key: 'figures', label: 'Figure Style', type: 'select', options: FIGURE_OPTIONS },
       select('otPosition', 'Glyph Position', {
         default: 'Default Position',
         sups: 'Superior',
