@@ -1,7 +1,6 @@
 import { counted } from '../../base/counted';
 import {
   type Face,
-  type FontStyle,
   faceInFamily,
   faceStyleName,
   familyFaces,
@@ -20,6 +19,7 @@ import { iconButton, optionElements } from '../../shell/ui/small-controls';
 import { setTabStop, stepFocus } from '../../shell/ui/tab-stop';
 import { getCharAttrs } from '../../type/attributes/type-attributes';
 import { activeTypeSession } from '../../type/attributes/type-targets';
+import { chosenFace, faceOptions, faceValue } from '../fonts/face-options';
 import { glyphCell } from './glyph-cell';
 import { GlyphGrid } from './glyph-grid';
 import {
@@ -58,10 +58,10 @@ export class GlyphsPanel extends Panel {
   });
   private readonly show = this.select('Show', value => this.setFilter(value as GlyphFilter));
   private readonly families = this.select('Font family', value => void this.pickFont(value));
-  private readonly faces = this.select('Font style', value => {
-    const [weight, style] = value.split('|');
-    void this.pickFont(this.family, { weight: Number(weight), style: style as FontStyle });
-  });
+  private readonly faces = this.select(
+    'Font style',
+    value => void this.pickFont(this.family, chosenFace(value)),
+  );
   private readonly recent = this.row('Recently used glyphs');
   private readonly recentRow = buildElement('div.glyph-row', 'Recently used', this.recent);
   private readonly alternates = this.row('Alternates of the selected glyph');
@@ -149,7 +149,8 @@ export class GlyphsPanel extends Panel {
     this.face = faceInFamily(family, wanted);
     this.family = family;
     this.fillFamilies();
-    this.fillFaces(familyFaces(family));
+    this.faces.replaceChildren(...optionElements(faceOptions(familyFaces(family))));
+    this.faces.value = faceValue(this.face);
     const key = faceKey(family, this.face);
     this.wanted = key;
     this.isLoading = true;
@@ -275,15 +276,6 @@ export class GlyphsPanel extends Panel {
     this.families.value = this.family;
   }
 
-  private fillFaces(faces: readonly Face[]): void {
-    const options = faces.map(({ weight, style }) => ({
-      value: `${weight}|${style}`,
-      label: faceStyleName(weight, style),
-    }));
-    this.faces.replaceChildren(...optionElements(options));
-    this.faces.value = `${this.face.weight}|${this.face.style}`;
-  }
-
   private say(text: string): void {
     if (this.status.textContent !== text) this.status.textContent = text;
   }
@@ -315,7 +307,7 @@ export class GlyphsPanel extends Panel {
   }
 }
 
-const faceKey = (family: string, { weight, style }: Face) => `${family}|${weight}|${style}`;
+const faceKey = (family: string, face: Face) => `${family}|${faceValue(face)}`;
 
 function describeGlyph(font: ParsedFont, glyph: number, alternates: number): string {
   const codePoint = glyphCodePoint(font, glyph);

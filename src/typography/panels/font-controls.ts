@@ -1,10 +1,12 @@
-import { faceStyleName, familyFaces, USUAL_FACES } from '../../engines/type/fonts/catalog';
+import { isEqual } from '../../base/equal';
+import { familyFaces, USUAL_FACES } from '../../engines/type/fonts/catalog';
 import { MIXED } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
 import { applyFontFamily, setCharAttrs } from '../../type/attributes/type-attributes';
 import { typeSelectRow } from '../controls/type-select';
+import { chosenFace, faceOptions, faceValue } from '../fonts/face-options';
 import { fontFamilyButton } from '../fonts/font-family-button';
 import type { TypeControl } from './type-control';
 
@@ -19,27 +21,23 @@ export function familyControl(app: App): TypeControl {
 
 /** Builds the control for weight and style. For mixed families, it offers the most common ones. */
 export function faceControl(app: App): TypeControl {
-  const row = typeSelectRow('italic', 'Font style', [], chosen => {
-    const [weight, fontStyle] = chosen.split('|');
-    const patch = { fontWeight: Number(weight), fontStyle: fontStyle as 'normal' | 'italic' };
-    setCharAttrs(app, patch, { label: 'Font Style' });
+  const row = typeSelectRow('italic', 'Font style', [], value => {
+    const { weight, style } = chosenFace(value);
+    setCharAttrs(app, { fontWeight: weight, fontStyle: style }, { label: 'Font Style' });
   });
   let shown = '';
   return {
     el: row.el,
     refresh({ fontFamily, fontWeight, fontStyle }) {
-      const isMixed = fontWeight === MIXED || fontStyle === MIXED;
+      const face =
+        fontWeight === MIXED || fontStyle === MIXED ? null : { weight: fontWeight, style: fontStyle };
       const faces = fontFamily === MIXED ? [...USUAL_FACES] : familyFaces(fontFamily);
-      if (!isMixed && !faces.some(face => face.weight === fontWeight && face.style === fontStyle))
-        faces.push({ weight: fontWeight, style: fontStyle });
-      const options = faces.map(({ weight, style }) => ({
-        value: `${weight}|${style}`,
-        label: faceStyleName(weight, style),
-      }));
+      if (face && !faces.some(each => isEqual(each, face))) faces.push(face);
+      const options = faceOptions(faces);
       const key = JSON.stringify(options);
       if (key !== shown) row.setOptions(options);
       shown = key;
-      row.set(isMixed ? MIXED : `${fontWeight}|${fontStyle}`);
+      row.set(face ? faceValue(face) : MIXED);
     },
   };
 }

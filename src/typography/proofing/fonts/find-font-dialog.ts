@@ -1,5 +1,5 @@
 import { counted } from '../../../base/counted';
-import { faceStyleName, familyFaces, familyNames } from '../../../engines/type/fonts/catalog';
+import { familyFaces, familyNames } from '../../../engines/type/fonts/catalog';
 import { loadFontFace } from '../../../engines/type/fonts/load-fonts';
 import { deliverFiles, safeFileName } from '../../../files/deliver-files';
 import type { App } from '../../../shell/app/app';
@@ -8,6 +8,7 @@ import { formKit } from '../../../shell/ui/form-kit';
 import { optionElements, type SelectOption, selectField } from '../../../shell/ui/small-controls';
 import { activeTypeSession } from '../../../type/attributes/type-targets';
 import { endEditing } from '../../../type/editing/end-editing';
+import { chosenFace, faceOptions } from '../../fonts/face-options';
 import { ownFace } from '../../fonts/own-face';
 import { rewriteText } from '../texts/document-texts';
 import { showInText } from '../texts/show-text';
@@ -113,10 +114,9 @@ class FindFontDialog {
     const { chosen } = this;
     const family = this.family.el.value;
     if (!family || !chosen) return null;
-    const face = this.face.el.value;
-    if (face === CLOSEST) return fontAttrsFor(family, chosen.weight, chosen.style);
-    const [weight, style] = face.split(' ');
-    return fontAttrsFor(family, Number(weight), style);
+    const { value } = this.face.el;
+    const { weight, style } = value === CLOSEST ? chosen : chosenFace(value);
+    return fontAttrsFor(family, weight, style);
   }
 
   private refresh(): void {
@@ -156,13 +156,7 @@ class FindFontDialog {
   private listFaces(): void {
     const family = this.family.el.value;
     const faces = family ? familyFaces(family) : [];
-    fill(this.face.el, [
-      { value: CLOSEST, label: 'Closest to the original' },
-      ...faces.map(({ weight, style }) => ({
-        value: `${weight} ${style}`,
-        label: faceStyleName(weight, style),
-      })),
-    ]);
+    fill(this.face.el, [{ value: CLOSEST, label: 'Closest to the original' }, ...faceOptions(faces)]);
   }
 
   private find(): void {
