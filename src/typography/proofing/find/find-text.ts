@@ -16,6 +16,7 @@ import {
 } from '../texts/document-texts';
 import { followRange } from '../texts/follow-range';
 import { rewriteKeptWords } from '../texts/kept-words';
+import { nextRange, type PlacedRange } from '../texts/next-range';
 import { replaceInWords, replaceRanges, replaceWord } from '../texts/replace-ranges';
 import { showInText } from '../texts/show-text';
 import { expandCaretCodes, findMatches, type MatchOptions } from './find-matches';
@@ -29,8 +30,7 @@ export interface FindSettings extends MatchOptions {
   backwards: boolean;
 }
 
-export interface TextMatch extends TextRange {
-  id: string;
+export interface TextMatch extends PlacedRange {
   /** The text at the time of the search. Collaborators can change it. */
   node: TextNode;
 }
@@ -63,12 +63,12 @@ const matchesIn = ({ node }: DocumentText) =>
 export function findNext(app: App): 'found' | 'none' | 'empty' {
   const texts = app.editor && lastFind.query ? searchableTexts(app.editor.doc) : [];
   if (!texts.length) return 'empty';
-  const match = nextMatch(texts, startOfSearch(app));
-  lastFind.current = match;
-  if (!match) return 'none';
-  const isOnCanvas = !findText(app.editor!.doc, match.id)?.inside;
+  const found = nextRange(texts, startOfSearch(app), matchesIn, lastFind.backwards);
+  lastFind.current = found && { id: found.text.id, node: found.text.node, ...found.range };
+  if (!found) return 'none';
+  const { text, range } = found;
   // `matchElsewhere` describes matches that can't be selected on the canvas.
-  if (isOnCanvas && showInText(app, match.id, match)) return 'found';
+  if (!text.inside && showInText(app, text.id, range)) return 'found';
   endEditing(app, { select: false });
   return 'found';
 }
@@ -87,26 +87,6 @@ function presentMatch({ editor }: App): TextMatch | null {
   const { current } = lastFind;
   const node = editor && current && findText(editor.doc, current.id)?.node;
   return node ? { id: current.id, node, ...followRange(current.node, node, current) } : current;
-}
-
-/** Searches all texts once, starting at `from` and wrapping around at the end of the document. */
-function nextMatch(texts: readonly DocumentText[], from: TextMatch | null): TextMatch | null {
-  const { backwards } = lastFind;
-  const place = texts.findIndex(({ id }) => id === from?.id);
-  const start = place < 0 ? null : from;
-  const first = place < 0 ? (backwards ? texts.length - 1 : 0) : place;
-  const isAhead = (match: TextRange) =>
-    !start || (backwards ? match.end <= start.start : match.start >= start.end);
-  for (let visit = 0; visit <= texts.length; visit++) {
-    const text = texts[(first + (backwards ? texts.length - visit : visit)) % texts.length];
-    const matches = matchesIn(text).filter(match => {
-      if (visit === 0) return isAhead(match);
-      return visit < texts.length || !isAhead(match);
-    });
-    const match = backwards ? matches.at(-1) : matches[0];
-    if (match) return { id: text.id, node: text.node, ...match };
-  }
-  return null;
 }
 
 /**

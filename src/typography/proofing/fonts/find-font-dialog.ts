@@ -11,9 +11,10 @@ import { endEditing } from '../../../type/editing/end-editing';
 import { chosenFace, faceOptions } from '../../fonts/face-options';
 import { ownFace } from '../../fonts/own-face';
 import { rewriteText } from '../texts/document-texts';
+import type { PlacedRange } from '../texts/next-range';
 import { showInText } from '../texts/show-text';
 import { WordList } from '../word-list';
-import { type FontMatch, nextFontMatch, placeOutOfReach, selectableTexts } from './find-font';
+import { nextFontMatch, placeOutOfReach, selectableTexts } from './find-font';
 import {
   closestFamily,
   type FontAttrs,
@@ -66,7 +67,7 @@ class FindFontDialog {
   private readonly actions: HTMLButtonElement[];
   private fonts: FontUse[] = [];
   private key: string | null = null;
-  private match: FontMatch | null = null;
+  private match: PlacedRange | null = null;
 
   constructor(app: App) {
     this.app = app;

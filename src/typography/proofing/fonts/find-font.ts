@@ -4,11 +4,8 @@ import { styledRanges } from '../../../engines/type/layout/styled-ranges';
 import type { TextRange } from '../../../type/editing/type-session';
 import { storyFrames } from '../../../type/stories/story-frames';
 import { type DocumentText, documentTexts } from '../texts/document-texts';
+import { nextRange, type PlacedRange } from '../texts/next-range';
 import { type FontUse, fontKey } from './font-usage';
-
-export interface FontMatch extends TextRange {
-  id: string;
-}
 
 /** Whether a text can be selected on the canvas. */
 const isInReach = ({ inside, isLocked, isHidden }: DocumentText) => !inside && !isLocked && !isHidden;
@@ -17,20 +14,10 @@ const isInReach = ({ inside, isLocked, isHidden }: DocumentText) => !inside && !
  * Returns the next range in a font, wrapping around at the end of the document. Returns null if there is none
  * that can be selected.
  */
-export function nextFontMatch(doc: DocumentView, key: string, from: FontMatch | null): FontMatch | null {
+export function nextFontMatch(doc: DocumentView, key: string, from: PlacedRange | null): PlacedRange | null {
   const texts = documentTexts(doc).filter(text => isInReach(text) && text.node.text);
-  const place = texts.findIndex(({ id }) => id === from?.id);
-  const start = place < 0 ? null : from;
-  for (let visit = 0; texts.length && visit <= texts.length; visit++) {
-    const { id, node } = texts[(Math.max(0, place) + visit) % texts.length];
-    const match = stretchesIn(node, key).find(stretch => {
-      const isAhead = !start || stretch.start >= start.end;
-      if (visit === 0) return isAhead;
-      return visit < texts.length || !isAhead;
-    });
-    if (match) return { id, ...match };
-  }
-  return null;
+  const found = nextRange(texts, from, ({ node }) => stretchesIn(node, key));
+  return found && { id: found.text.id, ...found.range };
 }
 
 /** Returns the objects on the canvas that use a font. Includes all frames of a thread. */
