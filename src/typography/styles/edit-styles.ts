@@ -1,11 +1,10 @@
-import { copyName } from '../../core/document/definitions';
+import { copyName, freeName } from '../../core/document/definitions';
 import { newId } from '../../core/document/ids';
 import type { StyleAttrs, TextStyle } from '../../core/document/text-types';
 import { MIXED, valuesEqual } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import { applyTextStyle, assignNewStyle, restyleNewType, syncDefaultsWithNormal } from './apply-style';
 import type { StyleTarget } from './apply-styles-to-text';
-import { nextStyleName } from './style-names';
 import { styleState } from './style-state';
 import { currentTextAttrs, restyleDocument, styleTargets, tellSession } from './style-targets';
 import {
@@ -26,9 +25,10 @@ import {
 /** Creates a style from the targeted text without adding it to the document. */
 export function draftStyle(app: App, kind: StyleKind): TextStyle {
   const lists = documentStyles(app.editor!.doc);
+  const { one, idPrefix } = STYLE_KINDS[kind];
   return {
-    id: newId(kind === 'char' ? 'cs' : 'ps'),
-    name: nextStyleName(lists[kind], kind),
+    id: newId(idPrefix),
+    name: freeName(`${one} 1`, lists[kind]),
     basedOn: null,
     attrs: attrsForNewStyle(app, kind, lists),
   };
@@ -84,7 +84,7 @@ export function duplicateStyle(app: App, kind: StyleKind, id: string): string | 
   const attrs = style.id === NORMAL && kind === 'para' ? resolveParaStyle(lists.para, NORMAL) : style.attrs;
   const copy: TextStyle = {
     ...style,
-    id: newId(kind === 'char' ? 'cs' : 'ps'),
+    id: newId(STYLE_KINDS[kind].idPrefix),
     name: copyName(style.name, lists[kind]),
     attrs: { ...attrs },
   };

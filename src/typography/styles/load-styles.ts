@@ -46,7 +46,7 @@ function addStyles(doc: Document, kind: StyleKind, incoming: readonly TextStyle[
   );
   const ids = new Map([[NORMAL, NORMAL]]);
   for (const { id, name } of incoming)
-    ids.set(id, known.get(name.toLowerCase())?.id ?? newId(kind === 'char' ? 'cs' : 'ps'));
+    ids.set(id, known.get(name.toLowerCase())?.id ?? newId(STYLE_KINDS[kind].idPrefix));
 
   const taken = new Map<string, TextStyle>();
   for (const style of incoming) {

@@ -11,10 +11,10 @@ import { CHAR_KEYS, NODE_STYLE_KEYS, PARA_KEYS } from '../../engines/type/layout
 
 export type StyleKind = 'char' | 'para';
 
-/** The names of the two kinds in the interface, and their fields in the document root. */
+/** The names of the two kinds in the interface, their fields in the document root, and how their ids begin. */
 export const STYLE_KINDS = {
-  char: { title: 'Character Styles', one: 'Character Style', root: 'charStyles' },
-  para: { title: 'Paragraph Styles', one: 'Paragraph Style', root: 'paraStyles' },
+  char: { title: 'Character Styles', one: 'Character Style', root: 'charStyles', idPrefix: 'cs' },
+  para: { title: 'Paragraph Styles', one: 'Paragraph Style', root: 'paraStyles', idPrefix: 'ps' },
 } as const;
 
 /** Both lists of a document in display order. Each starts with its Normal style. */

@@ -1,10 +1,10 @@
 import { changedMembers } from '../../../base/changed-members';
+import { freeName } from '../../../core/document/definitions';
 import type { Document } from '../../../core/document/document';
 import { PreviewTransaction } from '../../../core/document/preview-transaction';
 import type { StyleAttrs, TextStyle } from '../../../core/document/text-types';
 import { valuesEqual } from '../../../engines/type/layout/styled-ranges';
 import { oncePerFrame } from '../../../shell/ui/once-per-frame';
-import { uniqueStyleName } from '../style-names';
 import { restyleDocument } from '../style-targets';
 import {
   documentStyles,
@@ -97,7 +97,7 @@ export class StyleEdit implements StyleDraft {
   /** Writes the style to the document in one undo step and returns all styles. */
   keep(): StyleLists {
     const others = documentStyles(this.doc)[this.kind].filter(({ id }) => id !== this.style.id);
-    this.style = { ...this.style, name: uniqueStyleName(others, this.style.name.trim()) };
+    this.style = { ...this.style, name: freeName(this.style.name.trim(), others) };
     const lists = this.apply();
     this.preview.commit();
     return lists;
