@@ -1,7 +1,7 @@
 import { createText } from '../../core/document/create-node';
-import type { RunOverrides, StyleAttrs, TextStyle } from '../../core/document/text-types';
+import type { RunOverrides, TextStyle } from '../../core/document/text-types';
 import { paraAttrsAt, paragraphIndexAt } from '../../engines/type/layout/paragraphs';
-import { NODE_STYLE_KEYS } from '../../engines/type/layout/styled-ranges';
+import { CHAR_KEYS, NODE_STYLE_KEYS } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import { setCharAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
 import { ensureTypeDefaults } from '../../type/attributes/type-targets';
@@ -85,7 +85,7 @@ function applyToNewType(app: App, lists: StyleLists, kind: StyleKind, { id }: Te
   setParaAttrs(app, { ...pickKeys(attrs, PARA_STYLE_KEYS), paraStyle: tagOf(id) });
   setCharAttrs(app, {
     ...pickKeys(attrs, CHAR_STYLE_KEYS),
-    ...withoutPaints(resolveCharStyle(lists.char, char.charStyle)),
+    ...pickKeys(resolveCharStyle(lists.char, char.charStyle), CHAR_KEYS),
   });
 }
 
@@ -105,10 +105,5 @@ export function syncDefaultsWithNormal(app: App, lists: StyleLists, kind: StyleK
   const attrs = kind === 'char' ? resolveCharStyle(lists.char, NORMAL) : resolveParaStyle(lists.para, NORMAL);
   Object.assign(defaults, pickKeys(attrs, NODE_STYLE_KEYS));
   if (kind === 'para') defaults.para = { ...para, ...pickKeys(attrs, PARA_STYLE_KEYS) };
-  if (!char.charStyle)
-    defaults.char = { ...char, ...withoutPaints(pickKeys(attrs, CHAR_STYLE_KEYS)) } as typeof char;
-}
-
-function withoutPaints(attrs: StyleAttrs): StyleAttrs {
-  return Object.fromEntries(Object.entries(attrs).filter(([key]) => !NODE_STYLE_KEYS.includes(key as never)));
+  if (!char.charStyle) defaults.char = { ...char, ...pickKeys(attrs, CHAR_KEYS) } as typeof char;
 }
