@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { expect, test, vi } from 'vitest';
-import { drawing } from '../../../test/fixtures/drawing';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { TextNode } from '../../core/document/node';
@@ -8,8 +8,10 @@ import { CHAR_DEFAULTS, TEXT_PARA_DEFAULTS } from '../../core/document/node-defa
 import type { AreaOptions } from '../../core/document/text-types';
 import { fontSource } from '../../engines/type/fonts/load-fonts';
 import { patternSource } from '../../engines/type/hyphenation/pattern-files';
+import { TextEngineHooks } from '../../engines/type/layout/hooks';
 import { layoutText } from '../../engines/type/layout/layout';
 import type { App } from '../../shell/app/app';
+import { textWrapsFor } from '../../type/wrap/text-wraps';
 import { fitAreaHeight, installAreaAutoSize } from './area-height';
 
 // Texts are measured even without a font.
@@ -52,6 +54,17 @@ test('a frame follows its text within the same undo step', () => {
   doc.undo();
   doc.undo();
   expect([heightOf(doc), doc.undoStack.length]).toEqual([two, 1]);
+});
+
+test('it also follows where something beside it leaves less room', () => {
+  const figure = rectPath('figure', 500, 0, 100, 100, { textWrap: { offset: 0, invert: false } });
+  const doc = edited(drawing(frame('', { autoSize: true }), figure));
+  TextEngineHooks.wraps = node => textWrapsFor(doc, node);
+  doc.transact('Typing', () => doc.update('a', { text: words }));
+  const before = heightOf(doc);
+  doc.transact('Move', () => doc.update('a', { transform: [1, 0, 0, 1, 450, 0] }));
+  expect(heightOf(doc)).toBeGreaterThan(before);
+  TextEngineHooks.wraps = null;
 });
 
 test('it follows once more when the hyphenation of its language has come', async () => {

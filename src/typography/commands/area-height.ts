@@ -30,9 +30,9 @@ export function fitAreaHeight(node: TextNode): number {
   return Math.max(1, roundUp(bottom + inset - node.y));
 }
 
-/** The precision of the search, in points. */
+/** The precision of the search and the largest height that it tries, in points. */
 const PRECISION = 0.25;
-const MOST_STEPS = 24;
+const HIGHEST = 1e6;
 
 /**
  * Finds the height by trial, since rows and columns share it. Starts at the current height with growing
@@ -40,23 +40,18 @@ const MOST_STEPS = 24;
  */
 function searchHeight(node: TextNode): number {
   const fits = (height: number) => !layoutText({ ...node, height }).overflow;
-  const start = Math.max(1, node.height);
+  let next = Math.max(1, node.height);
+  let before = next;
   let step = PRECISION;
-  let [low, high] = [1, start];
-  if (fits(start)) {
-    if (start <= 1) return 1;
-    for (low = Math.max(1, start - step); low > 1 && fits(low); low = Math.max(1, low - step)) {
-      high = low;
-      step *= 2;
-    }
-  } else {
-    for (let tries = 0; !fits((high = start + step)); tries++) {
-      if (tries >= MOST_STEPS) return node.height;
-      low = high;
-      step *= 2;
-    }
-    low = Math.max(low, start);
-  }
+  const grows = !fits(next);
+  do {
+    if (grows && next > HIGHEST) return node.height;
+    if (!grows && next === 1) return 1;
+    before = next;
+    next = Math.max(1, grows ? next + step : next - step);
+    step *= 2;
+  } while (fits(next) !== grows);
+  let [low, high] = grows ? [before, next] : [next, before];
   while (high - low > PRECISION) {
     const middle = (low + high) / 2;
     if (fits(middle)) high = middle;
@@ -67,7 +62,7 @@ function searchHeight(node: TextNode): number {
 
 const roundUp = (value: number): number => Math.ceil(value * 100 - 1e-6) / 100;
 
-/** Adjusts the height of auto-sized frames whenever their text changes, within the same undo step. */
+/** Adjusts the height of auto-sized frames whenever they change, within the same undo step. */
 export function installAreaAutoSize(app: App): void {
   eachDocument(app, doc => {
     let fitting = false;
@@ -98,14 +93,6 @@ function growingFrames(doc: Document, ids: Iterable<string>): Set<TextNode> {
   return frames;
 }
 
-/** The fields that affect the height, apart from the frame's options. */
-const FITTED_KEYS = ['text', 'runs', 'paras', 'char', 'para', 'width', 'height'] as const;
-/**
- * The last fitted state of each frame, keyed by its options, which stay the same when the text is edited.
- * Frames that were only moved aren't fitted again.
- */
-const fitted = new WeakMap<object, TextNode>();
-
 /** Whether a text still waits for its font or its hyphenation patterns. */
 function isUnsettled(doc: Document, frame: TextNode): boolean {
   const story = storyHead(doc, frame);
@@ -122,17 +109,11 @@ async function fitWhenSettled(doc: Document, id: string, tx: Transaction): Promi
   const frame = doc.get(id);
   // Any change would discard steps that can be redone.
   if (frame?.type !== 'text' || !areaAutoSizeAllowed(frame) || doc.readOnly || doc.canRedo) return;
-  fitted.delete(frame.areaOptions!);
   doc.continueStep(coalesce);
   doc.transact(label, () => fitFrame(doc, frame), { coalesce });
 }
 
 function fitFrame(doc: Document, frame: TextNode): void {
-  const options = frame.areaOptions!;
-  const known = fitted.get(options);
-  const same = known && !isThreaded(frame) && FITTED_KEYS.every(key => known[key] === frame[key]);
-  if (same) return;
   const height = fitAreaHeight(frame);
   if (Math.abs(height - frame.height) >= 0.01) doc.update(frame.id, { height });
-  fitted.set(options, doc.get(frame.id) as TextNode);
 }
