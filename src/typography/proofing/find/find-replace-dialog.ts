@@ -1,6 +1,7 @@
 import { counted } from '../../../base/counted';
 import type { App } from '../../../shell/app/app';
 import { buildElement } from '../../../shell/ui/build-element';
+import { onEnter } from '../../../shell/ui/on-enter';
 import { selectField } from '../../../shell/ui/small-controls';
 import { activeTypeSession } from '../../../type/attributes/type-targets';
 import { FIND_SPECIAL_CODES, withCaretCodes } from './find-matches';
@@ -61,12 +62,10 @@ export async function openFindReplace(app: App): Promise<void> {
       label,
     );
   const next = button('Find Next', showNext);
-  find.input.addEventListener('keydown', event => {
-    if (event.key !== 'Enter' || event.isComposing) return;
-    event.preventDefault();
-    event.stopPropagation();
-    next.click();
-  });
+  find.input.addEventListener(
+    'keydown',
+    onEnter(() => next.click()),
+  );
 
   await app.dialogs.open({
     title: 'Find and Replace',

@@ -6,6 +6,7 @@ import {
   patternsLoaded,
 } from '../../../engines/type/layout/hyphenate';
 import { buildElement } from '../../../shell/ui/build-element';
+import { onEnter } from '../../../shell/ui/on-enter';
 import { selectField, smallButton } from '../../../shell/ui/small-controls';
 import { WordList } from '../word-list';
 import {
@@ -64,13 +65,11 @@ export function hyphenationExceptionsEditor(
     autocomplete: 'off',
     oninput: () => renderHelp(),
     onkeydown: event => {
-      // Enter adds the word. It must not close the dialog, which would discard it.
-      if (event.key !== 'Enter' || event.isComposing || !field.value.trim()) return;
-      event.preventDefault();
-      event.stopPropagation();
-      add.click();
+      // With an empty field, Enter confirms the dialog.
+      if (field.value.trim()) addOnEnter(event);
     },
   });
+  const addOnEnter = onEnter(() => add.click());
   const help = buildElement('p.spelling-note', { 'aria-live': 'polite' });
   const add = smallButton('Add', () => {
     const entry = normalizeExceptionWord(field.value);

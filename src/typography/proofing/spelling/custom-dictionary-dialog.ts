@@ -1,5 +1,6 @@
 import type { App } from '../../../shell/app/app';
 import { buildElement } from '../../../shell/ui/build-element';
+import { onEnter } from '../../../shell/ui/on-enter';
 import { smallButton } from '../../../shell/ui/small-controls';
 import { WordList } from '../word-list';
 import { getUserWords, setUserWords } from './spelling-preferences';
@@ -16,12 +17,7 @@ export async function customDictionaryDialog(app: App): Promise<void> {
     spellcheck: 'false',
     autocomplete: 'off',
     oninput: () => render(),
-    onkeydown: event => {
-      if (event.key !== 'Enter' || event.isComposing) return;
-      event.preventDefault();
-      event.stopPropagation();
-      add.click();
-    },
+    onkeydown: onEnter(() => add.click()),
   });
   const status = buildElement('p.spelling-note', { role: 'status' });
   const list = new WordList({

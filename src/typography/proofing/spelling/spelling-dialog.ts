@@ -5,6 +5,7 @@ import { loadSpellDictionary, type SpellKey } from '../../../engines/type/spelli
 import type { SpellDictionary } from '../../../engines/type/spelling/spell-dictionary';
 import type { App } from '../../../shell/app/app';
 import { buildElement } from '../../../shell/ui/build-element';
+import { onEnter } from '../../../shell/ui/on-enter';
 import { selectField, smallButton } from '../../../shell/ui/small-controls';
 import { activeTypeSession, hasTypeTarget, selectedStoryHeads } from '../../../type/attributes/type-targets';
 import { endEditing } from '../../../type/editing/end-editing';
@@ -79,12 +80,7 @@ class SpellingDialog {
       type: 'text',
       spellcheck: 'false',
       autocomplete: 'off',
-      onkeydown: event => {
-        if (event.key !== 'Enter' || event.isComposing) return;
-        event.preventDefault();
-        event.stopPropagation();
-        this.buttons.change.click();
-      },
+      onkeydown: onEnter(() => this.buttons.change.click()),
     });
     this.list = new WordList({
       label: 'Suggestions',
