@@ -18,17 +18,15 @@ const MOST_REMEMBERED = 30;
 
 /** Returns the recent fonts that are available, up to the number set by the user. */
 export function recentFontList({ prefs }: App): string[] {
-  const count = prefs.get('recentFontsCount');
-  return storedFonts(prefs.get('recentFonts'))
-    .filter(family => findFontFamily(family))
-    .slice(0, count >= 1 ? count : 10);
+  const available = prefs.get('recentFonts').filter(family => findFontFamily(family));
+  return available.slice(0, prefs.get('recentFontsCount'));
 }
 
 /** Tracks recently used fonts and lists them in the Type menu. */
 export function installRecentFonts(app: App): void {
   const { prefs } = app;
   app.on('font-applied', family => {
-    const others = storedFonts(prefs.get('recentFonts')).filter(each => each !== family);
+    const others = prefs.get('recentFonts').filter(each => each !== family);
     prefs.set('recentFonts', [family, ...others].slice(0, MOST_REMEMBERED));
   });
   app.menuSources.set('recentFonts', () => (prefs.get('showRecentFonts') ? recentFontMenu(app) : []));
@@ -44,6 +42,3 @@ function recentFontMenu(app: App): MenuSpec[] {
     run: () => applyFontFamily(app, family),
   }));
 }
-
-const storedFonts = (value: unknown): string[] =>
-  Array.isArray(value) ? value.filter(family => typeof family === 'string') : [];

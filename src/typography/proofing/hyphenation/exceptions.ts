@@ -36,8 +36,6 @@ export function removeException(
   return left.length ? { ...rest, [language]: left } : rest;
 }
 
-/** Returns the entries of a language. Ignores invalid stored data. */
 export function exceptionsOf(map: HyphenationExceptions, language: string): readonly string[] {
-  const list: unknown = Object.hasOwn(map, language) ? map[language] : null;
-  return Array.isArray(list) ? list.filter(entry => typeof entry === 'string') : [];
+  return map[language] ?? [];
 }

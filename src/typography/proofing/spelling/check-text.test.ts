@@ -3,7 +3,7 @@ import { createText } from '../../../core/document/create-node';
 import { Preferences } from '../../../core/document/preferences';
 import { makeSpellDictionary } from '../../../engines/type/spelling/spell-dictionary';
 import { checkSpelling, SPELLING_OPTION_DEFAULTS, type SpellingOptions, wordsOf } from './check-text';
-import { getUserWords, ignoreAllWords, setUserWords, userWordPredicate } from './spelling-preferences';
+import { ignoreAllWords, setUserWords, userWordPredicate } from './spelling-preferences';
 import { collectInSteps, collectSpellingIssues, languageSegments, type SpellingRules } from './text-issues';
 import { wordContext } from './word-context';
 
@@ -50,7 +50,7 @@ test('a repeated word is found across spaces alone', () => {
 test('the user words count in any case, the ignored ones as they are written', () => {
   const prefs = new Preferences(null);
   setUserWords(prefs, [' kerning ', "qwert'n", '', 'kerning', 'Abc']);
-  expect(getUserWords(prefs)).toEqual(['Abc', 'kerning', "qwert'n"]);
+  expect(prefs.get('spellingWords')).toEqual(['Abc', 'kerning', "qwert'n"]);
   ignoreAllWords.add('Teh');
   const isUserWord = userWordPredicate(prefs);
   expect(['Kerning', 'QWERT’N', 'Teh', 'teh'].map(isUserWord)).toEqual([true, true, true, false]);

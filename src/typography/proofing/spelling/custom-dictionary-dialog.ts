@@ -3,7 +3,7 @@ import { buildElement } from '../../../shell/ui/build-element';
 import { onEnter } from '../../../shell/ui/on-enter';
 import { smallButton } from '../../../shell/ui/small-controls';
 import { WordList } from '../word-list';
-import { getUserWords, setUserWords } from './spelling-preferences';
+import { setUserWords } from './spelling-preferences';
 import './spelling-dialog.css';
 
 /** Opens a dialog to add, change and delete the user's own words. Changes apply immediately. */
@@ -47,10 +47,10 @@ export async function customDictionaryDialog(app: App): Promise<void> {
     status.textContent = message;
     render();
   };
-  const without = (word: string | null) => getUserWords(prefs).filter(each => each !== word);
+  const without = (word: string | null) => prefs.get('spellingWords').filter(each => each !== word);
   const add = smallButton('Add', () => {
     const word = entered();
-    if (word) store([...getUserWords(prefs), word], word, `Added “${word}”.`);
+    if (word) store([...prefs.get('spellingWords'), word], word, `Added “${word}”.`);
   });
   const remove = smallButton('Delete', () => {
     if (chosen) store(without(chosen), null, `Deleted “${chosen}”.`);
@@ -62,13 +62,13 @@ export async function customDictionaryDialog(app: App): Promise<void> {
 
   const enable = (): void => {
     const word = field.value.trim();
-    add.disabled = !word || getUserWords(prefs).includes(word);
+    add.disabled = !word || prefs.get('spellingWords').includes(word);
     remove.disabled = !chosen;
     change.disabled = !chosen || !word || word === chosen;
     if (!document.activeElement || document.activeElement.matches(':disabled')) field.focus();
   };
   const render = (): void => {
-    const words = getUserWords(prefs);
+    const words = prefs.get('spellingWords');
     const part = field.value.trim().toLowerCase();
     shown = words.filter(word => word.toLowerCase().includes(part));
     const empty = words.length ? 'No words match.' : 'No words yet. Type a word and choose Add.';

@@ -22,10 +22,6 @@ export function getSpellingOptions(prefs: Preferences): SpellingOptions {
   return { ...SPELLING_OPTION_DEFAULTS, ...prefs.get('spellingOptions') };
 }
 
-export function getUserWords(prefs: Preferences): readonly string[] {
-  return prefs.get('spellingWords').filter(word => typeof word === 'string');
-}
-
 /** Stores the user's words, sorted and without duplicates. */
 export function setUserWords(prefs: Preferences, words: readonly string[]): void {
   const kept = new Set(words.map(word => word.trim()).filter(Boolean));
@@ -37,7 +33,7 @@ export function setUserWords(prefs: Preferences, words: readonly string[]): void
 
 /** Returns a test for words that the user has added (in any case) or ignored (as written). */
 export function userWordPredicate(prefs: Preferences): WordTest {
-  const own = new Set(getUserWords(prefs).map(word => word.toLowerCase()));
+  const own = new Set(prefs.get('spellingWords').map(word => word.toLowerCase()));
   return word => {
     if (ignoreAllWords.has(word)) return true;
     const lower = word.toLowerCase();

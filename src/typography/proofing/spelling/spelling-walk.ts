@@ -7,7 +7,7 @@ import { type DocumentText, documentTexts, findText } from '../texts/document-te
 import { followRange } from '../texts/follow-range';
 import { type SpellingIssue, wordsOf } from './check-text';
 import { mendEverywhere, mendWord } from './mend-words';
-import { getUserWords, ignoreAllWords, setUserWords, spellingRules } from './spelling-preferences';
+import { ignoreAllWords, setUserWords, spellingRules } from './spelling-preferences';
 import { collectSpellingIssues } from './text-issues';
 
 export interface FoundIssue {
@@ -87,7 +87,7 @@ export class SpellingWalk {
   addToDictionary(): void {
     if (!this.current) return;
     const { prefs } = this.app;
-    setUserWords(prefs, [...getUserWords(prefs), this.current.issue.word]);
+    setUserWords(prefs, [...prefs.get('spellingWords'), this.current.issue.word]);
     this.editor.emit('overlay');
   }
 
