@@ -1,7 +1,6 @@
 import type { CharAttrs, ParaAttrs } from '../core/document/text-types';
 
 /** An option of a type attribute, as shown in commands, panels and dialogs. */
-
 export interface Choice<Value> {
   value: Value;
   label: string;

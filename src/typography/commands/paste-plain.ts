@@ -23,16 +23,13 @@ export async function pastePlain(app: App): Promise<void> {
   else app.notify('The clipboard has no text.');
 }
 
-/**
- * Creates a text in the center of the view and returns its id. Returns null if the target layer is locked or
- * hidden.
- */
-function pasteAsText(app: App, text: string): string | null {
+/** Creates a text in the center of the view. */
+function pasteAsText(app: App, text: string): void {
   const { editor } = app;
-  if (!editor) return null;
+  if (!editor) return;
   if (!editor.canDrawInTarget()) {
     app.notify('The target layer is locked or hidden.');
-    return null;
+    return;
   }
   const { char, para, fill, stroke, strokeWidth } = ensureTypeDefaults(app);
   const { x, y } = editor.view.center;
@@ -45,5 +42,4 @@ function pasteAsText(app: App, text: string): string | null {
   });
   const id = editor.doc.transact('Paste', () => editor.insertDrawn(node));
   editor.select([id]);
-  return id;
 }

@@ -2,13 +2,12 @@ import type { Mixed } from '../../core/document/paint-types';
 import { MIXED } from '../../engines/type/layout/styled-ranges';
 import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
-import { iconButton, optionElements, type SelectOption } from '../../shell/ui/small-controls';
+import { optionElements, type SelectOption } from '../../shell/ui/small-controls';
 import './type-controls.css';
 import './type-icons';
 
 export interface TypeSelect {
   el: HTMLElement;
-  select: HTMLSelectElement;
   setOptions(options: readonly SelectOption[]): void;
   /** Shows "Mixed" for `MIXED` or no value. It can't be selected by the user. */
   set(value: string | number | Mixed | null | undefined): void;
@@ -36,14 +35,9 @@ export function typeSelectRow(
       buildElement('span.type-field-icon', { 'data-tip': label }, icon(iconName, 16)),
       select,
     ),
-    select,
     setOptions,
     set(value) {
       select.value = value === MIXED || value == null ? '' : String(value);
     },
   };
-}
-
-export function typeToggleButton(iconName: string, label: string, onClick: () => unknown): HTMLButtonElement {
-  return iconButton(iconName, label, onClick, { pressed: false });
 }

@@ -1,3 +1,4 @@
+import { sameItems } from '../../base/equal';
 import { clamp } from '../../base/numbers';
 import type { ParsedFont } from '../../engines/type/fonts/parsed-font';
 import { buildElement } from '../../shell/ui/build-element';
@@ -53,7 +54,7 @@ export class GlyphGrid {
 
   /** Shows glyphs, or a message if there are none. */
   show(font: ParsedFont | null, glyphs: readonly number[], size: number, message = ''): void {
-    const stays = font === this.font && size === this.size && sameList(glyphs, this.glyphs);
+    const stays = font === this.font && size === this.size && sameItems(glyphs, this.glyphs);
     this.message.textContent = glyphs.length ? '' : message;
     this.message.hidden = glyphs.length > 0;
     if (stays) return;
@@ -163,8 +164,4 @@ export class GlyphGrid {
     this.select(glyphs[goal]);
     this.cells.get(goal)?.focus({ preventScroll: true });
   }
-}
-
-function sameList(a: readonly number[], b: readonly number[]): boolean {
-  return a.length === b.length && a.every((value, i) => value === b[i]);
 }

@@ -1,5 +1,4 @@
 import type { CharAttrs } from '../../core/document/text-types';
-import type { ParsedFont } from '../../engines/type/fonts/parsed-font';
 import type { Choice } from '../attribute-choices';
 
 /**
@@ -68,17 +67,6 @@ const stylisticSetTag = (set: number): string => `ss${String(set).padStart(2, '0
 
 /** The feature tags of a font, or null while they are unknown. */
 export type FeatureTags = ReadonlySet<string> | null;
-
-const tagsOfFonts = new WeakMap<ParsedFont, ReadonlySet<string>>();
-
-export function fontFeatureTagsOf(font: ParsedFont): ReadonlySet<string> {
-  let tags = tagsOfFonts.get(font);
-  if (!tags) {
-    tags = new Set(font.tables.gsub?.features.map(({ tag }) => tag));
-    tagsOfFonts.set(font, tags);
-  }
-  return tags;
-}
 
 /** Whether a font supports a feature. Fractions can also be composed of numerators. */
 export function supportsToggle(tags: FeatureTags, { key, tags: wanted }: OpenTypeToggle): boolean {

@@ -13,7 +13,6 @@ import type { TypeControls } from '../panels/type-control';
 import {
   type FeatureTags,
   FIGURE_OPTIONS,
-  fontFeatureTagsOf,
   OPENTYPE_TOGGLES,
   type OpenTypeToggle,
   POSITION_OPTIONS,
@@ -75,7 +74,7 @@ export function tagsOfText({ fontFamily, fontWeight, fontStyle }: MixedStyle): F
     fontWeight: fontWeight === MIXED ? 400 : fontWeight,
     fontStyle: fontStyle === MIXED ? 'normal' : fontStyle,
   });
-  return font && fontFeatureTagsOf(font);
+  return font && new Set(font.tables.gsub?.features.map(({ tag }) => tag));
 }
 
 export function chosenSets({ stylisticSets }: MixedStyle): readonly number[] {

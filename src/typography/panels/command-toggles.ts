@@ -1,6 +1,7 @@
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
-import { typeToggleButton } from '../controls/type-select';
+import { iconButton } from '../../shell/ui/small-controls';
+import '../controls/type-icons';
 import type { TypeControl } from './type-control';
 
 /** Builds a row of toggle buttons for commands. */
@@ -12,7 +13,7 @@ export function commandToggles(
   const { commands } = app;
   const buttons = toggles.map(([id, iconName, name]) => ({
     id,
-    button: typeToggleButton(iconName, name, () => commands.run(id)),
+    button: iconButton(iconName, name, () => commands.run(id), { pressed: false }),
   }));
   return {
     el: buildElement(
