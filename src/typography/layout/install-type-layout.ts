@@ -7,7 +7,7 @@ import { hasEditor } from '../../shell/commands/conditions';
 import { getParaAttrs } from '../../type/attributes/type-attributes';
 import { hasTypeTarget, typeTargets } from '../../type/attributes/type-targets';
 import { storyHead } from '../../type/stories/story-frames';
-import { PATH_TYPE_EFFECTS } from './path-type-effects';
+import { PATH_TYPE_EFFECTS, pathOptionsOf, pathTypeTargets } from './path-type';
 
 declare module '../../core/editor/view-options' {
   interface ViewOptions {
@@ -21,8 +21,7 @@ const listDialog = loadOnce(() => import('./list-dialog'));
 const frames = loadOnce(() => import('./type-frames'));
 const pathDialog = loadOnce(() => import('./path-type-dialog'));
 
-const pathTargets = (app: App) => typeTargets(app).filter(({ kind }) => kind === 'path');
-const hasPathTarget = (app: App) => pathTargets(app).length > 0;
+const hasPathTarget = (app: App) => pathTypeTargets(app).length > 0;
 
 const hasList = ({ para, paras }: TextNode) => !!para.list || !!paras?.some(own => own?.list);
 
@@ -89,8 +88,7 @@ const COMMANDS: readonly Command[] = [
       choice: true,
       enabled: hasPathTarget,
       checked: app =>
-        hasPathTarget(app) &&
-        pathTargets(app).every(({ pathOptions }) => (pathOptions?.effect ?? 'rainbow') === value),
+        hasPathTarget(app) && pathTypeTargets(app).every(node => pathOptionsOf(node).effect === value),
       run: async app => (await frames()).setPathEffect(app, value, label),
     }),
   ),

@@ -1,10 +1,8 @@
-import type { TextNode } from '../../core/document/node';
 import type { PathOptions } from '../../core/document/text-types';
 import type { App } from '../../shell/app/app';
 import { previewForm } from '../../shell/ui/preview-form';
 import { activeTypeSession } from '../../type/attributes/type-targets';
-import { PATH_TYPE_EFFECTS } from './path-type-effects';
-import { pathTypeTargets } from './type-frames';
+import { PATH_TYPE_EFFECTS, pathOptionsOf, pathTypeTargets } from './path-type';
 
 const ALIGNMENTS = [
   { value: 'baseline', label: 'Baseline' },
@@ -18,7 +16,7 @@ export async function pathTypeOptionsDialog(app: App): Promise<void> {
   const targets = pathTypeTargets(app);
   const doc = app.editor?.doc;
   if (!targets.length || !doc || doc.tx) return;
-  const { effect, flip, align, spacing, start } = optionsOf(targets[0]);
+  const { effect, flip, align, spacing, start } = pathOptionsOf(targets[0]);
   await previewForm<Required<PathOptions>>(app, doc, {
     title: 'Type on a Path Options',
     fields: [
@@ -44,18 +42,9 @@ export async function pathTypeOptionsDialog(app: App): Promise<void> {
     apply(_, entered) {
       for (const { id } of targets) {
         const text = doc.get(id);
-        if (text?.type === 'text') doc.update(id, { pathOptions: { ...optionsOf(text), ...entered } });
+        if (text?.type === 'text') doc.update(id, { pathOptions: { ...pathOptionsOf(text), ...entered } });
       }
     },
     changed: () => activeTypeSession(app)?.changed(),
   });
 }
-
-const optionsOf = ({ pathOptions }: TextNode): Required<PathOptions> => ({
-  effect: 'rainbow',
-  flip: false,
-  align: 'baseline',
-  spacing: 0,
-  start: 0,
-  ...pathOptions,
-});

@@ -1,4 +1,4 @@
-import { clamp, isFiniteNumber } from '../../base/numbers';
+import { clamp } from '../../base/numbers';
 import type { TextNode } from '../../core/document/node';
 import type { PathOptions } from '../../core/document/text-types';
 import { layoutText } from '../../engines/type/layout/layout';
@@ -7,12 +7,9 @@ import type { App } from '../../shell/app/app';
 import { getParaAttrs } from '../../type/attributes/type-attributes';
 import { activeTypeSession, typeTargets } from '../../type/attributes/type-targets';
 import { storyFrames, storyHead } from '../../type/stories/story-frames';
+import { pathOptionsOf, pathTypeTargets } from './path-type';
 
 /** Settings of whole text objects, which also apply if only a part of the text is edited. */
-
-export function pathTypeTargets(app: App): TextNode[] {
-  return typeTargets(app).filter(({ kind }) => kind === 'path');
-}
 
 export function toggleOpticalMargin(app: App): void {
   const opticalMargin = getParaAttrs(app)?.opticalMargin !== true;
@@ -42,23 +39,13 @@ export function setPathEffect(app: App, effect: PathOptions['effect'], label: st
   }));
 }
 
-/** Corrects invalid path options, such as a start beyond the end of the path. */
+/** Stores all path options, with the start moved back onto the path if it was beyond its end. */
 export function updatePathType(app: App): void {
-  updateTexts(app, 'Update Type on a Path', pathTypeTargets(app), node => ({
-    pathOptions: soundPathOptions(node),
-  }));
-}
-
-function soundPathOptions(node: TextNode): Required<PathOptions> {
-  const { effect = 'rainbow', align = 'baseline', flip, spacing, start } = node.pathOptions ?? {};
-  const length = layoutText(node).path?.length ?? 0;
-  return {
-    effect,
-    align,
-    flip: !!flip,
-    spacing: isFiniteNumber(spacing) ? spacing : 0,
-    start: clamp(isFiniteNumber(start) ? start : 0, 0, Math.max(0, length - 1)),
-  };
+  updateTexts(app, 'Update Type on a Path', pathTypeTargets(app), node => {
+    const options = pathOptionsOf(node);
+    const length = layoutText(node).path?.length ?? 0;
+    return { pathOptions: { ...options, start: clamp(options.start, 0, Math.max(0, length - 1)) } };
+  });
 }
 
 function updateTexts(
