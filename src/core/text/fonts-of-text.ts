@@ -100,16 +100,14 @@ function distinctFaceStyles({ source, chars }: TextLayout): ResolvedStyle[] {
  */
 function furtherLetters(layout: TextLayout, fonts: FontsOfText, ofAll: boolean) {
   const found = new Map<string, { style: ResolvedStyle; file: ResolvedStyle; letters: LetterSet }>();
-  const look = (shown: string, style: ResolvedStyle) => {
-    if (shown < '\u0100' && shown.length < 2) return;
+  for (const [style, characters] of shownCharacters(layout)) {
     const own = fontsOfStyle(fonts, style);
-    for (const character of shown.normalize('NFC')) {
+    const file = ofAll ? { ...style, fontFamily: SYMBOL_FAMILY, fontStyle: styleInFont(style) } : style;
+    for (const character of characters) {
       const letters = own.some(font => draws(font, character)) ? null : letterSetOf(character);
-      const file = ofAll ? { ...style, fontFamily: SYMBOL_FAMILY, fontStyle: styleInFont(style) } : style;
       if (letters) found.set(`${faceOf(style)}|${letters}`, { style, file, letters });
     }
-  };
-  eachShown(layout, look);
+  }
   const isSigns = ({ letters }: { letters: LetterSet }) => Number(letters === 'symbols');
   return [...found.values()].sort((a, b) => isSigns(a) - isSigns(b));
 }
@@ -120,29 +118,15 @@ function furtherLetters(layout: TextLayout, fonts: FontsOfText, ofAll: boolean) 
  */
 function standIns(layout: TextLayout, fonts: FontsOfText) {
   const found = new Map<string, { style: ResolvedStyle; standIn: ResolvedStyle }>();
-  const seenOf = new Map<string, Set<string>>();
-  let last: ResolvedStyle | undefined;
-  let seen = new Set<string>();
-  eachShown(layout, (shown, style) => {
-    if (style !== last) {
-      const face = faceOf(style);
-      seen = seenOf.get(face) ?? new Set();
-      seenOf.set(face, seen);
-      last = style;
-    }
-    if (seen.has(shown)) return;
-    seen.add(shown);
+  for (const [style, characters] of shownCharacters(layout)) {
     const own = fontsOfStyle(fonts, style);
+    const isLacking = (character: string) =>
+      INKED.test(character) && !own.some(font => draws(font, character));
     // Without fonts, the platform draws all letters with the right one.
-    const isLacking =
-      own.length > 0 &&
-      Array.from(shown.normalize('NFC')).some(
-        character => INKED.test(character) && !own.some(font => draws(font, character)),
-      );
-    const fontFamily = isLacking && sansSerifFamily();
-    if (!fontFamily) return;
-    found.set(faceOf(style), { style, standIn: { ...style, fontFamily, fontStyle: styleInFont(style) } });
-  });
+    const fontFamily = own.length > 0 && characters.some(isLacking) && sansSerifFamily();
+    if (fontFamily)
+      found.set(faceOf(style), { style, standIn: { ...style, fontFamily, fontStyle: styleInFont(style) } });
+  }
   return [...found.values()];
 }
 
@@ -154,9 +138,19 @@ const draws = ({ font, letters }: TextFont, character: string): boolean =>
 
 const INKED = /[^\p{C}\p{Z}\p{M}]/u;
 
-/** Calls `look` with everything that a text shows, and the style of each part. */
-function eachShown(layout: TextLayout, look: (shown: string, style: ResolvedStyle) => void): void {
+/** Returns the characters that a text shows in each style. */
+function shownCharacters(layout: TextLayout): [style: ResolvedStyle, characters: string[]][] {
   const { disp, sty } = layout.chars;
-  for (const { start, end } of layout.lines) for (let i = start; i < end; i++) look(disp[i], sty[i]);
-  for (const { ch, style } of extraGlyphs(layout)) look(ch, style);
+  const shown = new Map<ResolvedStyle, Set<string>>();
+  const add = (part: string, style: ResolvedStyle): void => {
+    const parts = shown.get(style);
+    if (parts) parts.add(part);
+    else shown.set(style, new Set([part]));
+  };
+  for (const { start, end } of layout.lines) for (let i = start; i < end; i++) add(disp[i], sty[i]);
+  for (const { ch, style } of extraGlyphs(layout)) add(ch, style);
+  return Array.from(shown, ([style, parts]) => [
+    style,
+    [...parts].flatMap(part => Array.from(part.normalize('NFC'))),
+  ]);
 }
