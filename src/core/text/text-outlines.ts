@@ -11,6 +11,7 @@ import type { TextLayout } from '../../engines/type/layout/layout-types';
 import { placedGlyphs, withExtras } from '../../engines/type/layout/placed-glyphs';
 import { valuesEqual } from '../../engines/type/layout/styled-ranges';
 import { textPieces } from '../../engines/type/layout/text-strings';
+import { rectCorners } from '../bounds/rects';
 import type { TextNode } from '../document/node';
 import type { Paint } from '../document/paint-types';
 import type { ResolvedStyle } from '../document/text-types';
@@ -154,13 +155,11 @@ function assembleTextShapes(node: TextNode, layout: TextLayout, fonts: FontsOfTe
     );
     for (const part of parts) part.glyphs.forEach(add);
   }
-  return [...items, ...textBars(node)];
+  return [...items, ...textBars(layout, transform)];
 }
 
 /** Returns the underlines and strikethroughs, which need no font. */
-function textBars(node: TextNode): TextShapeItem[] {
-  const { transform } = node;
-  const layout = layoutText(node);
+function textBars(layout: TextLayout, transform: Matrix): TextShapeItem[] {
   const stretches = layout.lines.flatMap(line => lineDecorations(layout, line));
   const glyphs = layout.kind === 'path' ? placedGlyphs(layout) : [];
   return [
@@ -189,17 +188,11 @@ function decorationItems({ start, style, rects }: DecoratedStretch, m: Matrix): 
     fill: group.paint ?? style.fill ?? null,
     stroke: null,
     strokeWidth: 0,
-    shape: { contours: group.rects.map(rectangleContour), advance: 0 },
+    shape: { contours: group.rects.map(rectangle), advance: 0 },
     m,
   }));
 }
 
-function rectangleContour({ x, y, w, h }: DecorationRect): Subpath {
-  const corners = [
-    [x, y],
-    [x + w, y],
-    [x + w, y + h],
-    [x, y + h],
-  ];
-  return { anchors: corners.map(([cx, cy]) => makeAnchor(cx, cy)), closed: true };
+function rectangle(rect: DecorationRect): Subpath {
+  return { anchors: rectCorners(rect).map(({ x, y }) => makeAnchor(x, y)), closed: true };
 }
