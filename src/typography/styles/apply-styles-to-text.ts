@@ -168,26 +168,13 @@ function followed<T extends ParaAttrs | ResolvedStyle>(
 ): T {
   const own = values as StyleAttrs;
   let changed: StyleAttrs | null = null;
-  for (const key of clear ? keys : differingKeys(old, now, keys)) {
-    if (valuesEqual(own[key], now[key]) || !(clear || valuesEqual(own[key], old[key]))) continue;
+  for (const key of keys) {
+    const follows = clear || (!valuesEqual(old[key], now[key]) && valuesEqual(own[key], old[key]));
+    if (!follows || valuesEqual(own[key], now[key])) continue;
     changed ??= {};
     (changed as Record<string, unknown>)[key] = now[key];
   }
   return changed ? { ...values, ...changed } : values;
-}
-
-/**
- * Caches the differing attributes of two styles, since most texts use styles that a change doesn't affect.
- */
-const differing = new WeakMap<StyleAttrs, WeakMap<StyleAttrs, (keyof StyleAttrs)[]>>();
-
-function differingKeys(old: StyleAttrs, now: StyleAttrs, keys: readonly (keyof StyleAttrs)[]) {
-  if (old === now) return [];
-  let known = differing.get(old);
-  if (!known) differing.set(old, (known = new WeakMap()));
-  let found = known.get(now);
-  if (!found) known.set(now, (found = keys.filter(key => !valuesEqual(old[key], now[key]))));
-  return found;
 }
 
 function storedParagraphs(node: TextNode, all: readonly ParaAttrs[]): TextPatch {
