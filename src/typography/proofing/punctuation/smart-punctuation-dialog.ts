@@ -105,13 +105,12 @@ function runSmartPunctuation(app: App, options: PunctuationOptions, scope: Scope
   const session = activeTypeSession(app);
   const selected = new Set(session ? [session.id] : selectedStoryHeads(editor).map(({ id }) => id));
   const isMeant = ({ id, isLocked }: DocumentText) => (scope === 'document' ? !isLocked : selected.has(id));
-  const { start, end } = session?.range ?? { start: 0, end: 0 };
-  const range = scope === 'selection' && end > start ? ([start, end] as const) : [];
+  const range = scope === 'selection' && session?.selectedText ? session.range : undefined;
   let places = session ? [session.anchor, session.caret] : [];
   editor.doc.transact('Smart Punctuation', () =>
     rewriteTexts(editor.doc, text => {
       if (!isMeant(text)) return null;
-      const { patch, counts, moved } = smartPunctuationPatch(text.node, options, ...range);
+      const { patch, counts, moved } = smartPunctuationPatch(text.node, options, range);
       if (text.id === session?.id) places = places.map(moved);
       for (const kind of PUNCTUATION_KINDS)
         if (counts[kind]) totals[kind] = (totals[kind] ?? 0) + counts[kind];
