@@ -239,8 +239,8 @@ export class GlyphsPanel extends Panel {
     const entries = this.app.prefs.get('glyphsRecent');
     this.recentRow.hidden = !entries.length;
     const cells = entries.map(entry =>
-      recentCell(entry, (font, { glyph }) => {
-        if (!insertGlyph(this.app, font, glyph, faceOf(entry))) return;
+      recentCell(entry, font => {
+        if (!insertGlyph(this.app, font, entry.glyph, faceOf(entry))) return;
         rememberGlyph(this.app.prefs, entry);
         this.renderRecent();
       }),

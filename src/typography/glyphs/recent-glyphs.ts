@@ -44,15 +44,12 @@ export function rememberGlyph(prefs: Preferences, entry: RecentGlyph): void {
 }
 
 /** Builds a cell for a recent glyph. Its image appears once the font is loaded. */
-export function recentCell(
-  entry: RecentGlyph,
-  insert: (font: ParsedFont, entry: RecentGlyph) => void,
-): HTMLElement {
+export function recentCell(entry: RecentGlyph, insert: (font: ParsedFont) => void): HTMLElement {
   const { family, glyph } = entry;
   const font = loadWholeFont(faceOf(entry));
   const run = async () => {
     const loaded = await font;
-    if (loaded) insert(loaded, entry);
+    if (loaded) insert(loaded);
   };
   const cell = buildElement('div.glyph-cell.small', {
     role: 'option',
