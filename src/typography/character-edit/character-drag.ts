@@ -1,11 +1,12 @@
 import { clamp, roundTo } from '../../base/numbers';
+import { normalizeAngle } from '../../core/bounds/rects';
 import type { Transaction } from '../../core/document/history';
 import type { TextNode } from '../../core/document/node';
 import type { RunOverrides, TextRun } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { applyLinear, applyMatrix, invertMatrix } from '../../core/geometry/matrix';
-import type { Gesture } from '../../editing/gestures/gesture';
+import { type Gesture, isDragged } from '../../editing/gestures/gesture';
 import { clusterEndAfter } from '../../engines/type/layout/clusters';
 import { styleCharRange } from '../../engines/type/layout/restyle-text';
 import { styleAt } from '../../engines/type/layout/styled-ranges';
@@ -16,8 +17,6 @@ export type CharacterPart = 'move' | 'rotate' | 'tl' | 'tr' | 'br';
 
 /** The changed attributes of a character and of the one after it. */
 export type CharacterPatches = readonly [own: RunOverrides, next: RunOverrides];
-
-const DRAG_THRESHOLD = 2;
 
 export interface GrabbedCharacter {
   /** The id of the first frame of its story. */
@@ -49,8 +48,7 @@ export class CharacterDrag implements Gesture {
 
   move(event: ToolEvent): void {
     const { press, grabbed, node, editor } = this;
-    const isClick = Math.hypot(event.sx - press.sx, event.sy - press.sy) <= DRAG_THRESHOLD;
-    if (!this.tx && isClick) return;
+    if (!this.tx && !isDragged(editor, press, event)) return;
     if (this.tx === undefined) this.tx = this.begin();
     if (!this.tx) return;
     const runs = restyledCharacter(node, grabbed.index, this.patches(event));
@@ -100,7 +98,7 @@ export class CharacterDrag implements Gesture {
     const angle =
       Math.atan2(sy - center.y, sx - center.x) - Math.atan2(press.sy - center.y, press.sx - center.x);
     const turned = styleAt(node, grabbed.index).rotation - (angle * 180) / Math.PI;
-    return { rotation: withinHalfTurn(shift ? 15 * Math.round(turned / 15) : turned) };
+    return { rotation: roundTo(normalizeAngle(shift ? 15 * Math.round(turned / 15) : turned), 2) };
   }
 
   private scaled(event: ToolEvent, part: 'tl' | 'tr' | 'br'): RunOverrides {
@@ -151,5 +149,3 @@ export function restyledCharacter(
   const runs = styleCharRange(node, index, end, own);
   return styleCharRange({ ...node, runs }, end, clusterEndAfter(node.text, end), next);
 }
-
-const withinHalfTurn = (degrees: number) => roundTo(((((degrees + 180) % 360) + 360) % 360) - 180, 2);
