@@ -7,6 +7,8 @@ const PAGE = 60;
 
 export interface ColorRowsOptions {
   colors: readonly ColorCount[];
+  /** What the colors are, for screen readers: "spot ink ", for example. */
+  kind?: string;
   /**
    * The new colors by the colors that they replace. Colors without an entry stay unchanged. The rows edit
    * this map.
@@ -30,7 +32,7 @@ interface Row {
 }
 
 /** A list of colors, each with a field for its replacement. Scrolling loads more rows. */
-export function colorRows({ colors, chosen, isPreserved, onChoose }: ColorRowsOptions): ColorRows {
+export function colorRows({ colors, kind = '', chosen, isPreserved, onChoose }: ColorRowsOptions): ColorRows {
   const rows: Row[] = [];
   const show = ({ color, input, reset }: Row): void => {
     input.value = chosen.get(color) ?? color;
@@ -48,10 +50,10 @@ export function colorRows({ colors, chosen, isPreserved, onChoose }: ColorRowsOp
     const hex = color.toUpperCase();
     const input: HTMLInputElement = buildElement('input', {
       type: 'color',
-      'aria-label': `New color for ${hex}`,
+      'aria-label': `New color for ${kind}${hex}`,
       oninput: () => choose(row, input.value),
     });
-    const reset = iconButton('rotate-ccw', `Reset ${hex}`, () => choose(row, null), { size: 14 });
+    const reset = iconButton('rotate-ccw', `Reset ${kind}${hex}`, () => choose(row, null), { size: 14 });
     reset.dataset.tip = 'Reset';
     const row = { color, input, reset };
     rows.push(row);

@@ -115,14 +115,14 @@ function recolorByForm<V extends { preview: boolean }>(
   recoloringOf: (values: V) => Recoloring,
 ): Promise<boolean> {
   const editor = app.editor!;
-  const leaves = keepsSpotInks(editor.doc);
+  const linked = keepsSpotInks(editor.doc);
   return recolorByDialog(editor, title, async show => {
     const values = await app.dialogs.form<V>({
       title,
       fields,
       previewToggle: true,
-      onChange: current => show(current.preview ? { ...recoloringOf(current), leaves } : null),
+      onChange: current => show(current.preview ? { ...recoloringOf(current), linked } : null),
     });
-    return values && { ...recoloringOf(values), leaves };
+    return values && { ...recoloringOf(values), linked };
   });
 }

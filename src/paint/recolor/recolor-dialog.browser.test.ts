@@ -8,7 +8,7 @@ import type { Editor } from '../../core/editor/editor';
 import { addColorGroup, addSwatch, swatchesOf, swatchGroupsOf } from '../../engines/paint/swatches';
 import type { App } from '../../shell/app/app';
 import { installPaintPanels } from '../install';
-import { saturateColors } from './edit-colors';
+import { invertColors, saturateColors } from './edit-colors';
 import { openRecolorDialog } from './recolor-dialog';
 
 const solid = (color: string, more: Partial<SolidPaint> = {}): SolidPaint => ({
@@ -76,28 +76,31 @@ describe('recoloring the selection', () => {
     expect([await closed, fill('red'), steps()]).toEqual([true, '#00ff00', ['Recolor']]);
   });
 
-  test('shifts of all colors leave spot inks, which change only for a color chosen for them', async () => {
+  test('changes of all colors leave spot inks, which change only for a color chosen for them', async () => {
     const { doc } = editor;
     doc.transact('Cut lines', () => {
       addSwatch(doc, { id: 'cut', name: 'Cut', paint: solid('#0000ff'), spot: true });
       doc.update('blue', { fill: solid('#0000ff', { swatchId: 'cut' }) });
+      doc.update('black', { fill: solid('#0000ff') });
     });
     const inks = async (closed: Promise<boolean>, ...entries: [string, string][]) => {
       for (const entry of entries) await enter(...entry);
       await pressInDialog('OK');
       await closed;
-      const found = [fill('red'), doc.get('blue')!.fill];
+      const found = [fill('red'), fill('black'), doc.get('blue')!.fill];
       doc.undo();
       return found;
     };
     const cut = solid('#0000ff', { swatchId: 'cut' });
-    expect(await inks(openRecolorDialog(app), ['Hue Shift', '120'])).toEqual(['#00ff00', cut]);
-    expect(await inks(saturateColors(app), ['Intensity', '-100'])).toEqual([
-      expect.not.stringMatching('#ff0000'),
-      cut,
-    ]);
-    const chosen = await inks(openRecolorDialog(app), ['New color for #0000FF', '#ffff00']);
-    expect(chosen).toEqual(['#ff0000', solid('#ffff00')]);
+    expect(await inks(openRecolorDialog(app), ['Hue Shift', '120'])).toEqual(['#00ff00', '#ff0000', cut]);
+    expect(await inks(openRecolorDialog(app), ['Set new colors from', 'reduce:1'])).toContainEqual(cut);
+    expect(await inks(saturateColors(app), ['Intensity', '-100'])).toEqual(['#4c4c4c', '#1d1d1d', cut]);
+    const process = await inks(openRecolorDialog(app), ['New color for #0000FF', '#ffff00']);
+    expect(process).toEqual(['#ff0000', '#ffff00', cut]);
+    const spot = await inks(openRecolorDialog(app), ['New color for spot ink #0000FF', '#ffff00']);
+    expect(spot).toEqual(['#ff0000', '#0000ff', solid('#ffff00')]);
+    invertColors(app);
+    expect([fill('black'), doc.get('blue')!.fill]).toEqual(['#ffff00', cut]);
   });
 
   test('leaves everything as it was when it is canceled', async () => {

@@ -1,5 +1,5 @@
+import type { ColorFields } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
-import type { ColorCount } from '../../engines/color/palettes/recolor-maps';
 import { type ColorGroup, swatchById, swatchGroupsOf } from '../../engines/paint/swatches';
 import type { App } from '../../shell/app/app';
 import { previewChoice } from '../../shell/ui/preview-choice';
@@ -34,14 +34,23 @@ export async function openRecolorDialog(
   const { editor } = app;
   if (!editor) return false;
   const group = swatchGroupsOf(editor.doc).find(({ id }) => id === groupId);
-  const artColors = collectColors(selectedColorTargets(editor));
+  const targets = selectedColorTargets(editor);
+  const isSpot = ({ swatchId }: ColorFields) => !!swatchById(editor.doc, swatchId)?.spot;
+  const artColors = collectColors(targets, color => !isSpot(color));
   const colors = group ? colorGroupColors(editor.doc, group.id) : artColors;
-  if (!colors.length) {
+  const inks = group ? [] : collectColors(targets, isSpot);
+  if (!colors.length && !inks.length) {
     app.notify(group ? 'The color group has no colors to edit.' : 'The selection has no colors to recolor.');
     return false;
   }
   const ask = (heading: string, more: Pick<RecolorFormOptions, 'group' | 'onChange'>) =>
-    askForColors(app, heading, { colors, map: lowerCaseKeys(map), sets: colorSets(editor.doc), ...more });
+    askForColors(app, heading, {
+      colors,
+      inks,
+      map: lowerCaseKeys(map),
+      sets: colorSets(editor.doc),
+      ...more,
+    });
   if (group) {
     const about = { name: group.name, canRecolorArt: artColors.length > 0 };
     const heading = title ?? 'Edit Color Group';
@@ -50,7 +59,7 @@ export async function openRecolorDialog(
   const heading = title ?? 'Recolor';
   const recoloring = (values: RecolorValues) => ({
     ...values,
-    leaves: keepsSpotInks(editor.doc, values.chosen),
+    linked: keepsSpotInks(editor.doc, values.inks),
   });
   return recolorByDialog(editor, heading, async show => {
     const values = await ask(heading, {
@@ -63,7 +72,7 @@ export async function openRecolorDialog(
 async function askForColors(
   app: App,
   title: string,
-  options: RecolorFormOptions & { colors: readonly ColorCount[] },
+  options: RecolorFormOptions,
 ): Promise<RecolorValues | null> {
   const form = recolorForm(options);
   const answer = await app.dialogs.open({
@@ -93,8 +102,8 @@ async function editGroup(
     if (asNew) recolorColorGroup(doc, group.id, change, { asNew });
     if (art) {
       // Artwork that is linked to the group's swatches changes with them.
-      const leaves = (id: string) => !asNew && swatchById(doc, id)?.group === group.id;
-      recolorNodes(doc, selectedColorTargets(editor), change, { leaves });
+      const linked = (id: string) => (!asNew && swatchById(doc, id)?.group === group.id ? null : undefined);
+      recolorNodes(doc, selectedColorTargets(editor), change, { linked });
     }
     if (!asNew) recolorColorGroup(doc, group.id, change);
   };

@@ -27,8 +27,8 @@ import './recolor-form.css';
 /** The current state of the dialog. */
 export interface RecolorValues {
   change: (hex: string) => string;
-  /** The new colors by the lowercase colors that they replace. */
-  chosen: ReadonlyMap<string, string>;
+  /** The new colors of spot inks, by their lowercase colors. */
+  inks: ReadonlyMap<string, string>;
   preview: boolean;
   /** For a color group: also recolor the selected artwork. */
   art: boolean;
@@ -40,6 +40,8 @@ export interface RecolorValues {
 export interface RecolorAnswer extends PreservedColors, HsbShift {
   /** Pairs of an original color and its replacement. */
   colors: readonly (readonly [color: string, next: string])[];
+  /** The same for spot inks. */
+  inks: readonly (readonly [color: string, next: string])[];
   preview: boolean;
   art: boolean;
   asNew: boolean;
@@ -47,6 +49,8 @@ export interface RecolorAnswer extends PreservedColors, HsbShift {
 
 export interface RecolorFormOptions {
   colors: readonly ColorCount[];
+  /** The colors of spot inks. They only change if the user chooses new ones for them. */
+  inks?: readonly ColorCount[];
   /** The initial new colors, by the lowercase colors that they replace. */
   map?: ReadonlyMap<string, string>;
   sets: readonly ColorSet[];
@@ -56,11 +60,10 @@ export interface RecolorFormOptions {
 }
 
 export function recoloringOf(answer: RecolorAnswer): RecolorValues {
-  const { colors, preview, art, asNew } = answer;
-  const chosen = new Map(colors);
-  const mapped = colorMapper(chosen, answer);
+  const { colors, inks, preview, art, asNew } = answer;
+  const mapped = colorMapper(new Map(colors), answer);
   const change = (color: string) => (isPreservedColor(color, answer) ? color : mapped(color));
-  return { change, chosen, preview, art, asNew };
+  return { change, inks: new Map(inks), preview, art, asNew };
 }
 
 /** The fields of the dialog's answer with their initial values. */
@@ -71,13 +74,10 @@ export function recolorAnswerFields({ map = new Map() }: Pick<RecolorFormOptions
     ({ key, label, type: 'number', min: -reach, max: reach }) as const;
   const areColors = (pair: unknown) =>
     Array.isArray(pair) && pair.length === 2 && pair.every(color => isHexColor(String(color)));
+  const accepts = (value: unknown) => Array.isArray(value) && value.every(areColors);
   return [
-    {
-      key: 'colors',
-      label: 'New Colors',
-      value: [...map],
-      accepts: value => Array.isArray(value) && value.every(areColors),
-    },
+    { key: 'colors', label: 'New Colors', value: [...map], accepts },
+    { key: 'inks', label: 'New Spot Inks', value: [], accepts },
     check('white', 'White'),
     check('black', 'Black'),
     check('grays', 'Grays'),
@@ -93,8 +93,9 @@ export function recolorAnswerFields({ map = new Map() }: Pick<RecolorFormOptions
 const COUNTS = [1, 2, 3, 4, 5, 6, 8];
 
 /** The content of the Recolor dialog. */
-export function recolorForm({ colors, map, sets, group, onChange }: RecolorFormOptions) {
+export function recolorForm({ colors, inks = [], map, sets, group, onChange }: RecolorFormOptions) {
   const chosen: ColorMap = new Map(map);
+  const chosenInks: ColorMap = new Map();
   const changed = (): void => onChange(recoloringOf(answer()));
 
   const check = (label: string, value: boolean) => fieldControl({ type: 'checkbox', label, value }, 'pt');
@@ -128,6 +129,7 @@ export function recolorForm({ colors, map, sets, group, onChange }: RecolorFormO
     const shift = (control: typeof shifts.h) => (Number.isFinite(control.get()) ? Number(control.get()) : 0);
     return {
       colors: [...chosen],
+      inks: [...chosenInks],
       ...preserved(),
       h: shift(shifts.h),
       s: shift(shifts.s),
@@ -139,6 +141,13 @@ export function recolorForm({ colors, map, sets, group, onChange }: RecolorFormO
   };
 
   const rows = colorRows({ colors, chosen, isPreserved, onChoose: changed });
+  const inkRows = colorRows({
+    colors: inks,
+    kind: 'spot ink ',
+    chosen: chosenInks,
+    isPreserved: () => false,
+    onChoose: changed,
+  });
   /** Sets the new color of each color that isn't preserved. */
   const assign = (next: (color: string, index: number) => string): void => {
     colors.forEach(({ color }, i) => {
@@ -213,7 +222,8 @@ export function recolorForm({ colors, map, sets, group, onChange }: RecolorFormO
           buildElement('span', 'Current Colors'),
           buildElement('span', 'New'),
         ),
-        rows.el,
+        colors.length > 0 && rows.el,
+        inks.length > 0 && [buildElement('div.recolor-header', 'Spot Inks'), inkRows.el],
       ),
       line('Set new colors from', choice),
       line('Preserve', keep),

@@ -23,18 +23,21 @@ import { styledRanges } from '../../engines/type/layout/styled-ranges';
 
 /** The paints to change. Both are included unless set to false. */
 export interface PaintChoice extends Partial<Record<PaintKey, boolean>> {
-  /** Returns whether a color that is linked to this swatch stays unchanged. */
-  leaves?(swatchId: string, color: string): boolean;
+  /**
+   * Returns the new color for a color that is linked to this swatch: null if it stays unchanged, undefined if
+   * it changes like all others.
+   */
+  linked?(swatchId: string, color: string): string | null | undefined;
 }
 
 /**
- * Returns a test that leaves spot inks as they are when all colors are shifted, because a shifted ink would
- * lose its plate. Inks for which `chosen` has a new color do change.
+ * Leaves spot inks as they are, since they would lose their plates. Only those for which `chosen` has a new
+ * color change.
  */
 export const keepsSpotInks =
-  (doc: DocumentView, chosen?: ReadonlyMap<string, string>): PaintChoice['leaves'] =>
+  (doc: DocumentView, chosen?: ReadonlyMap<string, string>): PaintChoice['linked'] =>
   (swatchId, color) =>
-    !!swatchById(doc, swatchId)?.spot && !chosen?.has(color.toLowerCase());
+    swatchById(doc, swatchId)?.spot ? (chosen?.get(color.toLowerCase()) ?? null) : undefined;
 
 /**
  * Returns the nodes whose colors can be edited, bottom to top: paths, texts, and groups with their own
@@ -68,17 +71,18 @@ export function selectedColorTargets(editor: Editor): Node[] {
  */
 export function paintRecolorer(
   change: ColorChange,
-  { leaves = () => false }: Pick<PaintChoice, 'leaves'> = {},
+  { linked }: Pick<PaintChoice, 'linked'> = {},
 ): (paint: Paint) => Paint {
   const colors = new Map<string, ChosenColor | null>();
   const paints = new Map<Paint, Paint>();
   /** Returns the new color, or null if it is unchanged. */
   const newColor = ({ color, cmyk, swatchId }: ColorFields): ChosenColor | null => {
-    if (swatchId && leaves(swatchId, color)) return null;
-    const key = colorKey({ color, cmyk });
+    const own = swatchId ? linked?.(swatchId, color) : undefined;
+    if (own === null) return null;
+    const key = colorKey({ color, cmyk }) + (own ?? '');
     let changed = colors.get(key);
     if (changed === undefined) {
-      const given = change(color, cmyk);
+      const given = own ?? change(color, cmyk);
       // If `change` returns the same color as a string, the CMYK values stay too.
       const next = typeof given === 'string' ? { color: given, cmyk } : given;
       const stays = next.color.toLowerCase() === color.toLowerCase() && isEqual(next.cmyk, cmyk);
@@ -106,9 +110,9 @@ export function paintRecolorer(
 /** Returns a paint change that is limited to the chosen paints. */
 export function colorEdit(
   change: ColorChange,
-  { fill = true, stroke = true, leaves }: PaintChoice = {},
+  { fill = true, stroke = true, linked }: PaintChoice = {},
 ): PaintChange {
-  const recolor = paintRecolorer(change, { leaves });
+  const recolor = paintRecolorer(change, { linked });
   const takesPart = { fill, stroke };
   return (paint, key) => (takesPart[key] ? recolor(paint) : paint);
 }
@@ -125,15 +129,19 @@ export function recolorNodes(
   return patches.size;
 }
 
-/** Recolors the selected artwork as one undo step. Returns the number of changed objects. */
+/**
+ * Recolors the selected artwork except for its spot inks, as one undo step. Returns the number of changed
+ * objects.
+ */
 export function recolorSelection(editor: Editor, label: string, change: ColorChange): number {
   const { doc } = editor;
-  return doc.transact(label, () => recolorNodes(doc, selectedColorTargets(editor), change));
+  const linked = keepsSpotInks(doc);
+  return doc.transact(label, () => recolorNodes(doc, selectedColorTargets(editor), change, { linked }));
 }
 
-/** Returns the colors of solid paints and gradient stops, most frequent first. */
-export function collectColors(nodes: Iterable<Node>): ColorCount[] {
-  return countColors(nodes, ({ color }) => color.toLowerCase()).map(({ color, count }) => ({
+/** Returns the colors of solid paints and gradient stops that `counts` accepts, most frequent first. */
+export function collectColors(nodes: Iterable<Node>, counts?: (color: ColorFields) => boolean): ColorCount[] {
+  return countColors(nodes, ({ color }) => color.toLowerCase(), counts).map(({ color, count }) => ({
     color: color.toLowerCase(),
     count,
   }));
@@ -147,6 +155,7 @@ export function collectChosenColors(nodes: Iterable<Node>): ChosenColor[] {
 function countColors(
   nodes: Iterable<Node>,
   keyOf: (color: ColorFields) => string,
+  counts: (color: ColorFields) => boolean = () => true,
 ): (ColorFields & { count: number })[] {
   const found = new Map<string, ColorFields & { count: number }>();
   const add = (color: ColorFields): void => {
@@ -155,7 +164,7 @@ function countColors(
   };
   for (const node of nodes)
     for (const paint of shownPaints(node))
-      if (paint && paint.type !== 'freeform') colorsOf(paint).forEach(add);
+      if (paint && paint.type !== 'freeform') colorsOf(paint).filter(counts).forEach(add);
   return [...found.values()].sort((a, b) => b.count - a.count);
 }
 
