@@ -1,5 +1,5 @@
 import { buildElement } from '../shell/ui/build-element';
-import { showDialog } from '../shell/ui/dialogs';
+import { showDialog, untilNoDialog } from '../shell/ui/dialogs';
 import type { RecoveryEntry } from './recovery-store';
 import { relativeTime } from './relative-time';
 import './recovery-dialog.css';
@@ -19,6 +19,7 @@ export async function askWhatToRecover(entries: readonly RecoveryEntry[]): Promi
     ),
   );
   const chosen = () => new Set([...rows].filter(([, { box }]) => box.checked).map(([id]) => id));
+  await untilNoDialog();
   const answer = await showDialog({
     title: 'Recover Documents',
     body,

@@ -65,6 +65,19 @@ describe('after a crash', () => {
     await vi.waitFor(async () => expect(await autosaver.store!.list()).toEqual([]));
   });
 
+  it('asks once no other dialog is open', async () => {
+    await crashedPage();
+    const { app, autosaver } = await page('s2');
+    const closed = app.dialogs.alert({ title: 'New Document', message: '' });
+    const recovering = autosaver.offerRecovery();
+    await new Promise(resolve => setTimeout(resolve, 100));
+    expect(topDialog()!.textContent).toContain('New Document');
+    await pressInDialog('OK');
+    await closed;
+    await pressInDialog('Recover');
+    expect(await recovering).toHaveLength(1);
+  });
+
   it('says once that a document was recovered, also after the next crash', async () => {
     const before = await page('s1');
     const lost = before.app.newDocument({ name: 'Plan' });

@@ -119,6 +119,12 @@ export async function closeOpenDialogs(): Promise<boolean> {
   return true;
 }
 
+/** Resolves once no dialog is open. */
+export async function untilNoDialog(): Promise<void> {
+  for (let top = openDialogs.at(-1); top; top = openDialogs.at(-1))
+    await new Promise(resolve => top!.addEventListener('close', resolve, { once: true }));
+}
+
 function footerButton(button: DialogButton, close: (value?: unknown) => void): HTMLButtonElement {
   let checking = false;
   const press = async (): Promise<void> => {
