@@ -96,11 +96,13 @@ export async function openGraphDesignDialog(app: App): Promise<boolean> {
     list.replaceChildren(
       ...designs.map(({ id, name }) => buildElement('option', { value: id, selected: id === chosen }, name)),
     );
+    if (!designs.length) note.textContent = 'No designs yet. New Design makes one from the selected artwork.';
     for (const [i, [, isPossible]] of actions.entries()) buttons[i].disabled = !isPossible();
   };
   show();
   await app.dialogs.open({
     title: 'Graph Design',
+    className: 'wide',
     body: buildElement(
       'div.graph-designs',
       buildElement('label', { for: list.id }, 'Designs'),
