@@ -72,7 +72,8 @@ export async function openDimensionOptions(app: App, { nodes, tool }: DimensionO
   drawSample({});
 
   const form = {
-    className: 'dim-dialog',
+    className: 'dim-dialog wide',
+    hasPages: true,
     figure: sample,
     fields: [
       ...(tool ? toolFields(dimensionToolSettings(app)) : []),

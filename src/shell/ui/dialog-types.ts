@@ -159,6 +159,8 @@ export interface FormDialogOptions<V extends object = FormValues> {
   /** Also calls `onChange` with the initial values, to show a preview immediately. */
   previewToggle?: boolean;
   className?: string;
+  /** Shows the fields below each heading as a page of their own. */
+  hasPages?: boolean;
   /** An element above the fields. */
   figure?: HTMLElement;
   /** An element below the fields, for messages about the values. */

@@ -10,6 +10,7 @@ import {
 } from './dialog-types';
 import { showDialog } from './dialogs';
 import { type FieldControl, fieldControl, isNumeric, isValid, setDisabled } from './form-fields';
+import { type SettingsPage, settingsTabs } from './settings-tabs';
 import './form-dialog.css';
 
 /** The heading above the option fields of a dialog. */
@@ -34,12 +35,14 @@ async function askForm(app: App, options: FormDialogOptions): Promise<FormAnswer
 
   const controls: FieldControl[] = [];
   const all = buildElement('div.form-rows');
+  const pages: SettingsPage[] = [];
   let rows: HTMLElement = all;
   let preview: HTMLElement | undefined;
   for (const field of fields) {
     if (field.type === 'heading') {
-      rows = headedGroup(field.label);
-      all.append(rows);
+      rows = options.hasPages ? buildElement('div.form-rows') : headedGroup(field.label);
+      if (options.hasPages) pages.push({ title: field.label, content: [rows] });
+      else all.append(rows);
       continue;
     }
     const control = fieldControl(field, unit);
@@ -55,7 +58,15 @@ async function askForm(app: App, options: FormDialogOptions): Promise<FormAnswer
   const intro = description
     ? buildElement('p.form-description', { id: `form-${randomToken()}` }, description)
     : null;
-  const body = buildElement('div.dialog-form', intro, options.figure, all, options.note, error);
+  const body = buildElement(
+    'div.dialog-form',
+    intro,
+    options.figure,
+    all.childElementCount > 0 && all,
+    pages.length > 0 && settingsTabs(title, pages).el,
+    options.note,
+    error,
+  );
 
   const values = (): FormValues =>
     Object.fromEntries(controls.map(control => [control.field.key ?? '', control.get()]));

@@ -12,11 +12,13 @@ export interface SettingsTabs {
   hide(title: string, hidden: boolean): void;
 }
 
+export interface SettingsPage {
+  title: string;
+  content: readonly HTMLElement[];
+}
+
 /** Creates the tabs of a large dialog. The first page is shown initially. */
-export function settingsTabs(
-  label: string,
-  pages: readonly { title: string; content: readonly HTMLElement[] }[],
-): SettingsTabs {
+export function settingsTabs(label: string, pages: readonly SettingsPage[]): SettingsTabs {
   const id = randomToken();
   const panels = pages.map(({ title, content }, i) =>
     buildElement(
