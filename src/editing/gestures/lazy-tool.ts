@@ -14,7 +14,7 @@ export interface ToolDescription {
   hint?: string;
   /** The cursor until the tool sets one. */
   cursor?: string;
-  /** Keys with a special meaning in this tool. */
+  /** Keys with a special meaning in this tool. By default those that change the size of a brush. */
   ownKeys?: readonly string[];
 }
 
@@ -23,7 +23,7 @@ export interface ToolDescription {
  * replayed once the module is loaded. The loaded class doesn't need its own `id`, `label` and so on.
  */
 export function lazyTool(
-  { shortcut = '', hint = '', cursor = 'crosshair', ownKeys = [], ...names }: ToolDescription,
+  { shortcut = '', hint = '', cursor = 'crosshair', ownKeys = ['[', ']'], ...names }: ToolDescription,
   fetch: () => Promise<new (app: ToolHost) => Tool>,
 ): ToolClass {
   const described = { ...names, shortcut, hint };

@@ -10,7 +10,7 @@ import { SYMBOLISM_TOOLS } from './symbolism-tool-list';
 export function installSymbolism(app: App): void {
   for (const { key, ...described } of SYMBOLISM_TOOLS)
     app.registerTool(
-      lazyTool({ ...described, ownKeys: ['[', ']'] }, async () => {
+      lazyTool(described, async () => {
         // The tools measure instances, which requires this module.
         await symbolArtwork();
         return (await toolClasses())[key];
