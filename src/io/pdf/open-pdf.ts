@@ -2,6 +2,7 @@ import { UserError } from '../../base/user-error';
 import type { Editor } from '../../core/editor/editor';
 import { isPdfBytes } from '../../engines/pdf/objects/text-strings';
 import { familyNames } from '../../engines/type/fonts/catalog';
+import { findInstalledFonts } from '../../engines/type/fonts/load-fonts';
 import { stemOf } from '../../files/format/file-names';
 import type { ImportedDocument } from '../../files/imported-document';
 import type { App } from '../../shell/app/app';
@@ -29,6 +30,7 @@ export async function openPdf(
   fileName: string,
 ): Promise<ImportedDocument | null> {
   refuseOthers(bytes, `"${fileName}"`);
+  await findInstalledFonts({ quietly: true });
   const info = await openPDFInfo(app, bytes, fileName);
   if (!info) return null;
   const { textMode } = app.prefs.get('interop.pdfOpen');
@@ -53,6 +55,7 @@ export async function placePdf(
   if (!placeTargetLayer(app, editor)) return null;
   const bytes = new Uint8Array(await file.arrayBuffer());
   refuseOthers(bytes, file.name || 'The file');
+  await findInstalledFonts({ quietly: true });
   const info = await openPDFInfo(app, bytes, file.name);
   const choices = info && (await placePdfDialog(app, info, { name: file.name, families: familyNames() }));
   if (!choices) return null;

@@ -12,6 +12,7 @@ import { outputIntentSpace } from '../../../engines/pdf/objects/color-spaces';
 import { PdfDocument } from '../../../engines/pdf/objects/pdf-document';
 import type { PdfPage } from '../../../engines/pdf/objects/pdf-page';
 import { PdfReadError } from '../../../engines/pdf/objects/values';
+import { canListLocalFonts, localFontFamilies } from '../../../engines/type/fonts/catalog';
 import type { ImportedDocument } from '../../../files/imported-document';
 import { fileInfoOf } from '../../../files/info/file-info';
 import { documentFromImport, placeResultFromImport } from '../../import-document';
@@ -262,6 +263,9 @@ function collectImportWarnings(it: PdfContentInterpreter, doc: PdfDocument): str
     ...list('Fonts that are not available were substituted:', substituted),
     ...list('Text in fonts that are not available was converted to outlines:', outlined),
     ...list('Text could not be read, since its fonts are missing or damaged:', missing),
+    ...(substituted.size + outlined.size && canListLocalFonts() && !localFontFamilies().length
+      ? ['If they are installed, choose Show Local Fonts in the list of fonts and open the file again.']
+      : []),
   ];
 }
 
