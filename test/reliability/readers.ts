@@ -9,7 +9,7 @@ import { Preferences } from '../../src/core/document/preferences';
 import { defaultGraphicStyles } from '../../src/effects/styles/default-styles';
 import { readStyleLibrary } from '../../src/effects/styles/open-style-library';
 import { writeRgbProfile } from '../../src/engines/color/icc/built-in-profiles';
-import { RGB_SPACES, rgbSpaceCurve } from '../../src/engines/color/icc/color-spaces';
+import { RGB_SPACES } from '../../src/engines/color/icc/color-spaces';
 import { readIccProfile } from '../../src/engines/color/icc/read-profile';
 import { readFontProgram } from '../../src/engines/pdf/fonts/font-program';
 import { PdfDict, PdfStream } from '../../src/engines/pdf/objects/values';
@@ -211,8 +211,8 @@ export const READERS: Record<string, Reader> = {
   },
   'color profiles': {
     samples: () => {
-      const { label, primaries, white } = RGB_SPACES.srgb;
-      return [writeRgbProfile(label, primaries, white, rgbSpaceCurve('srgb'))];
+      const { label, primaries, white, curve } = RGB_SPACES.srgb;
+      return [writeRgbProfile(label, primaries, white, curve)];
     },
     read: (bytes: Uint8Array) => readIccProfile(bytes),
   },

@@ -1,7 +1,7 @@
 import { keepLatest } from '../../base/keep-latest';
 import { roundTo } from '../../base/numbers';
-import { encodeSrgb, unit } from '../../engines/color/icc/color-math';
-import { RGB_SPACES, rgbSpaceMatrix } from '../../engines/color/icc/color-spaces';
+import { encodeSrgb } from '../../base/srgb-curve';
+import { unit } from '../../engines/color/icc/color-math';
 import type { ColorTransform } from '../../engines/color/icc/color-transform';
 import { tagOf } from '../../engines/color/icc/icc-profile';
 import { invert3, type Matrix3, multiply3 } from '../../engines/color/icc/matrix3';
@@ -41,10 +41,6 @@ export function proofFilterFromTransform(key: string, transform: ColorTransform 
 export function monitorProfileFilter(profile: string): FilterBody {
   // The monitor shows these values unchanged.
   if (profile === 'srgb' || profile === 'monitor') return IDENTITY;
-  if (Object.hasOwn(RGB_SPACES, profile)) {
-    const { decode } = RGB_SPACES[profile];
-    return throughLight([decode, decode, decode], rgbSpaceMatrix(profile), rgbSpaceMatrix('srgb'));
-  }
   const id = resolveProfileId(profile, 'RGB');
   const model = profileModelOf(id);
   const screen = profileModelOf('srgb')?.matrix;

@@ -1,4 +1,5 @@
 import { clamp, wholeTurn } from '../../base/numbers';
+import { decodeSrgb, encodeSrgb } from '../../base/srgb-curve';
 import type { Cmyk } from '../../core/document/paint-types';
 
 /** Red, green, and blue from 0 to 255. Only rounded when converted to hex text. */
@@ -97,7 +98,7 @@ export function rgbToHsv({ r, g, b }: Rgb): Hsv {
 }
 
 export function hsvToRgb({ h, s, v }: Hsv): Rgb {
-  const sector = wrapHue(h) / 60;
+  const sector = wholeTurn(h) / 60;
   const top = (v / 100) * 255;
   const chroma = top * (s / 100);
   const between = top - chroma + chroma * (1 - Math.abs((sector % 2) - 1));
@@ -172,9 +173,9 @@ export function mixColors(hexA: string, hexB: string, t: number): string {
 
 export function hexToLab(hex: string): Lab {
   const rgb = hexToRgb(hex);
-  const r = linearChannel(rgb.r);
-  const g = linearChannel(rgb.g);
-  const b = linearChannel(rgb.b);
+  const r = decodeSrgb(rgb.r / 255);
+  const g = decodeSrgb(rgb.g / 255);
+  const b = decodeSrgb(rgb.b / 255);
   const x = labCurve((0.4124 * r + 0.3576 * g + 0.1805 * b) / 0.95047);
   const y = labCurve(0.2126 * r + 0.7152 * g + 0.0722 * b);
   const z = labCurve((0.0193 * r + 0.1192 * g + 0.9505 * b) / 1.08883);
@@ -188,9 +189,9 @@ export function labToHex({ l, a, b }: Lab): string {
   const y = labCurveBack(fy);
   const z = 1.08883 * labCurveBack(fy - b / 200);
   return rgbToHex({
-    r: screenChannel(3.2406 * x - 1.5372 * y - 0.4986 * z),
-    g: screenChannel(-0.9689 * x + 1.8758 * y + 0.0415 * z),
-    b: screenChannel(0.0557 * x - 0.204 * y + 1.057 * z),
+    r: 255 * encodeSrgb(3.2406 * x - 1.5372 * y - 0.4986 * z),
+    g: 255 * encodeSrgb(-0.9689 * x + 1.8758 * y + 0.0415 * z),
+    b: 255 * encodeSrgb(0.0557 * x - 0.204 * y + 1.057 * z),
   });
 }
 
@@ -330,22 +331,8 @@ function doubleDigits(digits: string): string {
   return digits.replace(/./gs, '$&$&');
 }
 
-function wrapHue(h: number): number {
-  return wholeTurn(h);
-}
-
-function linearChannel(value: number): number {
-  const c = value / 255;
-  return c <= 0.04045 ? c / 12.92 : ((c + 0.055) / 1.055) ** 2.4;
-}
-
 function labCurve(t: number): number {
   return t > 0.008856 ? Math.cbrt(t) : 7.787 * t + 16 / 116;
-}
-
-function screenChannel(light: number): number {
-  const c = light <= 0.0031308 ? 12.92 * light : 1.055 * light ** (1 / 2.4) - 0.055;
-  return 255 * clamp(c, 0, 1);
 }
 
 function labCurveBack(t: number): number {

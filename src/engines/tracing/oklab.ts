@@ -1,7 +1,6 @@
-const TO_LINEAR = Float64Array.from({ length: 256 }, (_, value) => {
-  const c = value / 255;
-  return c <= 0.04045 ? c / 12.92 : ((c + 0.055) / 1.055) ** 2.4;
-});
+import { decodeSrgb } from '../../base/srgb-curve';
+
+const TO_LINEAR = Float64Array.from({ length: 256 }, (_, value) => decodeSrgb(value / 255));
 
 /** Converts an 8-bit color to OKLab, in which distances match perceived differences. */
 export function srgbToOklab(

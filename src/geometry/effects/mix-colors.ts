@@ -1,4 +1,5 @@
 import { clamp } from '../../base/numbers';
+import { decodeSrgb } from '../../base/srgb-curve';
 import type { Cmyk, ColorFields, Paint } from '../../core/document/paint-types';
 import { colorOfInks } from '../../engines/paint/chosen-color';
 import { hexToRgb, type Rgb, rgbToHex } from '../../engines/paint/color';
@@ -37,10 +38,7 @@ export function softMixColor(colors: readonly ColorFields[], rate: number): Colo
 /** Returns the perceived lightness of a color, from 0 to 1. */
 export function relativeLuminance(color: string): number {
   const { r, g, b } = hexToRgb(color);
-  const [red, green, blue] = [r, g, b].map(value => {
-    const share = value / 255;
-    return share <= 0.04045 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4;
-  });
+  const [red, green, blue] = [r, g, b].map(value => decodeSrgb(value / 255));
   return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
 }
 

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
+import { decodeSrgb } from '../../base/srgb-curve';
 import { hexToRgb } from '../../engines/paint/color';
 
 const css = readFileSync(new URL('./tokens.css', import.meta.url), 'utf8');
@@ -12,12 +13,9 @@ const themes = ['dark', 'medium-dark', 'medium-light', 'light'].map(name => {
 });
 
 function luminance(hex: string): number {
-  const linear = (value: number) => {
-    const c = value / 255;
-    return c <= 0.04045 ? c / 12.92 : ((c + 0.055) / 1.055) ** 2.4;
-  };
   const { r, g, b } = hexToRgb(hex);
-  return 0.2126 * linear(r) + 0.7152 * linear(g) + 0.0722 * linear(b);
+  const [red, green, blue] = [r, g, b].map(value => decodeSrgb(value / 255));
+  return 0.2126 * red! + 0.7152 * green! + 0.0722 * blue!;
 }
 
 function contrast(a: string, b: string): number {

@@ -1,5 +1,5 @@
+import { decodeSrgb } from '../../../base/srgb-curve';
 import type { PixelConverter } from '../../paint/color';
-import { decodeSrgb } from './color-math';
 
 /** The number of black amounts that are sampled. Values in between are interpolated. */
 const AMOUNTS = 64;

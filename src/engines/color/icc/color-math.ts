@@ -1,3 +1,4 @@
+import { decodeSrgb, encodeSrgb } from '../../../base/srgb-curve';
 import {
   columns3,
   diagonal3,
@@ -38,7 +39,7 @@ export function bradfordAdaptation(from: Triple, to: Triple): Matrix3 {
 }
 
 /** Returns the matrix from linear RGB to XYZ, relative to the space's own white point. */
-export function nativeRgbMatrix(primaries: readonly Chromaticity[], white: Chromaticity): Matrix3 {
+function nativeRgbMatrix(primaries: readonly Chromaticity[], white: Chromaticity): Matrix3 {
   const [r, g, b] = primaries.map(chromaticityToXyz);
   const columns = columns3(r, g, b);
   const amounts = transformTriple(invert3(columns)!, chromaticityToXyz(white));
@@ -79,11 +80,6 @@ const labCurveBack = (t: number): number => (t > 6 / 29 ? t ** 3 : (116 * t - 16
 export function deltaE76(a: ArrayLike<number>, b: ArrayLike<number>): number {
   return Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
 }
-
-export const decodeSrgb = (v: number): number => (v <= 0.04045 ? v / 12.92 : ((v + 0.055) / 1.055) ** 2.4);
-
-export const encodeSrgb = (v: number): number =>
-  v <= 0.0031308 ? 12.92 * v : 1.055 * Math.max(0, v) ** (1 / 2.4) - 0.055;
 
 export const SRGB_PRIMARIES: readonly Chromaticity[] = [
   [0.64, 0.33],

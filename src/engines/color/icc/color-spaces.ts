@@ -1,13 +1,5 @@
-import {
-  type Chromaticity,
-  D65_CHROMATICITY,
-  decodeSrgb,
-  encodeSrgb,
-  nativeRgbMatrix,
-  SRGB_PRIMARIES,
-} from './color-math';
+import { type Chromaticity, D65_CHROMATICITY, SRGB_PRIMARIES } from './color-math';
 import type { CurveSpec } from './icc-curve';
-import type { Matrix3 } from './matrix3';
 import { dotArea } from './press-models';
 
 /** A built-in RGB color space. */
@@ -17,20 +9,18 @@ export interface RgbSpace {
   primaries: readonly Chromaticity[];
   white: Chromaticity;
   /** Converts an encoded channel to linear light. */
-  decode(value: number): number;
-  encode(value: number): number;
+  curve: CurveSpec;
 }
 
+const SRGB_CURVE: CurveSpec = {
+  kind: 'para',
+  type: 3,
+  params: [2.4, 1 / 1.055, 0.055 / 1.055, 1 / 12.92, 0.04045],
+};
+
 function rgbSpace(label: string, primaries: readonly Chromaticity[], gamma?: number): RgbSpace {
-  const white = D65_CHROMATICITY;
-  if (!gamma) return { label, primaries, white, decode: decodeSrgb, encode: encodeSrgb };
-  return {
-    label,
-    primaries,
-    white,
-    decode: value => Math.max(0, value) ** gamma,
-    encode: value => Math.max(0, value) ** (1 / gamma),
-  };
+  const curve: CurveSpec = gamma ? { kind: 'para', type: 0, params: [gamma] } : SRGB_CURVE;
+  return { label, primaries, white: D65_CHROMATICITY, curve };
 }
 
 /** In menu order. The monitor isn't calibrated, so its values are treated as sRGB. */
@@ -71,42 +61,6 @@ export const RGB_SPACES: Readonly<Record<string, RgbSpace>> = {
   ),
   monitor: rgbSpace('Monitor RGB (this display)', SRGB_PRIMARIES),
 };
-
-const SRGB_CURVE: CurveSpec = {
-  kind: 'para',
-  type: 3,
-  params: [2.4, 1 / 1.055, 0.055 / 1.055, 1 / 12.92, 0.04045],
-};
-const power = (gamma: number): CurveSpec => ({ kind: 'para', type: 0, params: [gamma] });
-
-/** The tone curves written to the profiles. Spaces without an entry use the sRGB curve. */
-const RGB_SPACE_CURVES: Readonly<Record<string, CurveSpec>> = {
-  srgb: SRGB_CURVE,
-  p3: SRGB_CURVE,
-  monitor: SRGB_CURVE,
-  rec709: power(2.4),
-  rec2020: power(2.4),
-  wide: power(2.2),
-  mac18: power(1.8),
-};
-
-export const rgbSpaceCurve = (key: string): CurveSpec => RGB_SPACE_CURVES[key] ?? SRGB_CURVE;
-
-const matrices = new Map<string, Matrix3>();
-
-/**
- * Returns the matrix from linear channels to XYZ, relative to the space's own white point. Defaults to sRGB
- * for unknown spaces.
- */
-export function rgbSpaceMatrix(key: string): Matrix3 {
-  const known = Object.hasOwn(RGB_SPACES, key) ? key : 'srgb';
-  let matrix = matrices.get(known);
-  if (!matrix) {
-    const { primaries, white } = RGB_SPACES[known];
-    matrices.set(known, (matrix = nativeRgbMatrix(primaries, white)));
-  }
-  return matrix;
-}
 
 /** A built-in gray space. Maps gray values, where 1 is white, to luminance. */
 export interface GraySpace {

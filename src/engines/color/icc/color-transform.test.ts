@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { writeGrayProfile, writePressProfile, writeRgbProfile } from './built-in-profiles';
 import { deltaE76, xyzToLab } from './color-math';
-import { RGB_SPACES, rgbSpaceCurve } from './color-spaces';
+import { RGB_SPACES } from './color-spaces';
 import { buildTransform, chainTransforms } from './color-transform';
 import { type CurveSpec, makeCurve } from './icc-curve';
 import type { IccTag } from './icc-profile';
@@ -13,9 +13,9 @@ import { readIccProfile } from './read-profile';
 import { writeIccProfile } from './write-profile';
 
 const rgbModel = (key: string, version?: number) => {
-  const { label, primaries, white } = RGB_SPACES[key];
+  const { label, primaries, white, curve } = RGB_SPACES[key];
   return buildProfileModel(
-    readIccProfile(writeRgbProfile(label, primaries, white, rgbSpaceCurve(key), version)),
+    readIccProfile(writeRgbProfile(label, primaries, white, curve, version)),
     key,
   );
 };

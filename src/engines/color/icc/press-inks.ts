@@ -1,5 +1,6 @@
+import { decodeSrgb, encodeSrgb } from '../../../base/srgb-curve';
 import { hexToRgb } from '../../paint/color';
-import { decodeSrgb, encodeSrgb, unit } from './color-math';
+import { unit } from './color-math';
 import { type Overprints, overprintsOf, printDots } from './overprints';
 import {
   BLACK_GENERATION,

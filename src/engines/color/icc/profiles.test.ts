@@ -1,14 +1,13 @@
 import { describe, expect, test } from 'vitest';
 import { ICC_PROFILE_TEXT, writeGrayProfile, writeRgbProfile } from './built-in-profiles';
-import { RGB_SPACES, rgbSpaceCurve } from './color-spaces';
+import { RGB_SPACES } from './color-spaces';
 import { makeCurve } from './icc-curve';
 import type { Clut, IccTag } from './icc-profile';
 import { readIccProfile } from './read-profile';
 import { writeIccProfile } from './write-profile';
 
-const { label, primaries, white } = RGB_SPACES.srgb;
-const srgbBytes = (version?: number) =>
-  writeRgbProfile(label, primaries, white, rgbSpaceCurve('srgb'), version);
+const { label, primaries, white, curve } = RGB_SPACES.srgb;
+const srgbBytes = (version?: number) => writeRgbProfile(label, primaries, white, curve, version);
 
 /** Writes a profile that only has these tags. */
 const bytesWith = (tags: [string, IccTag][], version = 2) =>

@@ -1,6 +1,6 @@
 import { Emitter } from '../../../base/emitter';
 import { writeGrayProfile, writePressProfile, writeRgbProfile } from '../icc/built-in-profiles';
-import { GRAY_PROFILES, RGB_SPACES, rgbSpaceCurve } from '../icc/color-spaces';
+import { GRAY_PROFILES, RGB_SPACES } from '../icc/color-spaces';
 import { type IccProfile, IccProfileError } from '../icc/icc-profile';
 import { LAB_PROFILE_MODEL } from '../icc/plain-models';
 import { PRESS_MODELS } from '../icc/press-models';
@@ -78,9 +78,9 @@ function registerBuiltinProfiles(): void {
       bytes: write,
       model: () => ({ ...buildProfileModel(readIccProfile(profileBytes(id)!), `builtin:${id}`), name }),
     });
-  for (const [id, { label, primaries, white }] of Object.entries(RGB_SPACES))
+  for (const [id, { label, primaries, white, curve }] of Object.entries(RGB_SPACES))
     addWritten(id, label, { kind: 'RGB', deviceClass: 'mntr' }, () =>
-      writeRgbProfile(label, primaries, white, rgbSpaceCurve(id)),
+      writeRgbProfile(label, primaries, white, curve),
     );
   for (const [id, { label, deviceClass }] of Object.entries(GRAY_PROFILES))
     addWritten(id, label, { kind: 'Gray', deviceClass }, () => writeGrayProfile(id));

@@ -1,3 +1,4 @@
+import { decodeSrgb, encodeSrgb } from '../../../base/srgb-curve';
 import type { Rect } from '../../../core/geometry/types';
 import { copyPlane, newPlane } from '../plane-memory';
 
@@ -33,11 +34,8 @@ const STEPS = 1024;
  * Lookup tables for gamma curves, with linear interpolation between the entries. The second one is indexed by
  * the square root, as it is steep at the start.
  */
-const toLight = curve(value => (value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4));
-const fromLight = curve(root => {
-  const value = root * root;
-  return value <= 0.0031308 ? 12.92 * value : 1.055 * value ** (1 / 2.4) - 0.055;
-});
+const toLight = curve(decodeSrgb);
+const fromLight = curve(root => encodeSrgb(root * root));
 
 function curve(valueAt: (share: number) => number): Float32Array {
   return Float32Array.from({ length: STEPS + 2 }, (_, i) => valueAt(Math.min(1, i / STEPS)));

@@ -1,3 +1,4 @@
+import { decodeSrgb } from '../../../base/srgb-curve';
 import type { Solid, SolidMaterial } from './collect-solids';
 
 const [FLOAT, UNSIGNED_INT] = [5126, 5125];
@@ -110,15 +111,11 @@ function materialRecord(
   return {
     name: `Material ${number}`,
     pbrMetallicRoughness: {
-      baseColorFactor: [...color.map(linear), opacity],
+      baseColorFactor: [...color.map(decodeSrgb), opacity],
       metallicFactor: metallic,
       roughnessFactor: roughness,
     },
     ...(opacity < 1 && { alphaMode: 'BLEND' }),
     ...(doubleSided && { doubleSided }),
   };
-}
-
-function linear(channel: number): number {
-  return channel <= 0.04045 ? channel / 12.92 : ((channel + 0.055) / 1.055) ** 2.4;
 }
