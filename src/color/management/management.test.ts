@@ -125,7 +125,7 @@ describe('a loaded profile', () => {
     const off = profileEvents.on('change', id => void heard.push(id));
     const bytes = inputOnlyCmyk();
     const entry = registerProfile(bytes, { source: 'embedded' });
-    expect(entry).toMatchObject({ kind: 'CMYK', name: 'Scanner', classLabel: 'Input', version: '2.1' });
+    expect(entry).toMatchObject({ kind: 'CMYK', name: 'Scanner', deviceClass: 'scnr', version: '2.1' });
     expect(profileOptions('CMYK').at(-1)).toEqual([entry.id, 'Scanner (from a document)']);
     expect(listProfiles('CMYK', { outputOnly: true })).not.toContain(entry);
     expect(registerProfile(bytes.slice().buffer)).toBe(entry);

@@ -2,7 +2,6 @@ import type { IccProfile } from '../../engines/color/icc/icc-profile';
 import { readIccProfile } from '../../engines/color/icc/read-profile';
 import type { ProfileKind } from '../../engines/color/profiles/known-profiles';
 import {
-  CLASS_LABELS,
   listProfiles,
   type ProfileEntry,
   type ProfileSource,
@@ -105,6 +104,16 @@ function parsedProfile(entry: ProfileEntry): IccProfile | null {
   const bytes = entry.parsed ? null : entry.bytes();
   return entry.parsed ?? (bytes && readIccProfile(bytes));
 }
+
+const CLASS_LABELS: Readonly<Record<string, string>> = {
+  scnr: 'Input',
+  mntr: 'Display',
+  prtr: 'Output',
+  link: 'Device Link',
+  spac: 'Color Space',
+  abst: 'Abstract',
+  nmcl: 'Named Color',
+};
 
 const TABLES = ['A2B0', 'A2B1', 'A2B2', 'B2A0', 'B2A1', 'B2A2'];
 

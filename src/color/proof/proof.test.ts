@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { drawing } from '../../../test/fixtures/drawing';
 import { Preferences } from '../../core/document/preferences';
-import { pressCmykToRgb, withoutBlack } from '../../engines/color/icc/press-inks';
+import { inkReflectance, pressStateOf, withoutBlack } from '../../engines/color/icc/press-inks';
 import { colorTransform, proofTransform } from '../../engines/color/profiles/profile-transforms';
 import { inkModelOf } from '../separations/ink-model';
 import { fitColorFilter } from './fit-color-filter';
@@ -31,7 +31,7 @@ test('a print shows what the press makes of a color, and each plate its own ink'
   expect(Math.max(...shown({}, 0, 0, 0))).toBeLessThan(8);
   const [c, m, y, k] = inks.convert([0.2, 0.4, 0.6]);
   const { blackRel } = inkModelOf('coatedWeb');
-  const printed = pressCmykToRgb('coatedWeb', [c, m, y, k]);
+  const printed = inkReflectance(pressStateOf('coatedWeb'), [c, m, y, k]);
   const wanted = printed.map((value, t) => 255 * withoutBlack(value, blackRel[t]));
   shown({}, 51, 102, 153).forEach((value, t) => {
     expect(Math.abs(value - wanted[t])).toBeLessThan(4);

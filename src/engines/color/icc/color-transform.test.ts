@@ -14,10 +14,7 @@ import { writeIccProfile } from './write-profile';
 
 const rgbModel = (key: string, version?: number) => {
   const { label, primaries, white, curve } = RGB_SPACES[key];
-  return buildProfileModel(
-    readIccProfile(writeRgbProfile(label, primaries, white, curve, version)),
-    key,
-  );
+  return buildProfileModel(readIccProfile(writeRgbProfile(label, primaries, white, curve, version)), key);
 };
 const srgb = rgbModel('srgb');
 
@@ -140,7 +137,7 @@ describe('profiles that have only a part of what others have', () => {
 describe('a transform', () => {
   const press = pressProfileModel('coatedWeb');
   const toPress = buildTransform(srgb, press, { intent: 'nonsense', bpc: true });
-  const proof = chainTransforms(toPress, undefined, buildTransform(press, srgb));
+  const proof = chainTransforms(toPress, buildTransform(press, srgb));
 
   test('is named by its profiles, intent and black point compensation', () => {
     expect(proof.key).toBe('srgb>press:coatedWeb|relative|1»press:coatedWeb>srgb|relative|0');

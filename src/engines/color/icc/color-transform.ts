@@ -79,23 +79,25 @@ export function transformKey(
   return `${source.key}>${destination.key}|${intentOf(intent)}|${bpc ? 1 : 0}`;
 }
 
-/** Combines several transforms in sequence. Missing ones are skipped. */
-export function chainTransforms(...members: (ColorTransform | null | undefined)[]): ColorTransform {
-  const transforms = members.filter(member => !!member);
-  const steps = transforms.map(each => (each.grid ? (each.fast as ColorFunction) : each.convert));
+/** Returns the key of `chainTransforms`. */
+export function chainKey(first: ColorTransform, second: ColorTransform): string {
+  return `${first.key}»${second.key}`;
+}
+
+/** Combines two transforms in sequence. */
+export function chainTransforms(first: ColorTransform, second: ColorTransform): ColorTransform {
+  const [convertFirst, convertSecond] = [first, second].map(each =>
+    each.grid ? (each.fast as ColorFunction) : each.convert,
+  );
   const chain = makeTransform({
-    key: transforms.map(each => each.key).join('»'),
-    nIn: transforms[0]?.nIn ?? 0,
-    nOut: transforms.at(-1)?.nOut ?? 0,
-    convert: values => {
-      let result = values as number[];
-      for (const step of steps) result = step(result);
-      return result;
-    },
+    key: chainKey(first, second),
+    nIn: first.nIn,
+    nOut: second.nOut,
+    convert: values => convertSecond(convertFirst(values)),
   });
   const { prepare } = chain;
   chain.prepare = async n => {
-    for (const each of transforms) if (each.grid) await each.prepare();
+    for (const each of [first, second]) if (each.grid) await each.prepare();
     return prepare(n);
   };
   return chain;

@@ -75,23 +75,17 @@ export type IccTag =
 export interface IccProfile {
   bytes: Uint8Array<ArrayBuffer>;
   size: number;
-  version: { major: number; minor: number; bugfix: number; text: string };
+  version: { major: number; text: string };
   /** Signatures include trailing spaces. */
   deviceClass: string;
   colorSpace: string;
   /** The profile connection space, `XYZ ` or `Lab `. */
   pcs: string;
   channels: number;
-  intent: number;
-  illuminant: Triple;
-  creator: string;
-  /** Hexadecimal, or empty. */
-  id: string;
   tags: ReadonlyMap<string, IccTag>;
   description: string;
   copyright: string;
   whitePoint?: Triple;
-  blackPoint?: Triple;
 }
 
 /** Returns a tag if it has one of the given kinds. */

@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest';
 import { hexToRgb, rgbToHex } from '../../paint/color';
 import { deltaE76, srgbToXyz, xyzToLab } from './color-math';
-import { inkReflectance, pressCmykOf, pressCmykToRgb, pressRgbToCmyk, pressStateOf } from './press-inks';
-import { PRESS_MODELS } from './press-models';
+import { inkReflectance, pressCmykOf, pressRgbToCmyk, pressStateOf } from './press-inks';
+import { PRESS_MODELS, type PressModel } from './press-models';
 
 const labOf = (rgb: number[]) => xyzToLab(srgbToXyz(rgb));
 const channelsOf = (hex: string) => Object.values(hexToRgb(hex)).map(value => value / 255);
+const colorOf = (press: string, cmyk: readonly number[]) => inkReflectance(pressStateOf(press), cmyk);
 const total = ({ c, m, y, k }: ReturnType<typeof pressCmykOf>) => c + m + y + k;
 
 test('white takes no ink, and black stays within the limits of every press', () => {
@@ -27,11 +28,11 @@ test('a color within reach is printed as it is', () => {
 
 test('inks over each other are as dark as on a real press, and vivid colors get enough of them', () => {
   const hex = (press: string, ...cmyk: number[]) => {
-    const [r, g, b] = pressCmykToRgb(press, cmyk).map(value => Math.round(255 * value));
+    const [r, g, b] = colorOf(press, cmyk).map(value => Math.round(255 * value));
     return rgbToHex({ r, g, b });
   };
   expect(['coatedWeb', 'coatedSheet'].map(press => hex(press, 1, 1, 0, 0))).toEqual(['#2e3092', '#2e3092']);
-  const { c, m } = pressCmykOf(channelsOf('#3355dd'));
+  const { c, m } = pressCmykOf(channelsOf('#3355dd'), 'coatedWeb');
   expect(c).toBeGreaterThan(80);
   expect(m).toBeGreaterThan(40);
   // Ideal inks absorb exactly one channel each.
@@ -47,7 +48,7 @@ test('tints look as they were measured on coated paper, and light colors are pri
     [[0, 0, 0, 0.5], '#9f9f9e'],
   ] as const)
     expect(
-      deltaE76(labOf(pressCmykToRgb('coatedSheet', cmyk)), labOf(channelsOf(measured))),
+      deltaE76(labOf(colorOf('coatedSheet', cmyk)), labOf(channelsOf(measured))),
       measured,
     ).toBeLessThan(4);
   for (const [color, c, m, y] of [
@@ -55,7 +56,7 @@ test('tints look as they were measured on coated paper, and light colors are pri
     ['#bcd4f5', 23, 10, 0],
     ['#b8e4e4', 26, 0, 11],
   ] as const) {
-    const inks = pressCmykOf(channelsOf(color));
+    const inks = pressCmykOf(channelsOf(color), 'coatedWeb');
     expect(Math.max(Math.abs(inks.c - c), Math.abs(inks.m - m), Math.abs(inks.y - y)), color).toBeLessThan(8);
   }
 });
@@ -63,7 +64,7 @@ test('tints look as they were measured on coated paper, and light colors are pri
 test('black generation decides who makes gray', () => {
   const gray = [0.5, 0.5, 0.5];
   expect(pressCmykOf(gray, 'basic')).toMatchObject({ c: 0, m: 0, y: 0 });
-  const blackOf = (bg: string, value: number) =>
+  const blackOf = (bg: PressModel['bg'], value: number) =>
     pressCmykOf([value, value, value], { ...PRESS_MODELS.coatedWeb, bg }).k;
   expect([blackOf('none', 0), blackOf('none', 0.5)]).toEqual([0, 0]);
   expect([blackOf('light', 0.6) > 0, blackOf('light', 0.5) > 0]).toEqual([false, true]);

@@ -45,7 +45,7 @@ function makeState(model: PressModel): PressState {
     paper: hexToChannels(model.paper),
     inks,
     overprints: overprintsOf(printed => solidColor(model, printed)),
-    start: Object.hasOwn(BLACK_GENERATION, model.bg) ? BLACK_GENERATION[model.bg].start : 0.2,
+    start: BLACK_GENERATION[model.bg],
     richBlack: [rest, rest, rest, model.kmax],
     blackRel: [0, 0, 0],
   };
@@ -128,15 +128,10 @@ const darkness = (target: Three, fitted: Three): number =>
   Math.max(0, target[1] - fitted[1]) +
   Math.max(0, target[2] - fitted[2]);
 
-/** Returns the sRGB color of inks relative to the paper. Channels are from 0 to 1. */
-export function pressCmykToRgb(press: string | PressModel, cmyk: ArrayLike<number>): Three {
-  return inkReflectance(pressStateOf(press), cmyk);
-}
-
 /** Returns the inks that print a color, in percent. */
 export function pressCmykOf(
   rgb: ArrayLike<number>,
-  press: string | PressModel = 'coatedWeb',
+  press: string | PressModel,
 ): { c: number; m: number; y: number; k: number } {
   const [c, m, y, k] = pressRgbToCmyk(pressStateOf(press), rgb).map(value => value * 100);
   return { c, m, y, k };

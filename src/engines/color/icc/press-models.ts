@@ -19,13 +19,7 @@ export const PROCESS_INK_NAMES: Readonly<Record<ProcessInk, string>> = {
 export const LEAST_INK = 0.005;
 
 /** The darkness from 0 to 1 above which black ink replaces the other three. */
-export const BLACK_GENERATION: Readonly<Record<string, { label: string; start: number }>> = {
-  none: { label: 'None', start: 2 },
-  light: { label: 'Light', start: 0.45 },
-  medium: { label: 'Medium', start: 0.2 },
-  heavy: { label: 'Heavy', start: 0 },
-  max: { label: 'Maximum', start: -1 },
-};
+export const BLACK_GENERATION = { none: 2, light: 0.45, medium: 0.2, heavy: 0, max: -1 };
 
 /** Overlapping inks, in the order of `PROCESS_INKS`. */
 export type Overprint = ('cm' | 'cy' | 'my' | 'cmy') | ('ck' | 'mk' | 'yk' | 'cmk' | 'cyk' | 'myk' | 'cmyk');
@@ -47,8 +41,7 @@ export interface PressModel {
   til: number;
   /** The maximum coverage of black ink, from 0 to 1. */
   kmax: number;
-  /** A key of `BLACK_GENERATION`. */
-  bg: string;
+  bg: keyof typeof BLACK_GENERATION;
 }
 
 /** In menu order. */

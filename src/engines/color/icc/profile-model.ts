@@ -32,8 +32,7 @@ export interface ProfileModel {
   version: number;
   mediaWhite: Triple;
   profile?: IccProfile;
-  /** Whether the profile converts with a matrix and curves. */
-  matrixShaper?: boolean;
+  /** The matrix from linear RGB to XYZ, for profiles with a matrix and curves. */
   matrix?: Matrix3;
   lutBased?: boolean;
   toPcs(intent: RenderingIntent): ColorFunction | undefined;
@@ -55,7 +54,7 @@ interface Directions {
 const TABLE_OF_INTENT = { perceptual: 0, relative: 1, saturation: 2, absolute: 1 };
 
 /** Creates the conversions of a profile. Throws if it has none. */
-export function buildProfileModel(profile: IccProfile, key?: string): ProfileModel {
+export function buildProfileModel(profile: IccProfile, key: string): ProfileModel {
   const { colorSpace, channels, deviceClass, description, version, whitePoint } = profile;
   const shaper = matrixShaper(profile);
   const plain: Directions | undefined = shaper ?? grayCurve(profile);
@@ -75,7 +74,7 @@ export function buildProfileModel(profile: IccProfile, key?: string): ProfileMod
     return made[prefix].get(table);
   };
   return {
-    key: key ?? `icc:${profile.id || profile.size}:${description}`,
+    key,
     name: description,
     colorSpace,
     channels,
@@ -83,7 +82,7 @@ export function buildProfileModel(profile: IccProfile, key?: string): ProfileMod
     version: version.major,
     mediaWhite: deviceClass === 'mntr' ? D50_WHITE : (whitePoint ?? D50_WHITE),
     profile,
-    ...(shaper && { matrixShaper: true, matrix: shaper.matrix }),
+    matrix: shaper?.matrix,
     lutBased,
     toPcs: intent => direction('A2B', intent),
     fromPcs: intent => direction('B2A', intent),

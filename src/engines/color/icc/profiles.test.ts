@@ -90,8 +90,8 @@ describe('a written profile', () => {
     expect(new Set(curves.map(({ offset }) => offset)).size).toBe(1);
     const profile = readIccProfile(bytes);
     expect(profile.tags.get('rTRC')).toBe(profile.tags.get('bTRC'));
+    expect(String.fromCharCode(...bytes.subarray(80, 84))).toBe('tsRy');
     expect(profile).toMatchObject({
-      creator: 'tsRy',
       description: label,
       copyright: ICC_PROFILE_TEXT,
       version: { major: 2, text: '2.1' },

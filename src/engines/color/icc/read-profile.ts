@@ -1,6 +1,5 @@
 import { ICC_COLOR_SPACES, type IccProfile, IccProfileError, type IccTag, tagOf } from './icc-profile';
-import type { Triple } from './matrix3';
-import { readSignature, readTag, readTriple } from './read-tag';
+import { readSignature, readTag } from './read-tag';
 
 const SMALLEST = 132;
 const MOST_TAGS = 1000;
@@ -23,7 +22,6 @@ export function readIccProfile(data: Uint8Array | ArrayBuffer): IccProfile {
 
   const tags = readTags(bytes, header.getUint32(128));
   const described = { tags };
-  const id = [...given.subarray(84, 100)].map(byte => byte.toString(16).padStart(2, '0')).join('');
   return {
     bytes,
     size: bytes.length,
@@ -32,15 +30,10 @@ export function readIccProfile(data: Uint8Array | ArrayBuffer): IccProfile {
     colorSpace,
     pcs: readSignature(header, 20),
     channels: ICC_COLOR_SPACES[colorSpace],
-    intent: header.getUint32(64) & 3,
-    illuminant: readTriple(header, 68),
-    creator: readSignature(header, 80),
-    id: /[^0]/.test(id) ? id : '',
     tags,
     description: tagOf(described, 'desc', 'text')?.text || 'Unnamed profile',
     copyright: tagOf(described, 'cprt', 'text')?.text ?? '',
-    whitePoint: firstXyz(tags, 'wtpt'),
-    blackPoint: firstXyz(tags, 'bkpt'),
+    whitePoint: tagOf(described, 'wtpt', 'XYZ')?.values[0],
   };
 }
 
@@ -51,11 +44,7 @@ function readVersion(bytes: Uint8Array): IccProfile['version'] {
   const major = bytes[8];
   const minor = bytes[9] >> 4;
   const bugfix = bytes[9] & 15;
-  return { major, minor, bugfix, text: `${major}.${minor}${bugfix ? `.${bugfix}` : ''}` };
-}
-
-function firstXyz(tags: ReadonlyMap<string, IccTag>, signature: string): Triple | undefined {
-  return tagOf({ tags }, signature, 'XYZ')?.values[0];
+  return { major, text: `${major}.${minor}${bugfix ? `.${bugfix}` : ''}` };
 }
 
 function readTags(bytes: Uint8Array, count: number): Map<string, IccTag> {

@@ -45,7 +45,7 @@ function readFixed(data: DataView, at: number, count: number): number[] {
   return Array.from({ length: count }, (_, i) => data.getInt32(at + 4 * i) / 65536);
 }
 
-export function readTriple(data: DataView, at: number): Triple {
+function readTriple(data: DataView, at: number): Triple {
   return readFixed(data, at, 3) as unknown as Triple;
 }
 

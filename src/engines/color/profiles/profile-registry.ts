@@ -27,7 +27,6 @@ export interface ProfileEntry {
   press?: string;
   /** Only defined for loaded profiles. */
   version?: string;
-  classLabel?: string;
   parsed?: IccProfile;
 }
 
@@ -42,16 +41,6 @@ export const profileEvents = new Emitter<ProfileEvents>();
 
 /** In order of registration. */
 const profileRegistry = new Map<string, ProfileEntry>();
-
-export const CLASS_LABELS: Readonly<Record<string, string>> = {
-  scnr: 'Input',
-  mntr: 'Display',
-  prtr: 'Output',
-  link: 'Device Link',
-  spac: 'Color Space',
-  abst: 'Abstract',
-  nmcl: 'Named Color',
-};
 
 const KINDS: Readonly<Record<string, ProfileKind>> = { GRAY: 'Gray' };
 
@@ -153,7 +142,6 @@ export function registerProfile(
     bytes: () => bytes,
     model: () => model,
     version: parsed.version.text,
-    classLabel: CLASS_LABELS[deviceClass] ?? deviceClass,
     parsed,
   };
   profileRegistry.set(id, entry);

@@ -2,6 +2,7 @@ import { keepLatest } from '../../../base/keep-latest';
 import {
   buildTransform,
   type ColorTransform,
+  chainKey,
   chainTransforms,
   type TransformOptions,
   transformKey,
@@ -96,5 +97,5 @@ export function proofTransform(
   const there = colorTransform(source, id, { intent, bpc });
   if (!there || !back) return null;
   // Cached as a whole, since its lookup table takes long to compute.
-  return chains.get(`${there.key}»${back.key}`, () => chainTransforms(there, back));
+  return chains.get(chainKey(there, back), () => chainTransforms(there, back));
 }
