@@ -200,7 +200,10 @@ export function labDistance(a: Lab, b: Lab): number {
   return Math.sqrt((a.l - b.l) ** 2 + (a.a - b.a) ** 2 + (a.b - b.b) ** 2);
 }
 
-/** Returns a function that finds the most similar color of a palette, in lower case. */
+/**
+ * Returns a function that finds the most similar color of a palette, in lower case. With an empty palette, it
+ * returns the color unchanged.
+ */
 export function colorMatcher(palette: readonly string[]): (hex: string) => string {
   const entries = palette.map(entry => ({ hex: entry.toLowerCase(), lab: hexToLab(entry) }));
   return hex => {
@@ -216,11 +219,6 @@ export function colorMatcher(palette: readonly string[]): (hex: string) => strin
     }
     return nearest;
   };
-}
-
-/** Returns the most similar color of a palette in lower case, or `hex` if the palette is empty. */
-export function nearestColor(hex: string, palette: readonly string[]): string {
-  return colorMatcher(palette)(hex);
 }
 
 /**

@@ -1,6 +1,7 @@
+import { roundTo } from '../../base/numbers';
 import type { AppearanceItem } from '../../core/document/node';
 import type { FreeformPaint, GradientPaint, Paint } from '../../core/document/paint-types';
-import { hasGradientVector, isGradientPaint } from './gradient';
+import { angleOfVector, hasGradientVector, isGradientPaint } from './gradient';
 
 /**
  * Returns a paint for other objects. A gradient with a fixed position is changed to fit its object, and keeps
@@ -10,8 +11,7 @@ export function fittingPaint<P extends Paint | null | undefined>(paint: P): P {
   if (paint?.type === 'freeform' && paint.frame) return fittingFreeform(paint) as P;
   if (!isGradientPaint(paint) || !hasGradientVector(paint)) return paint;
   const { x1, y1, x2, y2, ...rest } = paint as GradientPaint & Record<'x1' | 'y1' | 'x2' | 'y2', number>;
-  const angle = Math.round((-Math.atan2(y2 - y1, x2 - x1) * 180_000) / Math.PI) / 1000 + 0;
-  return { ...rest, angle } as P;
+  return { ...rest, angle: roundTo(angleOfVector(x2 - x1, y2 - y1), 3) } as P;
 }
 
 /** Keeps points on the side where they are seen, also if the object was mirrored. */

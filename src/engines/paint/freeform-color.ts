@@ -1,4 +1,4 @@
-import { clamp } from '../../base/numbers';
+import { clamp, lerp } from '../../base/numbers';
 import type { FreeformPaint } from '../../core/document/paint-types';
 import { hexToRgb, type Rgb, rgbToHex } from './color';
 
@@ -15,7 +15,7 @@ interface PreparedPoint extends Rgba {
 }
 
 /** A freeform gradient prepared for many lookups. */
-export interface PreparedFreeform {
+interface PreparedFreeform {
   /** Points that aren't on a line. */
   free: readonly PreparedPoint[];
   segments: readonly (readonly [PreparedPoint, PreparedPoint])[];
@@ -24,14 +24,13 @@ export interface PreparedFreeform {
 /** Left, top, right, and bottom as fractions of the object's frame. */
 export type FrameRect = readonly [left: number, top: number, right: number, bottom: number];
 
-const WHOLE_FRAME: FrameRect = [0, 0, 1, 1];
 const TRANSPARENT: Readonly<Rgba> = { r: 0, g: 0, b: 0, a: 0 };
 
 /**
  * Prepares a freeform gradient. Only the lines mode has segments. Segments with missing or equal points are
  * skipped.
  */
-function freeformEvaluator(paint: FreeformPaint): PreparedFreeform {
+function prepareFreeform(paint: FreeformPaint): PreparedFreeform {
   const points = paint.points.map(({ x, y, color, opacity = 1, spread = 0 }) => ({
     x,
     y,
@@ -55,7 +54,7 @@ function freeformEvaluator(paint: FreeformPaint): PreparedFreeform {
  * are weighted by the inverse square of their distance. Within its spread, a point or line has its pure
  * color.
  */
-function freeformColorAt({ free, segments }: PreparedFreeform, u: number, v: number, aspect: number): Rgba {
+function colorAt({ free, segments }: PreparedFreeform, u: number, v: number, aspect: number): Rgba {
   // Measures distances as in the document, as fractions of the frame's diagonal.
   const across = Math.sqrt(aspect);
   const down = 1 / across;
@@ -79,27 +78,28 @@ function freeformColorAt({ free, segments }: PreparedFreeform, u: number, v: num
     const square = dx * dx + dy * dy;
     const t = square ? clamp(((x - x0) * dx + (y - y0) * dy) / square, 0, 1) : 0;
     const away = Math.hypot(x0 + dx * t - x, y0 + dy * t - y) / diagonal;
-    const d = Math.max(0, away - between(from.spread, to.spread, t));
+    const d = Math.max(0, away - lerp(from.spread, to.spread, t));
     if (d < 1e-6) {
       return {
-        r: between(from.r, to.r, t),
-        g: between(from.g, to.g, t),
-        b: between(from.b, to.b, t),
-        a: between(from.a, to.a, t),
+        r: lerp(from.r, to.r, t),
+        g: lerp(from.g, to.g, t),
+        b: lerp(from.b, to.b, t),
+        a: lerp(from.a, to.a, t),
       };
     }
     const weight = 1 / (d * d);
-    r += between(from.r, to.r, t) * weight;
-    g += between(from.g, to.g, t) * weight;
-    b += between(from.b, to.b, t) * weight;
-    a += between(from.a, to.a, t) * weight;
+    r += lerp(from.r, to.r, t) * weight;
+    g += lerp(from.g, to.g, t) * weight;
+    b += lerp(from.b, to.b, t) * weight;
+    a += lerp(from.a, to.a, t) * weight;
     weights += weight;
   }
   return weights ? { r: r / weights, g: g / weights, b: b / weights, a: a / weights } : { ...TRANSPARENT };
 }
 
-export function freeformColorAtPaint(paint: FreeformPaint, u: number, v: number, aspect = 1): Rgba {
-  return freeformColorAt(freeformEvaluator(paint), u, v, aspect);
+/** Returns the color at a single position. */
+export function freeformColorAt(paint: FreeformPaint, u: number, v: number, aspect: number): Rgba {
+  return colorAt(prepareFreeform(paint), u, v, aspect);
 }
 
 /** Renders a part of the frame as RGBA pixels. */
@@ -107,17 +107,17 @@ export function rasterizeFreeform(
   paint: FreeformPaint,
   width: number,
   height: number,
-  aspect = 1,
-  [left, top, right, bottom]: FrameRect = WHOLE_FRAME,
+  aspect: number,
+  [left, top, right, bottom]: FrameRect,
 ): Uint8ClampedArray<ArrayBuffer> {
   const pixels = new Uint8ClampedArray(4 * width * height);
-  const prepared = freeformEvaluator(paint);
+  const prepared = prepareFreeform(paint);
   let at = 0;
   for (let row = 0; row < height; row++) {
     const v = top + ((row + 0.5) / height) * (bottom - top);
     for (let column = 0; column < width; column++) {
       const u = left + ((column + 0.5) / width) * (right - left);
-      const { r, g, b, a } = freeformColorAt(prepared, u, v, aspect);
+      const { r, g, b, a } = colorAt(prepared, u, v, aspect);
       pixels[at++] = r;
       pixels[at++] = g;
       pixels[at++] = b;
@@ -139,8 +139,4 @@ export function freeformAverageColor({ points }: FreeformPaint): string {
   }
   const count = points.length || 1;
   return rgbToHex({ r: sum.r / count, g: sum.g / count, b: sum.b / count });
-}
-
-function between(from: number, to: number, t: number): number {
-  return from + (to - from) * t;
 }

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { FreeformPaint } from '../../core/document/paint-types';
 import { addFreeformPoint, insertFreeformPoint, removeFreeformPoint } from './freeform';
-import { freeformColorAtPaint, rasterizeFreeform } from './freeform-color';
+import { freeformColorAt, rasterizeFreeform } from './freeform-color';
 
 const point = (x: number, color: string, spread = 0) => ({ x, y: 0.5, color, spread });
 const paint = (lines?: number[][]): FreeformPaint => ({
@@ -23,7 +23,7 @@ describe('lines through color points', () => {
       ],
     ],
   ])('a new point after point %i gives %j', (after, lines) => {
-    expect(addFreeformPoint(paint([[0, 1, 2]]), 0.2, 2, '#123456', { after }).paint.lines).toEqual(lines);
+    expect(addFreeformPoint(paint([[0, 1, 2]]), 0.2, 2, '#123456', after).paint.lines).toEqual(lines);
   });
 
   it('keep their points in order when one comes or goes', () => {
@@ -39,15 +39,15 @@ describe('lines through color points', () => {
 describe('the color of a place', () => {
   it('is that of a point on it and within its spread', () => {
     const spread = { ...paint(), points: [point(0.5, '#102030', 0.3), point(0.5, '#ffffff')] };
-    expect(freeformColorAtPaint(spread, 0.6, 0.5, 4)).toEqual({ r: 16, g: 32, b: 48, a: 1 });
+    expect(freeformColorAt(spread, 0.6, 0.5, 4)).toEqual({ r: 16, g: 32, b: 48, a: 1 });
   });
 
   it('runs along lines, whose points are no colors of their own any more', () => {
-    const color = freeformColorAtPaint(paint([[0, 2]]), 0.25, 0.5);
+    const color = freeformColorAt(paint([[0, 2]]), 0.25, 0.5, 1);
     expect(color).toEqual({ r: 191.25, g: 0, b: 63.75, a: 1 });
   });
 
   it('is nothing without points', () => {
-    expect([...rasterizeFreeform({ ...paint(), points: [] }, 1, 1)]).toEqual([0, 0, 0, 0]);
+    expect([...rasterizeFreeform({ ...paint(), points: [] }, 1, 1, 1, [0, 0, 1, 1])]).toEqual([0, 0, 0, 0]);
   });
 });

@@ -22,7 +22,7 @@ export function addFreeformPoint(
   u: number,
   v: number,
   color: string,
-  { after }: { after?: number } = {},
+  after: number | undefined,
 ): PointEdit {
   const index = paint.points.length;
   const points = [...paint.points, { x: clamp(u, 0, 1), y: clamp(v, 0, 1), color, spread: 0 }];
@@ -75,11 +75,6 @@ export function removeFreeformPoint(paint: FreeformPaint, index: number): Freefo
     .map(line => line.flatMap(i => (i === index ? [] : i > index ? i - 1 : i)))
     .filter(line => line.length > 1);
   return { ...paint, points, lines };
-}
-
-/** Changes the mode. Points mode keeps the lines, so that they return with lines mode. */
-export function setFreeformMode(paint: FreeformPaint, mode: FreeformPaint['mode']): FreeformPaint {
-  return { ...paint, mode: mode === 'lines' ? 'lines' : 'points' };
 }
 
 function joinedLines(lines: number[][], after: number, added: number): number[][] {

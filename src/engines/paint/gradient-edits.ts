@@ -9,7 +9,7 @@ import type {
 import { cosDegrees, sinDegrees } from '../../core/geometry/matrix';
 import { chosenColor } from './chosen-color';
 import { fittingPaint } from './fitting-paint';
-import { gradientColorAt, hasGradientVector, sortStops } from './gradient';
+import { angleOfVector, gradientColorAt, hasGradientVector, sortStops } from './gradient';
 
 /** A changed gradient, and the index of the changed stop or -1. */
 export interface StopEdit<P extends GradientPaint = GradientPaint> {
@@ -97,7 +97,7 @@ export function reverseGradient<P extends GradientPaint>(paint: P): P {
 /** Returns the direction in degrees, counterclockwise on screen. A vector takes precedence over the angle. */
 export function gradientAngle(paint: GradientPaint): number {
   if (!hasGradientVector(paint)) return paint.angle ?? 0;
-  return (-Math.atan2(paint.y2 - paint.y1, paint.x2 - paint.x1) * 180) / Math.PI + 0;
+  return angleOfVector(paint.x2 - paint.x1, paint.y2 - paint.y1);
 }
 
 /** Limits an angle to (−180, 180] and rounds it to a thousandth. */

@@ -14,8 +14,6 @@ import { isFullBlack } from './chosen-color';
 import { colorConverter, hexToRgb, mixColors, type PixelConverter, pixelConverter, rgbToHex } from './color';
 import { inksBetween, inksOf } from './named-inks';
 
-export { mixColors as mixHex } from './color';
-
 /** The start and end of a gradient, and their distance `r`. A radial gradient starts at its center. */
 export interface GradientGeometry {
   x1: number;
@@ -215,6 +213,11 @@ export function hasGradientVector<P extends GradientPaint>(
   return typeof paint.x1 === 'number';
 }
 
+/** Returns the direction of a vector in degrees, counterclockwise on screen. */
+export function angleOfVector(dx: number, dy: number): number {
+  return (-Math.atan2(dy, dx) * 180) / Math.PI + 0;
+}
+
 /** Returns the unit vector of a gradient's angle, which is counterclockwise on screen. */
 function gradientDirection({ angle = 0 }: GradientPaint): Point {
   return { x: cosDegrees(angle), y: 0 - sinDegrees(angle) };
@@ -224,7 +227,7 @@ function gradientDirection({ angle = 0 }: GradientPaint): Point {
 export function turnGradient<P extends GradientPaint>(paint: P, matrix: Readonly<Matrix>): P {
   const { x: u, y: v } = gradientDirection(paint);
   const { x, y } = applyLinear(matrix, u, v);
-  const angle = (Math.atan2(-y, x) * 180) / Math.PI;
+  const angle = angleOfVector(x, y);
   return Math.abs(angle - (paint.angle ?? 0)) % 360 < 1e-9 ? paint : { ...paint, angle };
 }
 

@@ -1,6 +1,8 @@
+import { roundTo } from '../../base/numbers';
 import type { GradientPaint, GradientStop, RadialPaint } from '../../core/document/paint-types';
 import { applyLinear, applyMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Point } from '../../core/geometry/types';
+import { angleOfVector } from './gradient';
 
 interface Circle extends Point {
   r: number;
@@ -60,7 +62,7 @@ export function radialGradient(
     y1,
     x2: x1 + vx,
     y2: y1 + vy,
-    ...(Math.abs(aspect - 1) > 1e-4 && { aspect: round(aspect, 5) }),
+    ...(Math.abs(aspect - 1) > 1e-4 && { aspect: roundTo(aspect, 5) }),
   };
 
   const away = applyLinear(matrix, focus.x - cx, focus.y - cy);
@@ -69,9 +71,9 @@ export function radialGradient(
   const distance = Math.hypot(u, v);
   if (distance > 1e-9 && Number.isFinite(distance)) {
     if (distance > INSIDE && !isCone) [u, v] = [(u * INSIDE) / distance, (v * INSIDE) / distance];
-    paint.focal = [round(u, 5), round(v, 5)];
+    paint.focal = [roundTo(u, 5), roundTo(v, 5)];
   }
-  if (focus.r > 0) paint.focalRadius = round(Math.min(1, focus.r / r), 5);
+  if (focus.r > 0) paint.focalRadius = roundTo(Math.min(1, focus.r / r), 5);
   return paint;
 }
 
@@ -96,10 +98,5 @@ function ellipseAxes([a, b, c, d]: Matrix): { longest: number; shortest: number;
 }
 
 function angleOf(dx: number, dy: number): number {
-  return round((-Math.atan2(dy, dx) * 180) / Math.PI, 3) + 0;
-}
-
-function round(value: number, decimals: number): number {
-  const scale = 10 ** decimals;
-  return Math.round(value * scale) / scale;
+  return roundTo(angleOfVector(dx, dy), 3);
 }

@@ -2,7 +2,7 @@ import { isEqual } from '../../base/equal';
 import { clamp } from '../../base/numbers';
 import type { ColorFields, GradientPaint, Paint } from '../../core/document/paint-types';
 import { type ChosenColor, chosenColor, mapInks } from './chosen-color';
-import { hexToRgb, rgbToHex } from './color';
+import { mixColors } from './color';
 import { isGradientPaint } from './gradient';
 import { recolored, updateStop } from './gradient-edits';
 
@@ -11,9 +11,7 @@ type Linkable = Pick<ColorFields, 'swatchId' | 'tint'>;
 /** Mixes a swatch's color with white: 1 or undefined is the full color, 0 is white. */
 export function applyTint(hex: string, tint?: number): string {
   if (tint === undefined || tint >= 1) return hex;
-  const t = clamp(tint, 0, 1);
-  const { r, g, b } = hexToRgb(hex);
-  return rgbToHex({ r: 255 - (255 - r) * t, g: 255 - (255 - g) * t, b: 255 - (255 - b) * t });
+  return mixColors('#ffffff', hex, Math.max(0, tint));
 }
 
 /** Returns a tint of a color, including its inks. */

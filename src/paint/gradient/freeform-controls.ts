@@ -1,11 +1,6 @@
 import type { FreeformPaint, FreeformPoint } from '../../core/document/paint-types';
 import { chosenColor } from '../../engines/paint/chosen-color';
-import {
-  isFreeformPaint,
-  removeFreeformPoint,
-  setFreeformMode,
-  updateFreeformPoint,
-} from '../../engines/paint/freeform';
+import { isFreeformPaint, removeFreeformPoint, updateFreeformPoint } from '../../engines/paint/freeform';
 import { buildElement } from '../../shell/ui/build-element';
 import { numberField } from '../../shell/ui/number-field';
 import { segmentedControl } from '../../shell/ui/segmented-control';
@@ -52,7 +47,8 @@ export function freeformControls(panel: GradientPanel): {
 
   const modes = segmentedControl<FreeformPaint['mode']>('Freeform gradient mode', MODES, null, mode => {
     const paint = gradient();
-    if (paint) panel.commit(setFreeformMode(paint, mode), 'Freeform Gradient Mode');
+    // Points mode keeps the lines, which return with lines mode.
+    if (paint) panel.commit({ ...paint, mode }, 'Freeform Gradient Mode');
   });
   const opacity = pointField('Opacity', 'Point Opacity', share => ({ opacity: share }));
   const spread = pointField('Spread', 'Point Spread', share => ({ spread: share }));

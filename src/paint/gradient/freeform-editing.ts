@@ -24,7 +24,7 @@ import {
   removeFreeformPoint,
   updateFreeformPoint,
 } from '../../engines/paint/freeform';
-import { freeformColorAtPaint } from '../../engines/paint/freeform-color';
+import { freeformColorAt } from '../../engines/paint/freeform-color';
 import { withoutSwatch } from '../../engines/paint/swatch-link';
 import { gradientStopState, selectedStop } from '../focus/gradient-stop-state';
 import { nearStretch } from './annotator';
@@ -188,9 +188,9 @@ function dragPoint(
 function newPoint({ paint, place }: FreeformTarget, { x, y, shift }: ToolEvent): PointEdit | null {
   if (!place) return null;
   const { u, v } = freeformPositionOf(place, x, y);
-  const color = rgbToHex(freeformColorAtPaint(paint, u, v, place.aspect));
+  const color = rgbToHex(freeformColorAt(paint, u, v, place.aspect));
   const after = shift || !paint.points.length ? undefined : selectedStop(paint.points);
-  return addFreeformPoint(paint, u, v, color, { after });
+  return addFreeformPoint(paint, u, v, color, after);
 }
 
 /** Returns whether the press hits the object, one of its descendants or one of its ancestors. */

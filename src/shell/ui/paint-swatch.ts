@@ -1,8 +1,8 @@
 import { roundTo } from '../../base/numbers';
 import type { BlendMode } from '../../core/document/node';
 import type { FreeformPaint, GradientStop, Paint, PatternPaint } from '../../core/document/paint-types';
-import { hexToRgb, isHexColor, normalizeHex } from '../../engines/paint/color';
-import { mixHex, shownGradientStops } from '../../engines/paint/gradient';
+import { hexToRgb, isHexColor, mixColors, normalizeHex } from '../../engines/paint/color';
+import { shownGradientStops } from '../../engines/paint/gradient';
 import { buildElement } from './build-element';
 import './paint-swatch.css';
 
@@ -84,7 +84,7 @@ function stopList(stops: readonly GradientStop[]): string {
         const t = (k + 1) / PIECES;
         const mixed = roundTo(opacity + ((next.opacity ?? 1) - opacity) * t, 4);
         const place = roundTo(percent(stop) + (percent(next) - percent(stop)) * t, 2);
-        return `${cssColor(mixHex(color, next.color, t), mixed)} ${place}%`;
+        return `${cssColor(mixColors(color, next.color, t), mixed)} ${place}%`;
       });
       return [own, ...between];
     })
