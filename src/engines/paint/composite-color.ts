@@ -31,7 +31,7 @@ const screen = (b: number, s: number) => b + s - b * s;
 const hardLight = (b: number, s: number) => (s <= 0.5 ? multiply(b, 2 * s) : screen(b, 2 * s - 1));
 
 /** Blend functions for single channels, from backdrop and source. */
-const CHANNEL_BLENDS: { [M in BlendMode]?: (b: number, s: number) => number } = {
+export const CHANNEL_BLENDS: { [M in BlendMode]?: (b: number, s: number) => number } = {
   multiply,
   screen,
   hardLight,

@@ -1,3 +1,5 @@
+import type { BlendMode } from '../../../core/document/node';
+import { CHANNEL_BLENDS } from '../../paint/composite-color';
 import { clamp01 } from '../mix-colors';
 import { emptyImage, type FilterImage } from './filter-image';
 import { type FilterPart, type FilterStep, numberIn, numbersIn } from './svg-filter';
@@ -33,31 +35,10 @@ export function composite({ attrs }: FilterStep, first: FilterImage, second: Fil
   }
 }
 
-type Blend = (below: number, above: number) => number;
-
-const hardLight: Blend = (b, s) => (s <= 0.5 ? 2 * b * s : 1 - 2 * (1 - b) * (1 - s));
-
-/** Blend functions for a channel of two opaque images: `b` is the backdrop and `s` the source. */
-const BLENDS: Readonly<Record<string, Blend>> = {
-  multiply: (b, s) => b * s,
-  screen: (b, s) => b + s - b * s,
-  darken: Math.min,
-  lighten: Math.max,
-  overlay: (b, s) => hardLight(s, b),
-  'hard-light': hardLight,
-  'color-dodge': (b, s) => (b === 0 ? 0 : s >= 1 ? 1 : Math.min(1, b / (1 - s))),
-  'color-burn': (b, s) => (b >= 1 ? 1 : s <= 0 ? 0 : 1 - Math.min(1, (1 - b) / s)),
-  'soft-light': (b, s) => {
-    if (s <= 0.5) return b - (1 - 2 * s) * b * (1 - b);
-    const d = b <= 0.25 ? ((16 * b - 12) * b + 4) * b : Math.sqrt(b);
-    return b + (2 * s - 1) * (d - b);
-  },
-  difference: (b, s) => Math.abs(b - s),
-  exclusion: (b, s) => b + s - 2 * b * s,
-};
-
+/** Blends two images with a CSS blend mode. Those that mix all channels, such as `hue`, count as normal. */
 export function blend(mode: string | undefined, above: FilterImage, below: FilterImage): FilterImage {
-  const mix = Object.hasOwn(BLENDS, mode ?? '') ? BLENDS[mode!] : null;
+  const name = (mode ?? '').replace(/-[a-z]/, letter => letter[1].toUpperCase());
+  const mix = Object.hasOwn(CHANNEL_BLENDS, name) ? CHANNEL_BLENDS[name as BlendMode] : null;
   if (!mix) return over(above, below);
   return eachPixel(above, below, (s, b, as, ab, channel) => {
     if (channel === 3) return as + ab - as * ab;
