@@ -1,4 +1,4 @@
-import { hexToRgb } from '../paint/color';
+import { hexToRgb01 } from '../paint/color';
 import type { PixelPlanes } from './pixel-planes';
 import { unwrittenPlane } from './plane-memory';
 
@@ -69,12 +69,6 @@ export function twoColorMap(
     return plane;
   });
   return { w, h, r, g, b, a };
-}
-
-/** Converts a hex color to red, green and blue from 0 to 1. */
-export function hexToRgb01(hex: string): [number, number, number] {
-  const { r, g, b } = hexToRgb(hex);
-  return [r / 255, g / 255, b / 255];
 }
 
 /** Returns the luminance of an image, ignoring transparency. */

@@ -68,6 +68,12 @@ export function hexToRgb(text: string | null | undefined): Rgb {
   return { r: value >> 16, g: (value >> 8) & 255, b: value & 255 };
 }
 
+/** Returns red, green and blue from 0 to 1. */
+export function hexToRgb01(text: string): [number, number, number] {
+  const { r, g, b } = hexToRgb(text);
+  return [r / 255, g / 255, b / 255];
+}
+
 /** Returns `#rrggbb` in lower case. Rounds and limits the channels. */
 export function rgbToHex({ r, g, b }: Rgb): string {
   const value = 0x1000000 | (hexChannel(r) << 16) | (hexChannel(g) << 8) | hexChannel(b);

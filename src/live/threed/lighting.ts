@@ -1,7 +1,6 @@
 import { clamp } from '../../base/numbers';
 import type { Paint } from '../../core/document/paint-types';
-import { hexToRgb01 } from '../../engines/filters/mix-colors';
-import { rgbToHex } from '../../engines/paint/color';
+import { hexToRgb01, rgbToHex } from '../../engines/paint/color';
 import { isFreeformPaint } from '../../engines/paint/freeform';
 import { freeformAverageColor } from '../../engines/paint/freeform-color';
 import { gradientColorAt, isGradientPaint } from '../../engines/paint/gradient';

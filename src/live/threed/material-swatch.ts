@@ -1,5 +1,5 @@
 import { clamp } from '../../base/numbers';
-import { hexToRgb01 } from '../../engines/filters/mix-colors';
+import { hexToRgb01 } from '../../engines/paint/color';
 import { type Color3, type Light, type Material, shadeColor } from './lighting';
 import { normalizeVec3 } from './space';
 

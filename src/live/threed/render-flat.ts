@@ -1,6 +1,6 @@
 import type { Paint } from '../../core/document/paint-types';
 import { subpathsBounds } from '../../core/geometry/curves';
-import { hexToRgb01 } from '../../engines/filters/mix-colors';
+import { hexToRgb01 } from '../../engines/paint/color';
 import { absoluteGradient, isGradientPaint } from '../../engines/paint/gradient';
 import { solidPaint } from './face-paints';
 import { effectLight, effectMaterial, shadeColor } from './lighting';

@@ -1,5 +1,5 @@
 import type { Paint, SolidPaint } from '../../core/document/paint-types';
-import { hexToRgb01 } from '../../engines/filters/mix-colors';
+import { hexToRgb01 } from '../../engines/paint/color';
 import { isGradientPaint } from '../../engines/paint/gradient';
 import { gradientPaintAt } from '../../engines/paint/mix-inks';
 import { centroidOf, orderFaces, type SpaceFace } from './face-order';

@@ -12,7 +12,7 @@ import { fillRuleOf } from '../../core/render/node-path';
 import { isPaintedAsOne } from '../../core/render/painted-as-one';
 import { blendsSeveralPaints } from '../../core/render/several-paints';
 import type { GeomShape } from '../../engines/geometry/geometry-codec';
-import { hexToRgb } from '../../engines/paint/color';
+import { hexToRgb01 } from '../../engines/paint/color';
 import { type Color, compositeColor, type Rgb } from '../../engines/paint/composite-color';
 import { absoluteGradient, isGradientPaint } from '../../engines/paint/gradient';
 import { mixInks } from '../../engines/paint/mix-inks';
@@ -199,6 +199,5 @@ export function hasOwnPicture(node: Node): boolean {
 
 function flatPaint(paint: Paint, nodeOpacity: number): FlatShape['paint'] {
   if (paint.type !== 'solid') return isGradientPaint(paint) ? 'gradient' : 'other';
-  const { r, g, b } = hexToRgb(paint.color);
-  return { rgb: [r / 255, g / 255, b / 255], alpha: (paint.opacity ?? 1) * nodeOpacity };
+  return { rgb: hexToRgb01(paint.color), alpha: (paint.opacity ?? 1) * nodeOpacity };
 }

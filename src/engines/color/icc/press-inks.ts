@@ -1,5 +1,5 @@
 import { decodeSrgb, encodeSrgb } from '../../../base/srgb-curve';
-import { hexToRgb } from '../../paint/color';
+import { hexToRgb01 } from '../../paint/color';
 import { unit } from './color-math';
 import { type Overprints, overprintsOf, printDots } from './overprints';
 import {
@@ -38,11 +38,11 @@ export function pressStateOf(press: string | PressModel): PressState {
 }
 
 function makeState(model: PressModel): PressState {
-  const inks = PROCESS_INKS.map(ink => hexToChannels(model.inks[ink]));
+  const inks = PROCESS_INKS.map(ink => hexToRgb01(model.inks[ink]));
   const rest = Math.min(1, Math.max(0, model.til / 100 - model.kmax) / 3);
   const state: PressState = {
     model,
-    paper: hexToChannels(model.paper),
+    paper: hexToRgb01(model.paper),
     inks,
     overprints: overprintsOf(printed => solidColor(model, printed)),
     start: BLACK_GENERATION[model.bg],
@@ -58,12 +58,7 @@ function solidColor({ inks, overprints }: PressModel, printed: readonly number[]
   const names = PROCESS_INKS.filter((_, i) => printed[i]);
   if (!names.length) return [1, 1, 1];
   const [first, ...others] = names;
-  return hexToChannels(others.length ? (overprints[names.join('') as Overprint] ?? '#000000') : inks[first]);
-}
-
-function hexToChannels(hex: string): Three {
-  const { r, g, b } = hexToRgb(hex);
-  return [r / 255, g / 255, b / 255];
+  return hexToRgb01(others.length ? (overprints[names.join('') as Overprint] ?? '#000000') : inks[first]);
 }
 
 /** Returns the color of inks relative to the paper. Channels are from 0 to 1. */

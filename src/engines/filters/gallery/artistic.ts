@@ -1,9 +1,9 @@
 import { clamp, lerp } from '../../../base/numbers';
+import { hexToRgb01 } from '../../paint/color';
 import { placeField } from '../filter-context';
 import { blurReach, gaussianBlur } from '../gaussian-blur';
 import {
   clamp01,
-  hexToRgb01,
   hslToRgb,
   luminance,
   mapChannels,

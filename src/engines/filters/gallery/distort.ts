@@ -1,7 +1,8 @@
 import { clamp, lerp } from '../../../base/numbers';
+import { hexToRgb01 } from '../../paint/color';
 import { placeField } from '../filter-context';
 import { blurReach, gaussianBlur } from '../gaussian-blur';
-import { clamp01, hexToRgb01, luminance, mapChannels, mapPlane, smoothstep } from '../mix-colors';
+import { clamp01, luminance, mapChannels, mapPlane, smoothstep } from '../mix-colors';
 import { cellHash, fractalNoise, noiseAlong } from '../noise';
 import { slopes } from '../relief';
 import { remapPlanes } from '../sampling';

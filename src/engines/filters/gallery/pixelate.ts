@@ -1,8 +1,9 @@
 import { lerp } from '../../../base/numbers';
 import type { Rect } from '../../../core/geometry/types';
+import { hexToRgb01 } from '../../paint/color';
 import { cellReach, sampleSites, voronoiCells } from '../cells';
 import { type FilterContext, placeField, wholePicture } from '../filter-context';
-import { clamp01, hexToRgb01, mapChannels, mapPlane } from '../mix-colors';
+import { clamp01, mapChannels, mapPlane } from '../mix-colors';
 import { cellHash, valueNoise } from '../noise';
 import type { PixelPlanes } from '../pixel-planes';
 import { sampleClamped } from '../sampling';

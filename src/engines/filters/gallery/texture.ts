@@ -1,8 +1,9 @@
 import { clamp, lerp } from '../../../base/numbers';
+import { hexToRgb01 } from '../../paint/color';
 import { cellReach, sampleSites, voronoiCells } from '../cells';
 import { placeField, wholePicture } from '../filter-context';
 import { blurReach, gaussianBlur } from '../gaussian-blur';
-import { clamp01, hexToRgb01, mapChannels, smoothstep } from '../mix-colors';
+import { clamp01, mapChannels, smoothstep } from '../mix-colors';
 import { cellHash, fractalAlong, fractalNoise, valueNoise } from '../noise';
 import { unwrittenPlane } from '../plane-memory';
 import { LIGHT_DIRECTIONS, reliefShade } from '../relief';

@@ -1,7 +1,8 @@
+import { hexToRgb01 } from '../../paint/color';
 import { resolveSvgColor } from '../../svg/svg-color';
 import type { FilterContext } from '../filter-context';
 import { gaussianBlur } from '../gaussian-blur';
-import { clamp01, hexToRgb01, mapPlane, multiplyPlanes } from '../mix-colors';
+import { clamp01, mapPlane, multiplyPlanes } from '../mix-colors';
 import type { PixelPlanes } from '../pixel-planes';
 import { newPlane } from '../plane-memory';
 import { sampleClamped, sampleZero } from '../sampling';

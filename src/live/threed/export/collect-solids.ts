@@ -2,7 +2,7 @@ import type { DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
 import { subpathsBounds } from '../../../core/geometry/curves';
 import { soundParameters } from '../../../core/live/effect-types';
-import { hexToRgb01 } from '../../../engines/filters/mix-colors';
+import { hexToRgb01 } from '../../../engines/paint/color';
 import type { Color3 } from '../lighting';
 import { polylinesOfSubpaths, type Ring, ringsToPolygons } from '../rings';
 import { threeDSourceItems } from '../source-items';
