@@ -30,8 +30,7 @@ export async function applyHistoryItem(
     return null;
   }
   if (!result) return null;
-  if (kind === 'pattern')
-    return `Added "${applyGeneratedPattern(editor, result, { prompt }).name}" to Swatches`;
+  if (kind === 'pattern') return `Added "${applyGeneratedPattern(editor, result, prompt).name}" to Swatches`;
   const shape = kind === 'shapeFill' && selectedClosedShape(editor);
   if (shape) {
     fillShapeWithArt(editor, shape.id, result, { prompt });

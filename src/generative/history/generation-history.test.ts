@@ -15,20 +15,21 @@ function storage(text?: string) {
 it('keeps the newest, and leaves out only what is too large to be stored', () => {
   const store = storage();
   const history = new GenerationHistory(store);
-  for (let i = 0; i <= 40; i++) history.add({ kind: 'text', prompt: `${i}`, items: [{ text: 'a' }] });
+  const add = (prompt: string, text: string) =>
+    history.add({ kind: 'text', prompt, settings: {}, items: [{ text }] });
+  for (let i = 0; i <= 40; i++) add(`${i}`, 'a');
   expect([history.entries.length, history.entries[0].prompt, history.entries[39].prompt]).toEqual([
     40,
     '40',
     '1',
   ]);
-  history.add({ kind: 'text', prompt: 'large', items: [{ text: 'x'.repeat(3_000_000) }] });
+  add('large', 'x'.repeat(3_000_000));
   expect([history.entries[0].prompt, store.entries.length, store.entries[0].prompt]).toEqual([
     'large',
     39,
     '40',
   ]);
-  for (let i = 0; i < 4; i++)
-    history.add({ kind: 'text', prompt: `half ${i}`, items: [{ text: 'x'.repeat(1e6) }] });
+  for (let i = 0; i < 4; i++) add(`half ${i}`, 'x'.repeat(1e6));
   expect(store.entries.map(({ prompt }) => prompt)).toEqual(['half 3', 'half 2']);
 });
 

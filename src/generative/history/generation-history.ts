@@ -20,8 +20,6 @@ export interface GenerationItem {
   name?: string;
   colors?: string[];
   text?: string;
-  /** Whether the text was newly written or a rewrite. */
-  action?: 'generate' | 'rewrite';
 }
 
 export interface GenerationEntry {
@@ -34,8 +32,6 @@ export interface GenerationEntry {
   time: number;
   items: GenerationItem[];
 }
-
-export type NewGeneration = Pick<GenerationEntry, 'kind'> & Partial<Omit<GenerationEntry, 'id' | 'time'>>;
 
 declare module '../../shell/app/app' {
   interface AppExtras {
@@ -53,9 +49,9 @@ export class GenerationHistory extends Emitter<{ change: undefined }> {
   entries: GenerationEntry[] = [];
   private readonly storage: PreferenceStorage | null;
 
-  constructor(storage?: PreferenceStorage | null) {
+  constructor(storage: PreferenceStorage | null) {
     super();
-    this.storage = storage ?? null;
+    this.storage = storage;
     this.entries = this.stored();
   }
 
@@ -63,17 +59,9 @@ export class GenerationHistory extends Emitter<{ change: undefined }> {
     return this.entries.find(entry => entry.id === id);
   }
 
-  add({ kind, prompt = '', settings = {}, items = [] }: NewGeneration): GenerationEntry {
-    const entry = {
-      id: newId('gen'),
-      kind,
-      prompt: String(prompt),
-      settings: { ...settings },
-      time: Date.now(),
-      items,
-    };
+  add(generation: Omit<GenerationEntry, 'id' | 'time'>): void {
+    const entry = { ...generation, id: newId('gen'), time: Date.now() };
     this.change([entry, ...this.entries].slice(0, MOST_ENTRIES));
-    return entry;
   }
 
   /** Returns false if there is no such entry. */

@@ -154,7 +154,7 @@ export class GenerationHistoryPanel extends Panel {
         shortened(text, LONGEST_TEXT),
       );
     if (!Array.isArray(result?.shapes)) return null;
-    return variationTile(result, `${TILE_NAMES[kind]} ${index + 1}`, { run: use });
+    return variationTile(result, `${TILE_NAMES[kind]} ${index + 1}`, use);
   }
 
   private async use(entry: GenerationEntry, index: number): Promise<void> {

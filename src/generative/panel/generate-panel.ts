@@ -2,6 +2,7 @@ import { counted } from '../../base/counted';
 import { idsBounds } from '../../core/bounds/node-bounds';
 import type { Editor } from '../../core/editor/editor';
 import { transactionsEnded } from '../../engines/geometry/results';
+import type { TraceResult } from '../../engines/tracing/trace-result';
 import type { App } from '../../shell/app/app';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
@@ -9,10 +10,10 @@ import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
 import { segmentedControl } from '../../shell/ui/segmented-control';
 import { iconButton } from '../../shell/ui/small-controls';
-import { requireGenerative } from '../service/access';
-import { describeGenerativeError, isAbortError } from '../service/failures';
-import { generativeNotice, generativeProgress, genSelectField } from '../service/generative-controls';
+import { generativeNotice, genSelectField } from '../service/generative-controls';
+import { promptBox } from '../service/prompt-box';
 import { cleanPrompt, nearestAspectRatio, type Proportion } from '../service/prompt-text';
+import { RequestStrip } from '../service/request-strip';
 import { selectedClosedShape } from '../vectors/closed-shapes';
 import { type Generation, generateVectors } from '../vectors/generate-vectors';
 import { applyGeneratedPattern } from '../vectors/generated-pattern';
@@ -47,11 +48,11 @@ export interface GeneratePanelUse {
 }
 
 /** The state in which a generation was started. */
-interface Request {
+interface Origin {
   editor: Editor;
   mode: GenerateMode;
   prompt: string;
-  contentType: string;
+  settings: GenerativeSettings;
   /** The ids of the objects selected at that time, to which the result belongs. */
   ids: readonly string[];
   selectionChanges: number;
@@ -61,34 +62,21 @@ interface Request {
 export class GeneratePanel extends Panel {
   mode: GenerateMode = 'vectors';
   settings: GenerativeSettings;
-  prompt = '';
-  variations: Generation['variations'] = [];
-  /** The mode in which the variations were made. Scenes have their own background. */
-  variationMode: GenerateMode | 'scene' = 'vectors';
-  variationPrompt = '';
+  variations: readonly TraceResult[] = [];
+  /** Where the variations come from. */
+  origin: Origin | null = null;
   /** The index of the last chosen variation, or else -1. */
   active = -1;
   placement: GenerationPlacement | null = null;
-  /** Cancels the running generation. */
-  controller: AbortController | null = null;
 
   private readonly modes = segmentedControl('Generate', GENERATE_MODES, this.mode, mode =>
     this.setMode(mode),
   );
   private readonly notice = generativeNotice(this.app);
-  private readonly promptBox: HTMLTextAreaElement = buildElement('textarea', {
+  private readonly promptBox = promptBox(() => this.generate(), {
     id: 'generate-prompt',
     rows: 3,
-    maxLength: 600,
-    placeholder: 'Describe what to generate',
-    oninput: () => {
-      this.prompt = this.promptBox.value;
-    },
-    onkeydown: event => {
-      if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;
-      event.preventDefault();
-      void this.generate();
-    },
+    placeholder: PLACEHOLDERS.vectors,
   });
   private readonly contents = segmentedControl(
     'Content',
@@ -131,8 +119,7 @@ export class GeneratePanel extends Panel {
     icon('sparkles', 14),
     'Generate',
   );
-  private readonly progress = generativeProgress({ label: 'Generating', onCancel: () => this.cancel() });
-  private readonly status = buildElement('p.generate-status', { role: 'status' });
+  private readonly request = new RequestStrip(this.app, 'Generating', this.go);
   private readonly tiles = buildElement('div.variation-tiles', { role: 'group', 'aria-label': 'Variations' });
   private readonly copy = buildElement(
     'button.btn.small',
@@ -141,7 +128,7 @@ export class GeneratePanel extends Panel {
     'Place Copy',
   );
   /** The variations that the tiles currently show. */
-  private shownVariations: Generation['variations'] = [];
+  private shownVariations: readonly TraceResult[] = [];
 
   constructor(app: App) {
     super(app);
@@ -170,13 +157,12 @@ export class GeneratePanel extends Panel {
       this.count.el,
       this.hint,
       this.go,
-      this.progress.el,
-      this.status,
+      this.request.progress,
+      this.request.status,
       this.tiles,
       this.copy,
     );
     this.showSettings();
-    this.promptBox.value = this.prompt;
     const refresh = () => this.visible && this.update();
     this.app.own(this.app.on('user', refresh));
     for (const type of ['online', 'offline'])
@@ -208,9 +194,7 @@ export class GeneratePanel extends Panel {
   }
 
   setMode(mode: GenerateMode): void {
-    if (!GENERATE_MODES.some(({ value }) => value === mode)) return;
     this.mode = mode;
-    if (!this.el.contains(this.hint)) return;
     this.modes.set(mode);
     this.contents.el.hidden = mode !== 'vectors';
     this.promptBox.placeholder = PLACEHOLDERS[mode];
@@ -224,25 +208,18 @@ export class GeneratePanel extends Panel {
       this.app.prefs.set('generativeSettings', { ...this.settings });
       this.showSettings();
     }
-    if (prompt !== undefined) this.promptBox.value = this.prompt = prompt;
+    if (prompt !== undefined) this.promptBox.value = prompt;
     if (mode) this.setMode(mode);
   }
 
   focusPrompt(): void {
-    this.ensureBuilt();
     this.promptBox.focus();
   }
 
   suggest(): void {
     const kind = this.mode === 'vectors' ? this.settings.contentType : 'pattern';
-    this.promptBox.value = this.prompt = anotherPrompt(kind, this.prompt);
+    this.promptBox.value = anotherPrompt(kind, this.promptBox.value);
     this.promptBox.focus();
-  }
-
-  /** The content type to request in the current mode. */
-  contentType(): string {
-    if (this.mode === 'vectors') return this.settings.contentType;
-    return this.mode === 'pattern' ? 'pattern' : 'scene';
   }
 
   override update(): void {
@@ -251,7 +228,7 @@ export class GeneratePanel extends Panel {
     const { text, ok } = targetHint(editor, mode);
     this.hint.textContent = text;
     this.hint.classList.toggle('warning', !ok);
-    this.go.disabled = !!this.controller || !ok || !isAvailable;
+    this.go.disabled = this.request.isRunning || !ok || !isAvailable;
     const hasReference = !!editor?.selection.size && mode !== 'shapeFill';
     this.reference.disabled = !hasReference;
     this.referenceRow.classList.toggle('off', !hasReference);
@@ -261,81 +238,66 @@ export class GeneratePanel extends Panel {
   }
 
   async generate(): Promise<void> {
-    const { editor, app, mode } = this;
-    if (this.controller || !editor) return;
-    const prompt = cleanPrompt(this.prompt);
+    const { editor, mode, request } = this;
+    if (request.isRunning || !editor) return;
+    const prompt = cleanPrompt(this.promptBox.value);
     if (!prompt && mode !== 'pattern') {
-      this.say('Describe what to generate first.');
+      request.say('Describe what to generate first.');
       this.promptBox.focus();
       return;
     }
     const shape = mode === 'shapeFill' ? selectedClosedShape(editor) : null;
     if (mode === 'shapeFill' && !shape) {
-      this.say('Select one closed shape to fill.');
+      request.say('Select one closed shape to fill.');
       return;
     }
-    const controller = new AbortController();
-    this.controller = controller;
-    try {
-      const provider = await requireGenerative(app);
-      if (!provider) return;
-      const ids = shape ? [shape.id] : [...editor.topSelection()];
-      const contentType = this.contentType();
+    await request.run(async (provider, signal, progress) => {
+      const { settings } = this;
       const { selectionChanges } = editor;
-      const request = { editor, mode, prompt, contentType, ids, selectionChanges };
-      const place = placeFor(request);
-      const ratio = nearestAspectRatio(place.w, place.h);
-      const { reference: wantsReference, count, ...look } = this.settings;
-      const { signal } = controller;
-      this.say('');
-      this.go.disabled = true;
-      this.progress.setLabel('Generating');
-      this.progress.start(0);
+      const ids = shape ? [shape.id] : [...editor.topSelection()];
+      const origin = { editor, mode, prompt, settings, ids, selectionChanges };
+      const contentType = contentTypeOf(origin);
+      const place = placeFor(origin);
+      progress.set(0);
       // On a phone, the progress would be below the visible area.
-      this.progress.el.scrollIntoView({ block: 'nearest' });
+      progress.el.scrollIntoView({ block: 'nearest' });
       let reference = null;
-      if (wantsReference && mode !== 'shapeFill' && editor.selection.size) {
-        this.progress.setLabel('Reading the selection style');
-        reference = await readSelectionStyle(editor, provider, { signal });
-        this.progress.setLabel('Generating');
+      if (settings.reference && mode !== 'shapeFill' && editor.selection.size) {
+        progress.setLabel('Reading the selection style');
+        reference = await readSelectionStyle(editor, provider, signal);
+        progress.setLabel('Generating');
       }
-      const generation = await generateVectors(
-        provider,
-        {
-          ...look,
-          contentType,
-          prompt,
-          reference,
-          ratio,
-          ...(mode === 'vectors' && contentType === 'scene' && { place }),
-        },
-        { count, signal, onProgress: this.progress.set },
-      );
-      this.take(request, generation);
-    } catch (error) {
-      this.tell(isAbortError(error) ? 'Cancelled.' : describeGenerativeError(error));
-    } finally {
-      this.controller = null;
-      this.progress.stop();
-      this.update();
-    }
+      const { style, color, detail, count } = settings;
+      const wanted = {
+        prompt,
+        contentType,
+        style,
+        color,
+        detail,
+        reference,
+        ratio: nearestAspectRatio(place.w, place.h),
+        place: mode === 'vectors' && contentType === 'scene' ? place : undefined,
+      };
+      const controls = { signal, onProgress: progress.set };
+      return this.take(origin, await generateVectors(provider, wanted, count, controls));
+    });
+    this.update();
   }
 
   /** Replaces the placed variation with another one, or adds a pattern to the swatches. */
   choose(index: number): void {
-    const variation = this.variations[index];
-    const { editor, app } = this;
-    if (!variation || !editor) return;
-    const { result } = variation;
+    const result = this.variations[index];
+    const { editor, app, origin } = this;
+    if (!result || !origin || !editor) return;
     try {
-      if (this.variationMode === 'pattern') {
-        const { name, applied } = applyGeneratedPattern(editor, result, { prompt: this.variationPrompt });
+      if (origin.mode === 'pattern') {
+        const { name, applied } = applyGeneratedPattern(editor, result, origin.prompt);
         const objects = applied === 1 ? 'the selected object' : `${applied} objects`;
-        this.tell(`Added "${name}" to Swatches${applied ? ` and filled ${objects}` : ''}.`);
+        this.request.say(`Added "${name}" to Swatches${applied ? ` and filled ${objects}` : ''}.`);
       } else {
         if (placementAlive(this.placement) && this.placement.doc === editor.doc)
           this.placement = swapGeneratedArt(editor, this.placement, result);
-        else if (!this.placeHere(editor, index)) return;
+        else if (!this.placeHere(editor, origin, result)) return;
         app.notify(`Variation ${index + 1} placed`, { polite: true });
       }
       this.active = index;
@@ -347,51 +309,48 @@ export class GeneratePanel extends Panel {
 
   /** Places another copy of the chosen variation. */
   placeCopy(): void {
-    const { editor } = this;
-    if (!editor || this.active < 0) return;
+    const { editor, origin } = this;
+    const result = this.variations[this.active];
+    if (!editor || !origin || !result) return;
     try {
-      this.placeHere(editor, this.active);
+      this.placeHere(editor, origin, result);
     } catch (error) {
       this.app.notify((error as Error).message, { error: true });
     }
   }
 
   clearVariations(): void {
-    this.variations = [];
-    this.active = -1;
-    this.placement = null;
-    this.say('');
-    this.renderTiles();
+    this.show([], null);
+    this.request.say('');
   }
 
-  cancel(): void {
-    this.controller?.abort();
-  }
-
-  private take(request: Request, { variations, failed }: Generation): void {
-    const { mode, prompt, contentType } = request;
+  private show(variations: readonly TraceResult[], origin: Origin | null): void {
     this.variations = variations;
-    this.variationMode = mode === 'vectors' && contentType === 'scene' ? 'scene' : mode;
-    this.variationPrompt = prompt;
+    this.origin = origin;
     this.active = -1;
     this.placement = null;
     this.renderTiles();
+  }
+
+  /** Shows new variations and places the first one. Returns a message for the user. */
+  private take(origin: Origin, { results, failed }: Generation): string {
+    const { mode, prompt, settings } = origin;
+    this.show(results, origin);
     this.tiles.scrollIntoView({ block: 'nearest' });
-    const items = variations.map(({ result }) => ({ result }));
-    const settings = { ...this.settings, contentType };
-    this.app.generativeHistory?.add({ kind: mode, prompt, settings, items });
-    const count = variations.length;
+    const items = results.map(result => ({ result }));
+    this.app.generativeHistory?.add({ kind: mode, prompt, settings: { ...settings }, items });
     const also = failed ? ` ${failed} could not be generated.` : '';
     if (mode === 'pattern')
-      this.tell(`${counted(count, 'pattern variation')}. Choose one to add it to Swatches.${also}`);
-    else void this.placeFirst(request, also);
+      return `${counted(results.length, 'pattern variation')}. Choose one to add it to Swatches.${also}`;
+    void this.placeFirst(origin, also);
+    return '';
   }
 
   /** Places the first variation after the user's current edit has ended, as a separate undo step. */
-  private async placeFirst(request: Request, also: string): Promise<void> {
+  private async placeFirst(origin: Origin, also: string): Promise<void> {
     const { app, variations } = this;
-    const { editor, mode, prompt, contentType, ids } = request;
-    const [{ result }] = variations;
+    const { editor, mode, prompt, ids, selectionChanges } = origin;
+    const [result] = variations;
     const count = variations.length;
     const choice = count === 1 ? '1 variation.' : `${count} variations. Choose another to swap it in.`;
     await transactionsEnded(editor.doc);
@@ -399,27 +358,26 @@ export class GeneratePanel extends Panel {
     if (this.variations !== variations || this.active >= 0) return;
     try {
       if (app.editor === editor && app.editors.includes(editor)) {
-        const options = { prompt, select: editor.selectionChanges === request.selectionChanges };
+        const options = { prompt, select: editor.selectionChanges === selectionChanges };
         if (mode === 'vectors') {
-          const target = generationTarget(editor, contentType, ids);
+          const target = generationTarget(editor, contentTypeOf(origin), ids);
           this.placement = placeGeneratedArt(editor, result, target, options);
         }
         if (mode === 'shapeFill' && editor.doc.has(ids[0]))
           this.placement = fillShapeWithArt(editor, ids[0], result, options);
         if (this.placement) this.active = 0;
       }
-      this.tell(choice + also);
+      this.request.say(choice + also);
     } catch (error) {
-      this.tell((error as Error).message);
+      this.request.say((error as Error).message);
     }
     this.renderTiles();
   }
 
   /** Places a variation in the active document. Returns false if there is no place for it. */
-  private placeHere(editor: Editor, index: number): boolean {
-    const { result } = this.variations[index];
-    const prompt = this.variationPrompt;
-    if (this.variationMode === 'shapeFill') {
+  private placeHere(editor: Editor, origin: Origin, result: TraceResult): boolean {
+    const { mode, prompt } = origin;
+    if (mode === 'shapeFill') {
       const shape = selectedClosedShape(editor);
       if (!shape) {
         this.app.notify('Select one closed shape to fill.');
@@ -427,8 +385,8 @@ export class GeneratePanel extends Panel {
       }
       this.placement = fillShapeWithArt(editor, shape.id, result, { prompt });
     } else {
-      const contentType = this.variationMode === 'scene' ? 'scene' : 'subject';
-      this.placement = placeGeneratedArt(editor, result, generationTarget(editor, contentType), { prompt });
+      const target = generationTarget(editor, contentTypeOf(origin));
+      this.placement = placeGeneratedArt(editor, result, target, { prompt });
     }
     return true;
   }
@@ -451,31 +409,18 @@ export class GeneratePanel extends Panel {
     this.detail.setAttribute('aria-valuetext', DETAIL_LEVELS[detail - 1]);
   }
 
-  private say(text: string): void {
-    this.status.textContent = text;
-  }
-
-  /** Shows a message and announces it to screen readers. */
-  private tell(text: string): void {
-    this.say(text);
-    this.app.notify(text, { polite: true });
-  }
-
   private renderTiles(): void {
-    const { variations, variationMode, active, editor } = this;
-    const isPattern = variationMode === 'pattern';
+    const { variations, active, editor } = this;
+    const mode = this.origin?.mode;
     this.tiles.hidden = !variations.length;
-    this.copy.hidden = !variations.length || isPattern;
-    this.copy.disabled = active < 0 || (variationMode === 'shapeFill' && !selectedClosedShape(editor));
+    this.copy.hidden = !variations.length || mode === 'pattern';
+    this.copy.disabled = active < 0 || (mode === 'shapeFill' && !selectedClosedShape(editor));
     if (this.shownVariations !== variations) {
       this.shownVariations = variations;
       const label = (i: number) =>
-        isPattern ? `Add variation ${i + 1} to Swatches` : `Use variation ${i + 1}`;
-      const background = variationMode === 'scene' ? '' : '#ffffff';
+        mode === 'pattern' ? `Add variation ${i + 1} to Swatches` : `Use variation ${i + 1}`;
       this.tiles.replaceChildren(
-        ...variations.map(({ result }, i) =>
-          variationTile(result, label(i), { background, run: () => this.choose(i) }),
-        ),
+        ...variations.map((result, i) => variationTile(result, label(i), () => this.choose(i))),
       );
     }
     for (const [i, tile] of [...this.tiles.children].entries())
@@ -483,9 +428,15 @@ export class GeneratePanel extends Panel {
   }
 }
 
+function contentTypeOf({ mode, settings }: Origin): string {
+  if (mode === 'vectors') return settings.contentType;
+  return mode === 'pattern' ? 'pattern' : 'scene';
+}
+
 /** Returns the proportions of the place for the picture. Throws if there is no place. */
-function placeFor({ editor, mode, contentType, ids }: Request): Proportion {
+function placeFor(origin: Origin): Proportion {
+  const { editor, mode, ids } = origin;
   if (mode === 'pattern') return { w: 1, h: 1 };
   if (mode === 'shapeFill') return idsBounds(editor.doc, ids) ?? { w: 0, h: 0 };
-  return generationTarget(editor, contentType).rect;
+  return generationTarget(editor, contentTypeOf(origin)).rect;
 }

@@ -5,31 +5,17 @@ import { svgDataUrl, traceResultSvg } from '../vectors/trace-result-svg';
 const pictures = new WeakMap<TraceResult, string>();
 
 /** Returns a traced picture as an SVG data URL. Cached for each result. */
-function variationPicture(result: TraceResult, background?: string): string {
+function variationPicture(result: TraceResult): string {
   let url = pictures.get(result);
-  if (!url) pictures.set(result, (url = svgDataUrl(traceResultSvg(result, { background }))));
+  if (!url) pictures.set(result, (url = svgDataUrl(traceResultSvg(result))));
   return url;
 }
 
 /** Returns a button that shows a traced picture. */
-export function variationTile(
-  result: TraceResult,
-  label: string,
-  { background = '#ffffff', pressed, run }: { background?: string; pressed?: boolean; run(): unknown },
-): HTMLButtonElement {
+export function variationTile(result: TraceResult, label: string, run: () => unknown): HTMLButtonElement {
   return buildElement(
     'button.variation-tile',
-    {
-      type: 'button',
-      'aria-label': label,
-      'data-tip': label,
-      onclick: run,
-      'aria-pressed': pressed === undefined ? null : String(pressed),
-    },
-    buildElement('img', {
-      src: variationPicture(result, background || undefined),
-      alt: '',
-      draggable: false,
-    }),
+    { type: 'button', 'aria-label': label, 'data-tip': label, onclick: run },
+    buildElement('img', { src: variationPicture(result), alt: '', draggable: false }),
   );
 }

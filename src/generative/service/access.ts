@@ -38,6 +38,12 @@ function unavailable(reason: AvailabilityReason): Availability {
   return { ok: false, reason, message: REASONS[reason] };
 }
 
+/** Whether requests are possible, at least once the user has signed in. */
+export function isServiceOffered(app: App): boolean {
+  const available = generativeAvailability(app);
+  return available.ok || available.reason === 'signedOut';
+}
+
 /**
  * Throws if no service is available, before the user has to enter anything. Signed-out users pass, since they
  * are asked to sign in when the service is needed.

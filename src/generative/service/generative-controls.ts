@@ -37,11 +37,10 @@ export function generativeNotice(app: App): { el: HTMLElement; refresh(): boolea
 
 export interface GenerativeProgress {
   el: HTMLElement;
-  cancelButton: HTMLButtonElement;
-  /** From 0 to 1. Without a value, the progress is indeterminate. */
-  set(value?: number): void;
+  /** Shows a share from 0 to 1. Until then, the progress is indeterminate. */
+  set(share: number): void;
   setLabel(text: string): void;
-  start(value?: number): void;
+  start(): void;
   stop(): void;
 }
 
@@ -53,10 +52,9 @@ export function generativeProgress({
   label: string;
   onCancel(): void;
 }): GenerativeProgress {
-  const text = buildElement('span.progress-label', `${label}...`);
+  const text = buildElement('span.progress-label');
   const bar = buildElement('span.progress-bar');
   const percentage = buildElement('span.progress-percent');
-  const cancelButton = smallButton('Cancel', onCancel);
   const el = buildElement(
     'div.generative-progress',
     {
@@ -75,26 +73,26 @@ export function generativeProgress({
     text,
     buildElement('span.progress-track', { 'aria-hidden': 'true' }, bar),
     percentage,
-    cancelButton,
+    smallButton('Cancel', onCancel),
   );
-  const set = (value?: number): void => {
-    const percent = value === undefined ? null : Math.round(clamp(value, 0, 1) * 100);
-    el.classList.toggle('unknown', percent === null);
-    bar.style.width = percent === null ? '' : `${percent}%`;
-    percentage.textContent = percent === null ? '' : `${percent}%`;
-    if (percent === null) el.removeAttribute('aria-valuenow');
-    else el.setAttribute('aria-valuenow', String(percent));
+  const setLabel = (next: string): void => {
+    text.textContent = `${next}...`;
   };
   return {
     el,
-    cancelButton,
-    set,
-    setLabel: next => {
-      text.textContent = `${next}...`;
+    set(share) {
+      const percent = Math.round(clamp(share, 0, 1) * 100);
+      el.classList.remove('unknown');
+      bar.style.width = percentage.textContent = `${percent}%`;
+      el.setAttribute('aria-valuenow', String(percent));
     },
-    start: value => {
+    setLabel,
+    start() {
       el.hidden = false;
-      set(value);
+      setLabel(label);
+      el.classList.add('unknown');
+      bar.style.width = percentage.textContent = '';
+      el.removeAttribute('aria-valuenow');
     },
     stop: () => {
       el.hidden = true;

@@ -2,15 +2,15 @@ import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { type GenerativeProvider, requireGenerative } from './access';
 import { describeGenerativeError, isAbortError } from './failures';
-import { generativeProgress } from './generative-controls';
+import { type GenerativeProgress, generativeProgress } from './generative-controls';
 
-/** Runs a dialog's requests, one at a time, and shows their progress, a Cancel button and the result. */
+/** Runs the requests of a dialog or panel, one at a time, and shows their progress, a Cancel button and the result. */
 export class RequestStrip {
   readonly progress: HTMLElement;
   readonly status = buildElement('p.generate-status', { role: 'status' });
   private readonly app: App;
   private readonly button: HTMLButtonElement;
-  private readonly strip;
+  private readonly strip: GenerativeProgress;
   private running: AbortController | null = null;
 
   /** `button` is disabled while a request runs. */
@@ -21,8 +21,21 @@ export class RequestStrip {
     this.progress = this.strip.el;
   }
 
-  /** Runs a task and shows its result. Does nothing if another one is running or the user doesn't sign in. */
-  async run(task: (provider: GenerativeProvider, signal: AbortSignal) => Promise<string>): Promise<void> {
+  get isRunning(): boolean {
+    return !!this.running;
+  }
+
+  /**
+   * Runs a task and shows the message that it returns, if any. Does nothing if another one is running or the
+   * user doesn't sign in.
+   */
+  async run(
+    task: (
+      provider: GenerativeProvider,
+      signal: AbortSignal,
+      progress: GenerativeProgress,
+    ) => Promise<string>,
+  ): Promise<void> {
     if (this.running) return;
     const running = new AbortController();
     this.running = running;
@@ -32,7 +45,8 @@ export class RequestStrip {
       if (!provider) return;
       this.say('');
       this.strip.start();
-      this.say(await task(provider, running.signal));
+      const message = await task(provider, running.signal, this.strip);
+      if (message) this.say(message);
     } catch (error) {
       this.say(isAbortError(error) ? 'Cancelled.' : describeGenerativeError(error));
     } finally {

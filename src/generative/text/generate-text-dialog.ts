@@ -55,8 +55,7 @@ export async function generateTextDialog(app: App): Promise<boolean> {
       result.value = text;
       resultField.hidden = false;
       if (insert) insert.disabled = false;
-      const items = [{ text, action: 'generate' as const }];
-      app.generativeHistory?.add({ kind: 'text', prompt, settings, items });
+      app.generativeHistory?.add({ kind: 'text', prompt, settings, items: [{ text }] });
       app.notify('Text ready', { polite: true });
       return '';
     });

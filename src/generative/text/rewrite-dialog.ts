@@ -56,7 +56,7 @@ export async function rewriteDialog(app: App): Promise<boolean> {
       if (!rewrites.length) throw new UserError('No rewrites came back. Try again.');
       list.show(rewrites.map(text => ({ name: text, content: text })));
       list.choose(0);
-      const items = rewrites.map(text => ({ text, action: 'rewrite' as const }));
+      const items = rewrites.map(text => ({ text }));
       const settings = { action: 'rewrite', ...wanted };
       app.generativeHistory?.add({ kind: 'text', prompt: original.slice(0, 200), settings, items });
       return `${rewrites.length} rewrites. Choose one and Apply.`;

@@ -1,5 +1,4 @@
 import type { WorkControls } from '../../base/long-work';
-import { clamp } from '../../base/numbers';
 import type { RasterImage } from '../../base/raster-image';
 import type { TraceOptions } from '../../engines/tracing/trace-options';
 import type { TraceResult } from '../../engines/tracing/trace-result';
@@ -12,8 +11,8 @@ import type { Proportion } from '../service/prompt-text';
 import { buildImagePrompt, type GenerationSettings, vectorTraceOptions } from './picture-prompt';
 
 export interface Generation {
-  variations: { result: TraceResult }[];
-  /** The number of requested variations that failed. */
+  results: TraceResult[];
+  /** The number of requested pictures that failed. */
   failed: number;
 }
 
@@ -21,16 +20,17 @@ export interface Generation {
 const WAITING = 0.45;
 const USUAL_WAIT = 9000;
 
-/** Generates one to four pictures from a description and traces them. Throws only if all of them fail. */
+/** Generates pictures from a description and traces them. Throws only if all of them fail. */
 export async function generateVectors(
   provider: GenerativeProvider,
   settings: GenerationSettings,
-  { count = 3, signal, onProgress }: WorkControls & { count?: number } = {},
+  count: number,
+  { signal, onProgress }: WorkControls,
 ): Promise<Generation> {
   const prompt = buildImagePrompt(settings);
   const traceOptions = vectorTraceOptions(settings);
-  const ratio = settings.ratio ?? { w: 1, h: 1 };
-  const shares: number[] = Array(clamp(Math.round(count), 1, 4)).fill(0);
+  const { ratio } = settings;
+  const shares: number[] = Array(count).fill(0);
   const tell = (index: number, share: number) => {
     if (share === shares[index]) return;
     shares[index] = share;
@@ -64,10 +64,8 @@ export async function generateVectors(
     const outcomes = await Promise.allSettled(shares.map((_, i) => generate(i)));
     const failures = outcomes.flatMap(each => (each.status === 'rejected' ? [each.reason] : []));
     if (signal?.aborted || failures.some(isAbortError)) throw makeAbortError();
-    const variations = outcomes.flatMap(each =>
-      each.status === 'fulfilled' ? [{ result: each.value }] : [],
-    );
-    if (variations.length) return { variations, failed: failures.length };
+    const results = outcomes.flatMap(each => (each.status === 'fulfilled' ? [each.value] : []));
+    if (results.length) return { results, failed: failures.length };
     const [first] = failures;
     if (first instanceof GenerativeError) throw first;
     throw new GenerativeError(describeGenerativeError(first, 'Nothing could be generated. Try again.'));

@@ -18,8 +18,6 @@ import { fitMatrix, tracedArtNodes } from './traced-art';
 const TILE_WIDTH = 72;
 
 export interface AddedPattern {
-  patternId: string;
-  swatchId: string;
   name: string;
   /** The number of objects filled with the pattern. */
   applied: number;
@@ -42,11 +40,7 @@ export function patternTargets(editor: Editor): Node[] {
 }
 
 /** Creates a pattern from a traced picture, adds it to the swatches and fills the selected objects. */
-export function applyGeneratedPattern(
-  editor: Editor,
-  result: TraceResult,
-  { prompt = '' }: { prompt?: string } = {},
-): AddedPattern {
+export function applyGeneratedPattern(editor: Editor, result: TraceResult, prompt: string): AddedPattern {
   const { doc } = editor;
   const height = Math.max(1, (TILE_WIDTH * result.h) / (result.w || 1));
   const tile = { x: 0, y: 0, w: TILE_WIDTH, h: height };
@@ -63,7 +57,6 @@ export function applyGeneratedPattern(
     });
     const targets = patternTargets(editor);
     for (const target of targets) applyStyleToNode(doc, target, { fill: patternPaint(patternId) });
-    const { id: swatchId } = swatchesOf(doc).at(-1)!;
-    return { patternId, swatchId, name, applied: targets.length };
+    return { name, applied: targets.length };
   });
 }

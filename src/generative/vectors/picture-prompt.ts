@@ -1,5 +1,5 @@
 import type { TraceOptions } from '../../engines/tracing/trace-options';
-import { cleanPrompt, optionById, type Proportion } from '../service/prompt-text';
+import { optionById, type Proportion } from '../service/prompt-text';
 
 /** An option for the user, and the phrase that it adds to the prompt. */
 export interface PromptOption {
@@ -101,15 +101,15 @@ export interface StyleReference {
 
 /** The settings of a request, except for the number of pictures. */
 export interface GenerationSettings {
-  prompt?: string;
+  prompt: string;
   /** An id from `CONTENT_TYPES`, `STYLE_OPTIONS` or `COLOR_PALETTE_OPTIONS`. */
-  contentType?: string;
-  style?: string;
-  color?: string;
+  contentType: string;
+  style: string;
+  color: string;
   /** 1 to 3. */
-  detail?: number;
-  reference?: StyleReference | null;
-  ratio?: Proportion;
+  detail: number;
+  reference: StyleReference | null;
+  ratio: Proportion;
   /** The aspect ratio of the area to fill. The picture is cropped to it. */
   place?: Proportion;
 }
@@ -122,12 +122,11 @@ export function buildImagePrompt({
   color,
   reference,
 }: GenerationSettings): string {
-  const text = cleanPrompt(prompt);
   const stylePhrase = optionById(STYLE_OPTIONS, style).phrase;
   const colorPhrase = optionById(COLOR_PALETTE_OPTIONS, color).phrase;
   const { description = '', colors = [] } = reference ?? {};
   return [
-    text ? `${text}.` : 'Something pleasant and simple.',
+    prompt ? `${prompt}.` : 'Something pleasant and simple.',
     `${optionById(CONTENT_TYPES, contentType).phrase}.`,
     stylePhrase && `Style: ${stylePhrase}.`,
     colorPhrase && `Colors: ${colorPhrase}.`,
@@ -157,7 +156,7 @@ const SUBJECT: TraceRow = {
   corners: 70,
   ignoreWhite: true,
 };
-const TRACE_ROWS = new Map<string | undefined, TraceRow>([
+const TRACE_ROWS = new Map<string, TraceRow>([
   [
     'icon',
     {
@@ -200,7 +199,7 @@ export function vectorTraceOptions({
   color,
 }: Pick<GenerationSettings, 'contentType' | 'detail' | 'color'>): Partial<TraceOptions> {
   const row = TRACE_ROWS.get(contentType) ?? SUBJECT;
-  const level = Math.min(3, Math.max(1, Math.round(detail ?? 2) || 2)) - 1;
+  const level = detail - 1;
   const { paths, corners, ignoreWhite } = row;
   const common = { corners, ignoreWhite, noise: row.noise[level], detail: row.detail[level] };
   const palette = optionById(COLOR_PALETTE_OPTIONS, color);

@@ -14,7 +14,7 @@ const LONGEST_DESCRIPTION = 400;
 export async function readSelectionStyle(
   editor: Editor,
   provider: GenerativeProvider,
-  { signal }: { signal?: AbortSignal } = {},
+  signal: AbortSignal,
 ): Promise<StyleReference | null> {
   const { doc } = editor;
   const nodes = editor.topSelection().flatMap(id => doc.get(id) ?? []);

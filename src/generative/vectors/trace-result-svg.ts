@@ -1,15 +1,12 @@
 import { escapeMarkup } from '../../base/escape-markup';
 import type { TracedShape, TraceResult } from '../../engines/tracing/trace-result';
 
-/** Returns a traced picture as SVG text for thumbnails. */
-export function traceResultSvg(
-  { w, h, shapes, seams = [] }: TraceResult,
-  { background }: { background?: string } = {},
-): string {
-  const ground = background && element('rect', { width: w, height: h, fill: background });
+/** Returns a traced picture on white as SVG text, for thumbnails. */
+export function traceResultSvg({ w, h, shapes, seams = [] }: TraceResult): string {
+  const ground = element('rect', { width: w, height: h, fill: '#ffffff' });
   const drawn = [...seams, ...shapes].map(shape => element('path', shapeAttributes(shape)));
   const attributes = attributeText({ xmlns: 'http://www.w3.org/2000/svg', viewBox: `0 0 ${w} ${h}` });
-  return `<svg${attributes}>${ground || ''}${drawn.join('')}</svg>`;
+  return `<svg${attributes}>${ground}${drawn.join('')}</svg>`;
 }
 
 export function svgDataUrl(text: string): string {

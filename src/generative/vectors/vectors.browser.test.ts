@@ -143,6 +143,14 @@ describe('the panel', () => {
     expect([bounds.w >= w - 0.01, bounds.h >= h - 0.01]).toEqual([true, true]);
   });
 
+  it('keeps the chosen content when the prompt of a pattern is used again', async () => {
+    const panel = await panelWith([red]);
+    panel.use({ mode: 'pattern', settings: { count: 1, contentType: 'icon' } });
+    await panel.generate();
+    panel.use({ mode: 'pattern', settings: hand.app.generativeHistory!.entries[0].settings });
+    expect(panel.settings.contentType).toBe('icon');
+  });
+
   it('says what went wrong and leaves the drawing as it was', async () => {
     const refused = Object.assign(new Error('no'), { code: 'moderation_flagged' });
     const cases: [unknown, string][] = [
@@ -158,8 +166,9 @@ describe('the panel', () => {
     }
     const panel = await panelWith(() => new Promise(() => {}));
     const waiting = panel.generate();
-    await vi.waitFor(() => expect(panel.controller).not.toBeNull());
-    panel.cancel();
+    const progress = panel.el.querySelector<HTMLElement>('.generative-progress')!;
+    await vi.waitFor(() => expect(progress.hidden).toBe(false));
+    progress.querySelector('button')!.click();
     await waiting;
     expect([status(), names('layer')]).toEqual(['Cancelled.', ['a', 'clip', 'blend']]);
     expect(hand.editor.doc.canUndo).toBe(false);

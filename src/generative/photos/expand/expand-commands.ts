@@ -13,7 +13,7 @@ import { transactionsEnded } from '../../../engines/geometry/results';
 import type { App } from '../../../shell/app/app';
 import type { FormField } from '../../../shell/ui/dialog-types';
 import { runWithProgress } from '../../../shell/ui/notices/run-with-progress';
-import { generativeAvailability, requireGenerative } from '../../service/access';
+import { generativeAvailability, isServiceOffered, requireGenerative } from '../../service/access';
 import { GenerativeError } from '../../service/failures';
 import { type ExpandOptions, expandImage, type WantedArea } from './expand-image';
 import { expandFrameTarget, singleUnlockedImage } from './expand-targets';
@@ -107,7 +107,7 @@ export async function fillBleed(app: App): Promise<void> {
 async function askHowToExpand(app: App, title: string, withMargins = false): Promise<ExpandAnswer | null> {
   const { method, by } = app.prefs.get('expandImage');
   const available = generativeAvailability(app);
-  const offersService = available.ok || available.reason === 'signedOut';
+  const offersService = isServiceOffered(app);
   const side = (key: keyof Sides, label: string): FormField<ExpandAnswer> => ({
     key,
     label,

@@ -11,7 +11,7 @@ import { buildElement } from '../../../shell/ui/build-element';
 import { icon } from '../../../shell/ui/icons';
 import { announce } from '../../../shell/ui/notices/announce';
 import { panelSection, smallButton } from '../../../shell/ui/small-controls';
-import { generativeAvailability } from '../../service/access';
+import { isServiceOffered } from '../../service/access';
 import { generativeNotice } from '../../service/generative-controls';
 import { RequestStrip } from '../../service/request-strip';
 import {
@@ -39,7 +39,6 @@ export class MatchFontPanel extends Panel {
   private region: Rect | null = null;
   private result: Result | null = null;
   private chosen = 0;
-  private busy = false;
   private sourceKey = '';
 
   private readonly notice = generativeNotice(this.app);
@@ -114,7 +113,7 @@ export class MatchFontPanel extends Panel {
 
   override menu(): MenuSpec[] {
     return [
-      { label: 'Match Font', enabled: !!this.frame() && !this.busy, run: () => this.match() },
+      { label: 'Match Font', enabled: !!this.frame() && !this.request.isRunning, run: () => this.match() },
       { label: 'Use Whole Selection', enabled: !!this.region, run: () => this.setRegion(null) },
       '-',
       { label: 'Clear Results', enabled: !!this.result, run: () => this.clear() },
@@ -138,7 +137,7 @@ export class MatchFontPanel extends Panel {
     this.whole.disabled = !this.region;
     this.regionNote.textContent = this.region ? 'Using the drawn region' : 'Using the whole selection';
     this.notice.refresh();
-    this.matchButton.disabled = !frame || this.busy || !this.canAsk();
+    this.matchButton.disabled = !frame || this.request.isRunning || !isServiceOffered(this.app);
     const match = result?.matches[this.chosen];
     this.coverRow.hidden =
       result?.doc !== editor?.doc || !result?.ids.some(id => result.doc.get(id)?.type === 'image');
@@ -150,35 +149,24 @@ export class MatchFontPanel extends Panel {
   async match(): Promise<void> {
     const frame = this.frame();
     const rect = frame && (this.region ? commonRect(this.region, frame) : frame);
-    if (this.busy || !rect?.w || !rect.h || !this.canAsk()) return;
+    if (!rect?.w || !rect.h || !isServiceOffered(this.app)) return;
     const { doc } = this.editor!;
     const ids = letteringSources(this.editor).map(({ id }) => id);
-    this.busy = true;
-    try {
-      await this.request.run(async (provider, signal) => {
-        const found = await identifyLettering(provider, doc, ids, rect, signal);
-        if (!this.app.editors.some(editor => editor.doc === doc)) return '';
-        this.result = { ...found, doc, ids, rect };
-        this.chosen = 0;
-        this.text.value = found.answer.text;
-        for (const { family, weight, style } of found.matches) loadFontFace(family, weight, style);
-        this.showMatches();
-        const [best] = found.matches;
-        announce(
-          best ? `${found.matches.length} matching fonts. Best match: ${best.family}` : 'No matching fonts',
-        );
-        return best ? '' : 'No similar fonts were found among your fonts.';
-      });
-    } finally {
-      this.busy = false;
-      this.update();
-    }
-  }
-
-  /** Signed-out users can start, too. They are asked to sign in then. */
-  private canAsk(): boolean {
-    const available = generativeAvailability(this.app);
-    return available.ok || available.reason === 'signedOut';
+    await this.request.run(async (provider, signal) => {
+      const found = await identifyLettering(provider, doc, ids, rect, signal);
+      if (!this.app.editors.some(editor => editor.doc === doc)) return '';
+      this.result = { ...found, doc, ids, rect };
+      this.chosen = 0;
+      this.text.value = found.answer.text;
+      for (const { family, weight, style } of found.matches) loadFontFace(family, weight, style);
+      this.showMatches();
+      const [best] = found.matches;
+      announce(
+        best ? `${found.matches.length} matching fonts. Best match: ${best.family}` : 'No matching fonts',
+      );
+      return best ? '' : 'No similar fonts were found among your fonts.';
+    });
+    this.update();
   }
 
   /** Returns the bounding box of the selected pictures and outlines. */
