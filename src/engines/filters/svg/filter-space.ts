@@ -1,6 +1,6 @@
 import type { Rect } from '../../../core/geometry/types';
 import type { FilterContext } from '../filter-context';
-import { type FilterStep, numberIn, pairIn, type SvgFilter, shareIn } from './svg-filter';
+import { type Attributes, type FilterStep, numberIn, pairIn, type SvgFilter, shareIn } from './svg-filter';
 
 /** An SVG filter and the object that its coordinates were written for. */
 export interface PlacedFilter {
@@ -24,7 +24,9 @@ type Axis = keyof typeof SIDES;
 export class FilterSpace {
   /** Pixels per filter unit. */
   readonly k: number;
+  /** The filter region in pixels, and in filter units relative to the corner of the object. */
   readonly region: Rect;
+  private readonly regionInUnits: Rect;
   private readonly filter: SvgFilter;
   private readonly origin: { x: number; y: number };
   /** The bounds of the current object, and of the object that the filter was written for, in filter units. */
@@ -42,7 +44,8 @@ export class FilterSpace {
     this.object = { x: 0, y: 0, w: bounds.w / this.k, h: bounds.h / this.k };
     this.written = box ?? guessedBox(filter) ?? this.object;
     this.isInBox = filter.attrs.primitiveUnits === 'objectBoundingBox';
-    this.region = this.toPixels(this.regionOfFilter());
+    this.regionInUnits = this.regionOfFilter();
+    this.region = this.toPixels(this.regionInUnits);
   }
 
   /** Converts a length along an axis to pixels. */
@@ -75,51 +78,53 @@ export class FilterSpace {
 
   /** Returns the area that a step draws on, which is the filter region by default. */
   areaOf({ attrs }: FilterStep): Rect {
-    const { object, isInBox } = this;
-    const area = { ...this.region };
-    for (const axis of ['x', 'y'] as const) {
-      const side = SIDES[axis];
-      const size = attrs[axis === 'x' ? 'width' : 'height'];
-      const start = attrs[axis];
-      if (isInBox) {
-        if (start) area[axis] = shareIn(start, 0) * object[side] * this.k - this.origin[axis];
-        if (size) area[side] = shareIn(size, 1) * object[side] * this.k;
-        continue;
-      }
-      if (start && !start.endsWith('%')) area[axis] = this.place(numberIn(start), axis) + 0.5;
-      if (!size || size.endsWith('%')) continue;
-      const from = start && !start.endsWith('%') ? numberIn(start) : null;
-      area[side] =
-        from === null ? numberIn(size) * this.k : this.place(from + numberIn(size), axis) + 0.5 - area[axis];
-    }
-    return area;
+    return this.toPixels(this.rectOf(attrs, this.isInBox, this.regionInUnits));
   }
 
   /** Returns the filter region in filter units, relative to the corner of the object. */
   private regionOfFilter(): Rect {
     const { filter, object } = this;
     const { attrs } = filter;
+    const { w, h } = object;
     const reach = attrs[FITTING_REGION] ? reachOf(filter, this) / this.k : Infinity;
     // Filters with an infinite extent, such as a flood, use the default region.
-    if (Number.isFinite(reach)) {
-      return { x: -reach, y: -reach, w: object.w + 2 * reach, h: object.h + 2 * reach };
+    if (Number.isFinite(reach)) return { x: -reach, y: -reach, w: w + 2 * reach, h: h + 2 * reach };
+    const usual = { x: -0.1 * w, y: -0.1 * h, w: 1.2 * w, h: 1.2 * h };
+    const areShares = attrs.filterUnits !== 'userSpaceOnUse';
+    // User units have no meaning if the object that the filter was written for is unknown.
+    return areShares || this.written !== object ? this.rectOf(attrs, areShares, usual) : usual;
+  }
+
+  /**
+   * Returns the rectangle of some attributes in filter units, relative to the corner of the object. Missing
+   * attributes, and percentages of a page, have the values of `missing`.
+   */
+  private rectOf(attrs: Attributes, areShares: boolean, missing: Rect): Rect {
+    const [x, w] = this.spanOf('x', attrs, areShares, missing);
+    const [y, h] = this.spanOf('y', attrs, areShares, missing);
+    return { x, y, w, h };
+  }
+
+  private spanOf(
+    axis: Axis,
+    attrs: Attributes,
+    areShares: boolean,
+    missing: Rect,
+  ): [start: number, size: number] {
+    const side = SIDES[axis];
+    const [start, size] = [attrs[axis], attrs[axis === 'x' ? 'width' : 'height']];
+    if (areShares) {
+      const whole = this.object[side];
+      return [
+        start ? shareIn(start, 0) * whole : missing[axis],
+        size ? shareIn(size, 1) * whole : missing[side],
+      ];
     }
-    const region = { ...object };
-    const inUnits = attrs.filterUnits === 'userSpaceOnUse' && this.written !== object;
-    for (const axis of ['x', 'y'] as const) {
-      const side = SIDES[axis];
-      const [start, size] = [attrs[axis], attrs[axis === 'x' ? 'width' : 'height']];
-      const isUnit = (text: string | undefined) => inUnits && !!text && !text.endsWith('%');
-      const share = (text: string | undefined, missing: number) =>
-        (attrs.filterUnits === 'userSpaceOnUse' ? missing : shareIn(text, missing)) * object[side];
-      region[axis] = isUnit(start) ? this.carried(numberIn(start), axis) : share(start, -0.1);
-      region[side] = isUnit(size)
-        ? isUnit(start)
-          ? this.carried(numberIn(start) + numberIn(size), axis) - region[axis]
-          : numberIn(size)
-        : share(size, 1.2);
-    }
-    return region;
+    const isLength = (text: string | undefined) => !!text && !text.endsWith('%');
+    const from = isLength(start) ? this.carried(numberIn(start), axis) : missing[axis];
+    if (!isLength(size)) return [from, missing[side]];
+    if (!isLength(start)) return [from, numberIn(size)];
+    return [from, this.carried(numberIn(start) + numberIn(size), axis) - from];
   }
 
   /**
@@ -149,57 +154,60 @@ function guessedBox({ attrs }: SvgFilter): Rect | null {
   return { x: x + w / 12, y: y + h / 12, w: w / 1.2, h: h / 1.2 };
 }
 
+type Lengths = Pick<FilterSpace, 'lengths' | 'length'>;
+
 /** Returns how far a filter can draw beyond the object, in pixels, or infinity if it fills its region. */
-export function reachOf({ steps }: SvgFilter, space: Pick<FilterSpace, 'lengths' | 'length'>): number {
+export function reachOf({ steps }: SvgFilter, space: Lengths): number {
   const named = new Map<string, number>([
     ['SourceGraphic', 0],
     ['SourceAlpha', 0],
   ]);
   let last = 0;
   for (const step of steps) {
-    const { attrs, type, children } = step;
-    const input = (name: string | undefined) => named.get(name ?? '') ?? last;
-    const [a, b] = [input(attrs.in), input(attrs.in2)];
-    const offset = (missing: number) =>
-      Math.max(
-        Math.abs(space.length(numberIn(attrs.dx, missing), 'x')),
-        Math.abs(space.length(numberIn(attrs.dy, missing), 'y')),
-      );
-    const most = (text: string | undefined, missing = 0) => Math.max(0, ...space.lengths(text, missing));
-    last = (() => {
-      switch (type) {
-        case 'feGaussianBlur':
-          return a + 3 * most(attrs.stdDeviation);
-        case 'feOffset':
-          return a + offset(0);
-        case 'feDropShadow':
-          return a + offset(2) + 3 * most(attrs.stdDeviation, 2);
-        case 'feMorphology':
-          return a + (attrs.operator === 'dilate' ? most(attrs.radius) : 0);
-        case 'feDisplacementMap':
-          return a + Math.max(...space.lengths(attrs.scale).map(Math.abs)) / 2;
-        case 'feConvolveMatrix':
-          return a + Math.max(...pairIn(attrs.order, 3)) * most('1');
-        case 'feMerge':
-          return Math.max(0, ...children.map(child => input(child.attrs.in)));
-        case 'feBlend':
-          return Math.max(a, b);
-        case 'feComposite':
-          if (attrs.operator === 'in') return Math.min(a, b);
-          if (attrs.operator === 'out') return a;
-          if (attrs.operator === 'atop') return b;
-          return numberIn(attrs.k4) > 0 ? Infinity : Math.max(a, b);
-        case 'feColorMatrix':
-          return addsOpacity(step) ? Infinity : a;
-        case 'feComponentTransfer':
-          return addsOpacity(step) ? Infinity : a;
-        default:
-          return Infinity;
-      }
-    })();
-    if (attrs.result) named.set(attrs.result, last);
+    last = reachAfter(step, name => named.get(name ?? '') ?? last, space);
+    if (step.attrs.result) named.set(step.attrs.result, last);
   }
   return last;
+}
+
+/** Returns how far the result of a step can extend. `reachIn` returns this for its inputs. */
+function reachAfter(step: FilterStep, reachIn: (name: string | undefined) => number, space: Lengths): number {
+  const { attrs, type, children } = step;
+  const [a, b] = [reachIn(attrs.in), reachIn(attrs.in2)];
+  const offset = (missing: number) =>
+    Math.max(
+      Math.abs(space.length(numberIn(attrs.dx, missing), 'x')),
+      Math.abs(space.length(numberIn(attrs.dy, missing), 'y')),
+    );
+  const most = (text: string | undefined, missing = 0) => Math.max(0, ...space.lengths(text, missing));
+  switch (type) {
+    case 'feGaussianBlur':
+      return a + 3 * most(attrs.stdDeviation);
+    case 'feOffset':
+      return a + offset(0);
+    case 'feDropShadow':
+      return a + offset(2) + 3 * most(attrs.stdDeviation, 2);
+    case 'feMorphology':
+      return a + (attrs.operator === 'dilate' ? most(attrs.radius) : 0);
+    case 'feDisplacementMap':
+      return a + Math.max(...space.lengths(attrs.scale).map(Math.abs)) / 2;
+    case 'feConvolveMatrix':
+      return a + Math.max(...pairIn(attrs.order, 3)) * most('1');
+    case 'feMerge':
+      return Math.max(0, ...children.map(child => reachIn(child.attrs.in)));
+    case 'feBlend':
+      return Math.max(a, b);
+    case 'feComposite':
+      if (attrs.operator === 'in') return Math.min(a, b);
+      if (attrs.operator === 'out') return a;
+      if (attrs.operator === 'atop') return b;
+      return numberIn(attrs.k4) > 0 ? Infinity : Math.max(a, b);
+    case 'feColorMatrix':
+    case 'feComponentTransfer':
+      return addsOpacity(step) ? Infinity : a;
+    default:
+      return Infinity;
+  }
 }
 
 /** Returns whether a step can make transparent pixels visible. */
