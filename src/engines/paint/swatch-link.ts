@@ -1,5 +1,6 @@
 import { isEqual } from '../../base/equal';
 import { clamp } from '../../base/numbers';
+import type { Swatch } from '../../core/document/node';
 import type { ColorFields, GradientPaint, Paint } from '../../core/document/paint-types';
 import { type ChosenColor, chosenColor, mapInks } from './chosen-color';
 import { mixColors } from './color';
@@ -29,9 +30,8 @@ export function withoutSwatch<T extends Linkable>(record: T): T {
   return rest as T;
 }
 
-/** Links a paint or stop to a swatch. Null removes the link, `undefined` keeps it. */
-export function setSwatchLink<T extends Linkable>(record: T, id: string | null | undefined): T {
-  if (id === undefined) return record;
+/** Links a paint or stop to a swatch. Null removes the link. */
+export function setSwatchLink<T extends Linkable>(record: T, id: string | null): T {
   if (id === null) return withoutSwatch(record);
   // Without a previous link, the tint has no meaning.
   return record.swatchId ? { ...record, swatchId: id } : { ...withoutSwatch(record), swatchId: id };
@@ -66,24 +66,23 @@ export function followColor<T extends ColorFields>(record: T, source: Paint | nu
 }
 
 /**
- * Updates all links in a paint whose swatch passes `test`. They get the color that `paintFor` returns, or
- * lose the link if it returns none. `newId` replaces the linked id. Unchanged parts keep their identity.
+ * Returns the swatch that colors linked to `id` follow from now on, null to remove their link, or undefined to
+ * leave them alone.
  */
-export function repointPaint(
-  paint: Paint,
-  test: (id: string) => boolean,
-  paintFor: (id: string) => Paint | null | undefined,
-  newId?: string | null,
-): Paint {
-  const isLinked = ({ swatchId }: Linkable) => swatchId !== undefined && test(swatchId);
+export type LinkChange = (id: string) => Swatch | null | undefined;
+
+/** Updates the links in a paint. Unchanged parts keep their identity. */
+export function repointPaint(paint: Paint, change: LinkChange): Paint {
   const repoint = <T extends ColorFields>(record: T): T => {
-    const followed = followColor(record, paintFor(record.swatchId!));
-    return newId === undefined || !followed.swatchId || newId === record.swatchId
-      ? followed
-      : setSwatchLink(followed, newId);
+    const swatch = record.swatchId ? change(record.swatchId) : undefined;
+    if (swatch === undefined) return record;
+    const followed = followColor(record, swatch?.paint);
+    // Only global swatches have links.
+    if (!swatch?.global) return withoutSwatch(followed);
+    return swatch.id === record.swatchId ? followed : { ...followed, swatchId: swatch.id };
   };
-  if (paint.type === 'solid') return isLinked(paint) ? repoint(paint) : paint;
+  if (paint.type === 'solid') return repoint(paint);
   if (!isGradientPaint(paint)) return paint;
-  const stops = paint.stops.map(stop => (isLinked(stop) ? repoint(stop) : stop));
+  const stops = paint.stops.map(repoint);
   return stops.every((stop, i) => stop === paint.stops[i]) ? paint : { ...paint, stops };
 }

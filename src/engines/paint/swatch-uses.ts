@@ -4,7 +4,7 @@ import type { Node, NodePatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { isGradientPaint } from './gradient';
 import { changeNodePaints, nodePaints, type PaintChange } from './node-paints';
-import { repointPaint } from './swatch-link';
+import { type LinkChange, repointPaint } from './swatch-link';
 
 /** Returns all paints of a document, including those in patterns. */
 export function documentPaints(doc: Document): Paint[] {
@@ -43,13 +43,8 @@ export function swatchUsageCount(doc: Document, id: string): number {
  * Calls `repointPaint` for everything in the document. Unchanged nodes and those in `except` keep their
  * records.
  */
-export function repointSwatchRefs(
-  doc: Document,
-  test: (id: string) => boolean,
-  paintFor: (id: string) => Paint | null | undefined,
-  { newId, except }: { newId?: string | null; except?: ReadonlySet<string> } = {},
-): void {
-  const follow = (paint: Paint) => repointPaint(paint, test, paintFor, newId);
+export function repointSwatchRefs(doc: Document, change: LinkChange, except?: ReadonlySet<string>): void {
+  const follow = (paint: Paint) => repointPaint(paint, change);
   changeEverywhere(doc, piece => {
     const nodes = [...piece.nodes.values()];
     piece.updateAll(withMasks(except?.size ? nodes.filter(({ id }) => !except.has(id)) : nodes, follow));

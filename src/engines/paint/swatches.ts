@@ -136,10 +136,10 @@ export function updateSwatch(
   if (!swatch.global) delete swatch.global;
   for (const key of Object.keys(patch) as (keyof Swatch)[]) if (swatch[key] === undefined) delete swatch[key];
   doc.updateRoot({ swatches: swatches.with(at, swatch) });
-  const linked = (each: string) => each === id;
-  if (old.global && !swatch.global) repointSwatchRefs(doc, linked, () => null);
+  const follow = (now: Swatch | null) => (each: string) => (each === id ? now : undefined);
+  if (old.global && !swatch.global) repointSwatchRefs(doc, follow(null));
   else if (swatch.global && patch.paint && !isEqual(patch.paint, old.paint))
-    repointSwatchRefs(doc, linked, () => swatch.paint, { except });
+    repointSwatchRefs(doc, follow(swatch), except);
 }
 
 const colorOf = (paint: Paint) => (paint.type === 'solid' ? paint.color.toLowerCase() : null);
@@ -158,12 +158,7 @@ export function deleteSwatches(doc: Document, ids: Iterable<string>): void {
   const links = new Set(
     swatches.flatMap(swatch => (swatch.global && !kept.includes(swatch) ? swatch.id : [])),
   );
-  if (!links.size) return;
-  repointSwatchRefs(
-    doc,
-    id => links.has(id),
-    () => null,
-  );
+  if (links.size) repointSwatchRefs(doc, id => (links.has(id) ? null : undefined));
 }
 
 /** Moves swatches before another one or to the end, and into a group or out of all groups. */
@@ -239,12 +234,7 @@ export function mergeSwatches(doc: Document, ids: Iterable<string>): string | nu
   if (!others.length) return null;
   const gone = new Set(others.map(({ id }) => id));
   doc.updateRoot({ swatches: swatchesOf(doc).filter(({ id }) => !gone.has(id)) });
-  const solid = kept.paint.type === 'solid';
-  repointSwatchRefs(
-    doc,
-    id => gone.has(id),
-    () => (solid ? kept.paint : null),
-    { newId: kept.global ? kept.id : null },
-  );
+  const followed = kept.paint.type === 'solid' ? kept : null;
+  repointSwatchRefs(doc, id => (gone.has(id) ? followed : undefined));
   return kept.id;
 }

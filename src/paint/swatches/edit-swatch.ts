@@ -28,7 +28,6 @@ export async function editSwatch(app: App, id: string): Promise<void> {
   const preview = new PreviewTransaction(doc, 'Swatch Options');
   const show = (patch: Partial<Swatch>) => preview.show(() => updateSwatch(doc, id, patch));
   const previews = swatch.global && swatch.paint.type === 'solid';
-  const isLinked = (each: string) => each === id;
   const uses = (node: Node) => nodePaints(node).some(paint => linkedSwatchIds(paint).includes(id));
   // With many paths, only their drawing changes until the dialog closes.
   const drawn = previews ? repaintablePaths(editor, [...doc.nodes.values()].filter(uses)) : new Set<string>();
@@ -37,7 +36,8 @@ export async function editSwatch(app: App, id: string): Promise<void> {
     const paint = wanted;
     if (paint) preview.show(() => updateSwatch(doc, id, { paint }, drawn));
     else preview.clear();
-    const change = (each: Paint) => repointPaint(each, isLinked, () => paint);
+    const shown = paint && { ...swatch, paint };
+    const change = (each: Paint) => repointPaint(each, linked => (linked === id ? shown : undefined));
     if (drawn.size) editor.setRepaint(paint && { ids: drawn, change });
   };
   const showSoon = oncePerFrame(() => !preview.disposed && showWanted());

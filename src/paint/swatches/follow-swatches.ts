@@ -1,3 +1,4 @@
+import type { Swatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { repointPaint } from '../../engines/paint/swatch-link';
@@ -24,12 +25,12 @@ export function followSwatches(app: App): void {
 }
 
 function relink(editor: Editor): void {
-  const followed = <P extends Paint | null | undefined>(paint: P): P =>
-    paint ? (repointPaint(paint, () => true, globalPaint) as P) : paint;
-  const globalPaint = (id: string): Paint | null => {
+  const globalSwatch = (id: string): Swatch | null => {
     const swatch = swatchById(editor.doc, id);
-    return swatch?.global ? swatch.paint : null;
+    return swatch?.global ? swatch : null;
   };
+  const followed = <P extends Paint | null | undefined>(paint: P): P =>
+    paint ? (repointPaint(paint, globalSwatch) as P) : paint;
   const { fill, stroke } = editor.style;
   const style = { fill: followed(fill), stroke: followed(stroke) };
   if (style.fill !== fill || style.stroke !== stroke) editor.setStyle(style);

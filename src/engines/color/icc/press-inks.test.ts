@@ -1,11 +1,10 @@
 import { expect, test } from 'vitest';
-import { hexToRgb, rgbToHex } from '../../paint/color';
+import { hexToRgb01, rgbToHex } from '../../paint/color';
 import { deltaE76, srgbToXyz, xyzToLab } from './color-math';
 import { inkReflectance, pressCmykOf, pressRgbToCmyk, pressStateOf } from './press-inks';
 import { PRESS_MODELS, type PressModel } from './press-models';
 
 const labOf = (rgb: number[]) => xyzToLab(srgbToXyz(rgb));
-const channelsOf = (hex: string) => Object.values(hexToRgb(hex)).map(value => value / 255);
 const colorOf = (press: string, cmyk: readonly number[]) => inkReflectance(pressStateOf(press), cmyk);
 const total = ({ c, m, y, k }: ReturnType<typeof pressCmykOf>) => c + m + y + k;
 
@@ -32,7 +31,7 @@ test('inks over each other are as dark as on a real press, and vivid colors get 
     return rgbToHex({ r, g, b });
   };
   expect(['coatedWeb', 'coatedSheet'].map(press => hex(press, 1, 1, 0, 0))).toEqual(['#2e3092', '#2e3092']);
-  const { c, m } = pressCmykOf(channelsOf('#3355dd'), 'coatedWeb');
+  const { c, m } = pressCmykOf(hexToRgb01('#3355dd'), 'coatedWeb');
   expect(c).toBeGreaterThan(80);
   expect(m).toBeGreaterThan(40);
   // Ideal inks absorb exactly one channel each.
@@ -47,16 +46,15 @@ test('tints look as they were measured on coated paper, and light colors are pri
     [[0.4, 0.4, 0.4, 0], '#ab9a95'],
     [[0, 0, 0, 0.5], '#9f9f9e'],
   ] as const)
-    expect(
-      deltaE76(labOf(colorOf('coatedSheet', cmyk)), labOf(channelsOf(measured))),
-      measured,
-    ).toBeLessThan(4);
+    expect(deltaE76(labOf(colorOf('coatedSheet', cmyk)), labOf(hexToRgb01(measured))), measured).toBeLessThan(
+      4,
+    );
   for (const [color, c, m, y] of [
     ['#b8bcc0', 27, 21, 20],
     ['#bcd4f5', 23, 10, 0],
     ['#b8e4e4', 26, 0, 11],
   ] as const) {
-    const inks = pressCmykOf(channelsOf(color), 'coatedWeb');
+    const inks = pressCmykOf(hexToRgb01(color), 'coatedWeb');
     expect(Math.max(Math.abs(inks.c - c), Math.abs(inks.m - m), Math.abs(inks.y - y)), color).toBeLessThan(8);
   }
 });
