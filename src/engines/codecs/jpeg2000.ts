@@ -1,5 +1,5 @@
 import { UserError } from '../../base/user-error';
-import { labToSrgb } from '../color/icc/lab-to-srgb';
+import { labToSrgb } from '../color/icc/color-math';
 import { putBytes, TOO_LARGE, withCodecEngine } from './codec-engine';
 import { type Jp2Header, readJp2Header } from './jpeg2000/boxes';
 import { type Codestream, readCodestream } from './jpeg2000/codestream';

@@ -1,6 +1,6 @@
 import type { RasterImage } from '../../base/raster-image';
 import { UserError } from '../../base/user-error';
-import { labToSrgb } from '../color/icc/lab-to-srgb';
+import { labToSrgb } from '../color/icc/color-math';
 import { pixelConverter } from '../paint/color';
 import { ByteReader } from './byte-reader';
 import { LARGEST_GROWTH, refuseHollowFile } from './hollow-files';

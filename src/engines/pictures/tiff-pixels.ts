@@ -1,4 +1,4 @@
-import { labToSrgb } from '../color/icc/lab-to-srgb';
+import { labToSrgb } from '../color/icc/color-math';
 import { pixelConverter } from '../paint/color';
 import type { Samples } from './samples';
 

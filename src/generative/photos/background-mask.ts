@@ -23,23 +23,16 @@ export function backgroundMask(
   const count = width * height;
   const isLike = backgroundLike(pixels, 0.02 + 0.003 * clamp(tolerance, 1, 100));
   const mask = new Uint8Array(count).fill(1);
-  const queue = new Int32Array(count);
-  let end = 0;
-  const remove = (at: number): void => {
-    if (!mask[at] || !isLike[at]) return;
+  const remove = (at: number): boolean => {
+    if (!mask[at] || !isLike[at]) return false;
     mask[at] = 0;
-    queue[end++] = at;
+    return true;
   };
-  for (let x = 0; x < width; x++) for (const at of [x, count - width + x]) remove(at);
-  for (let at = 0; at < count; at += width) for (const each of [at, at + width - 1]) remove(each);
-  for (let next = 0; next < end; next++) {
-    const at = queue[next];
-    const x = at % width;
-    if (x > 0) remove(at - 1);
-    if (x < width - 1) remove(at + 1);
-    if (at >= width) remove(at - width);
-    if (at < count - width) remove(at + width);
-  }
+  const area = new Int32Array(count);
+  for (let x = 0; x < width; x++)
+    for (const at of [x, count - width + x]) collectArea(at, width, area, remove);
+  for (let at = 0; at < count; at += width)
+    for (const each of [at, at + width - 1]) collectArea(each, width, area, remove);
   if (enclosed) clearAreas(mask, width, Math.max(24, 0.002 * count), 'large', at => isLike[at] === 1);
   // Removes isolated specks.
   clearAreas(mask, width, Math.max(6, 0.0005 * count), 'small');
@@ -113,23 +106,35 @@ function clearAreas(
   belongs: (at: number) => boolean = () => true,
 ): void {
   const seen = new Uint8Array(mask.length);
+  const take = (at: number): boolean => {
+    if (seen[at] || !mask[at] || !belongs(at)) return false;
+    seen[at] = 1;
+    return true;
+  };
   const area = new Int32Array(mask.length);
   for (let start = 0; start < mask.length; start++) {
-    let end = 0;
-    const add = (at: number): void => {
-      if (seen[at] || !mask[at] || !belongs(at)) return;
-      seen[at] = 1;
-      area[end++] = at;
-    };
-    add(start);
-    for (let next = 0; next < end; next++) {
-      const at = area[next];
-      const x = at % width;
-      if (x > 0) add(at - 1);
-      if (x < width - 1) add(at + 1);
-      if (at >= width) add(at - width);
-      if (at < mask.length - width) add(at + width);
-    }
-    if (end && end >= size === (which === 'large')) for (let k = 0; k < end; k++) mask[area[k]] = 0;
+    const count = collectArea(start, width, area, take);
+    if (count && count >= size === (which === 'large')) for (let k = 0; k < count; k++) mask[area[k]] = 0;
   }
+}
+
+/**
+ * Writes the indexes of the pixels that are connected to `start` to `area`, and returns their number. `take`
+ * returns whether a pixel belongs to the area, and must do so only once.
+ */
+function collectArea(start: number, width: number, area: Int32Array, take: (at: number) => boolean): number {
+  let count = 0;
+  const add = (at: number): void => {
+    if (take(at)) area[count++] = at;
+  };
+  add(start);
+  for (let next = 0; next < count; next++) {
+    const at = area[next];
+    const x = at % width;
+    if (x > 0) add(at - 1);
+    if (x < width - 1) add(at + 1);
+    if (at >= width) add(at - width);
+    if (at < area.length - width) add(at + width);
+  }
+  return count;
 }

@@ -105,6 +105,12 @@ export function xyzToSrgb(xyz: ArrayLike<number>): [number, number, number] {
   return [channel(r), channel(g), channel(b)];
 }
 
+/** Converts D50 Lab to sRGB with channels from 0 to 255. */
+export function labToSrgb(l: number, a: number, b: number): [r: number, g: number, b: number] {
+  const [red, green, blue] = xyzToSrgb(labToXyz([l, a, b]));
+  return [Math.round(255 * red), Math.round(255 * green), Math.round(255 * blue)];
+}
+
 /** Increases the saturation of a color, or decreases it for factors below 1. The luminance is kept. */
 export function saturateRgb([r, g, b]: ArrayLike<number> & Iterable<number>, factor: number): number[] {
   const gray = 0.2126 * r + 0.7152 * g + 0.0722 * b;
