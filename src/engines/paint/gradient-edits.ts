@@ -27,15 +27,11 @@ export const DEFAULT_GRADIENT: GradientPaint = Object.freeze({
   ]) as unknown as GradientStop[],
 });
 
-export function gradientWithStops<P extends GradientPaint>(paint: P, stops: GradientStop[]): P {
-  return { ...paint, stops };
-}
-
 /** Sorts the stops, and returns the new index of the stop at `index`. */
 function withSortedStops<P extends GradientPaint>(paint: P, index: number): StopEdit<P> {
   const stop = paint.stops[index];
   const stops = sortStops(paint.stops);
-  return { paint: gradientWithStops(paint, stops), index: stop ? stops.indexOf(stop) : -1 };
+  return { paint: { ...paint, stops }, index: stop ? stops.indexOf(stop) : -1 };
 }
 
 /** Adds a stop without changing the colors. */
@@ -43,13 +39,13 @@ export function addStop<P extends GradientPaint>(paint: P, offset: number): Stop
   const place = clamp(offset, 0, 1);
   const { color, opacity } = gradientColorAt(paint.stops, place);
   const stop: GradientStop = { offset: place, color, opacity: roundTo(opacity, 3) };
-  return withSortedStops(gradientWithStops(paint, [...paint.stops, stop]), paint.stops.length);
+  return withSortedStops({ ...paint, stops: [...paint.stops, stop] }, paint.stops.length);
 }
 
 /** Removes a stop unless only two are left. */
 export function removeStop<P extends GradientPaint>(paint: P, index: number): P {
   if (paint.stops.length <= 2 || !paint.stops[index]) return paint;
-  return gradientWithStops(paint, paint.stops.toSpliced(index, 1));
+  return { ...paint, stops: paint.stops.toSpliced(index, 1) };
 }
 
 export function moveStop<P extends GradientPaint>(paint: P, index: number, offset: number): StopEdit<P> {
@@ -61,10 +57,8 @@ export function updateStop<P extends GradientPaint>(
   index: number,
   patch: Partial<GradientStop>,
 ): P {
-  return gradientWithStops(
-    paint,
-    paint.stops.map((stop, i) => (i === index ? recolored(stop, patch) : stop)),
-  );
+  const stops = paint.stops.map((stop, i) => (i === index ? recolored(stop, patch) : stop));
+  return { ...paint, stops };
 }
 
 export function setStopMidpoint<P extends GradientPaint>(paint: P, index: number, midpoint: number): P {
@@ -91,7 +85,7 @@ export function reverseGradient<P extends GradientPaint>(paint: P): P {
     const midpoint = sorted[sorted.length - 2 - k]?.midpoint;
     return midpoint === undefined ? reversed : { ...reversed, midpoint: 1 - midpoint };
   });
-  return gradientWithStops(paint, stops);
+  return { ...paint, stops };
 }
 
 /** Returns the direction in degrees, counterclockwise on screen. A vector takes precedence over the angle. */

@@ -9,13 +9,7 @@ import type { Point } from '../../core/geometry/types';
 import { type Gesture, isDragged } from '../../editing/gestures/gesture';
 import { isFreeformPaint } from '../../engines/paint/freeform';
 import { isGradientPaint } from '../../engines/paint/gradient';
-import {
-  gradientWithStops,
-  moveStop,
-  removeStop,
-  setGradientVector,
-  setStopMidpoint,
-} from '../../engines/paint/gradient-edits';
+import { moveStop, removeStop, setGradientVector, setStopMidpoint } from '../../engines/paint/gradient-edits';
 import { withoutSwatch } from '../../engines/paint/swatch-link';
 import { gradientStopState, rememberGradient } from '../focus/gradient-stop-state';
 import { type Annotator, aspectOf, gradientSpans, nearStretch, STOP_MARKER_OFFSET } from './annotator';
@@ -94,9 +88,7 @@ export function dragGradientPart(
   const { node, start, end } = annotator;
   const { stops } = annotator.paint;
   const pressed = part.kind === 'stop' ? part.index : -1;
-  const paint = copy
-    ? gradientWithStops(annotator.paint, [...stops, { ...stops[pressed] }])
-    : annotator.paint;
+  const paint = copy ? { ...annotator.paint, stops: [...stops, { ...stops[pressed] }] } : annotator.paint;
   const stop = copy ? stops.length : pressed;
   const state = { stop: pressed, removing: false };
   const show = (next: GradientPaint): void => updateGradients(editor, [node.id], () => next);

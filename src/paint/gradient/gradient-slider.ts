@@ -4,7 +4,6 @@ import { onStepEnd } from '../../editing/operations/held-step';
 import {
   addStop,
   DEFAULT_GRADIENT,
-  gradientWithStops,
   moveStop,
   removeStop,
   type StopEdit,
@@ -93,9 +92,7 @@ export function gradientSlider(options: GradientSliderOptions): GradientSlider {
   };
 
   const dragStop = (press: PointerEvent, index: number): void => {
-    const start = press.altKey
-      ? gradientWithStops(paint, [...paint.stops, { ...paint.stops[index] }])
-      : paint;
+    const start = press.altKey ? { ...paint, stops: [...paint.stops, { ...paint.stops[index] }] } : paint;
     const stop = press.altKey ? paint.stops.length : index;
     let edit: StopEdit = { paint: start, index: stop };
     paint = start;
