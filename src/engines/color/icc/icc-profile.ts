@@ -73,7 +73,7 @@ export type IccTag =
   | { kind: 'bad'; error: string };
 
 export interface IccProfile {
-  bytes: Uint8Array<ArrayBuffer>;
+  /** In bytes. */
   size: number;
   version: { major: number; text: string };
   /** Signatures include trailing spaces. */

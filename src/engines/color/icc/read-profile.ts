@@ -8,12 +8,11 @@ const MOST_TAGS = 1000;
  * Reads an ICC profile of version 2 or 4. Unreadable tags are marked as `bad`, since the profile may work
  * without them. Throws if the data isn't a profile.
  */
-export function readIccProfile(data: Uint8Array | ArrayBuffer): IccProfile {
-  const given = (data instanceof Uint8Array ? data : new Uint8Array(data)) as Uint8Array<ArrayBuffer>;
-  if (given.length < SMALLEST) throw new IccProfileError('This file is too small to be a color profile.');
-  const declared = viewOf(given).getUint32(0);
-  const bytes = declared && declared < given.length ? given.subarray(0, declared) : given;
-  const header = viewOf(given);
+export function readIccProfile(data: Uint8Array): IccProfile {
+  if (data.length < SMALLEST) throw new IccProfileError('This file is too small to be a color profile.');
+  const header = viewOf(data);
+  const declared = header.getUint32(0);
+  const bytes = declared && declared < data.length ? data.subarray(0, declared) : data;
   if (readSignature(header, 36) !== 'acsp')
     throw new IccProfileError('This file is not an ICC color profile.');
   const colorSpace = readSignature(header, 16);
@@ -23,9 +22,8 @@ export function readIccProfile(data: Uint8Array | ArrayBuffer): IccProfile {
   const tags = readTags(bytes, header.getUint32(128));
   const described = { tags };
   return {
-    bytes,
     size: bytes.length,
-    version: readVersion(given),
+    version: readVersion(data),
     deviceClass: readSignature(header, 12),
     colorSpace,
     pcs: readSignature(header, 20),
