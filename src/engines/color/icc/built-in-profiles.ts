@@ -4,7 +4,9 @@ import {
   type Chromaticity,
   chromaticityToXyz,
   D50_WHITE,
+  decodeLab,
   deltaE76,
+  encodeLab,
   labToXyz,
   rgbToXyzMatrix,
   unit,
@@ -13,6 +15,7 @@ import {
 import { GRAY_PROFILES } from './color-spaces';
 import { type CurveSpec, makeCurve } from './icc-curve';
 import type { IccTag, LutTag } from './icc-profile';
+import { OLD_SCALE } from './lut-pipeline';
 import type { Triple } from './matrix3';
 import { pressProfileModel } from './press-profile-model';
 import type { RenderingIntent } from './profile-model';
@@ -84,18 +87,10 @@ export function writeGrayProfile(key: string): Uint8Array<ArrayBuffer> {
   });
 }
 
-const LAB_L = 65280 / 65535;
-const LAB_AB = 65280 / 65535 / 255;
-const encodeLab = ([l, a, b]: Triple): number[] => [
-  (l / 100) * LAB_L,
-  (a + 128) * LAB_AB,
-  (b + 128) * LAB_AB,
-];
-const decodeLab = (values: ArrayLike<number>): Triple => [
-  (values[0] * 100) / LAB_L,
-  values[1] / LAB_AB - 128,
-  values[2] / LAB_AB - 128,
-];
+/** The tables encode Lab as older profiles do. */
+const toTable = (lab: Triple): number[] => encodeLab(lab).map(value => value * OLD_SCALE);
+const fromTable = (values: ArrayLike<number>): Triple =>
+  decodeLab(Array.from(values, value => value / OLD_SCALE));
 
 /**
  * Writes the profile of a press model by sampling it into tables. Takes most of a second, so it is only
@@ -107,15 +102,15 @@ export function writePressProfile(key: string): Uint8Array<ArrayBuffer> {
   const model = pressProfileModel(key);
   const toPcs = (intent: RenderingIntent) => {
     const convert = model.toPcs(intent)!;
-    return table(toPcsPoints, 4, 3, cmyk => encodeLab(xyzToLab(convert(cmyk))));
+    return table(toPcsPoints, 4, 3, cmyk => toTable(xyzToLab(convert(cmyk))));
   };
   const fromPcs = (intent: RenderingIntent) => {
     const convert = model.fromPcs(intent)!;
-    return table(fromPcsPoints, 3, 4, lab => convert(labToXyz(decodeLab(lab))));
+    return table(fromPcsPoints, 3, 4, lab => convert(labToXyz(fromTable(lab))));
   };
   const [there, back] = [model.toPcs('relative')!, model.fromPcs('relative')!];
   const outOfGamut: ColorFunction = values => {
-    const lab = decodeLab(values);
+    const lab = fromTable(values);
     return [deltaE76(lab, xyzToLab(there(back(labToXyz(lab))))) > 3 ? 1 : 0];
   };
   const perceptual = toPcs('perceptual');

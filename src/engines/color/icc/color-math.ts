@@ -76,6 +76,15 @@ export function labToXyz(lab: ArrayLike<number>, white: Triple = D50_WHITE): [nu
 const labCurve = (t: number): number => (t > LAB_EPSILON ? Math.cbrt(t) : (LAB_KAPPA * t + 16) / 116);
 const labCurveBack = (t: number): number => (t > 6 / 29 ? t ** 3 : (116 * t - 16) / LAB_KAPPA);
 
+/** Encodes a Lab color in channels from 0 to 1. */
+export function encodeLab(lab: ArrayLike<number>): [number, number, number] {
+  return [unit(lab[0] / 100), unit((lab[1] + 128) / 255), unit((lab[2] + 128) / 255)];
+}
+
+export function decodeLab(channels: ArrayLike<number>): [number, number, number] {
+  return [channels[0] * 100, channels[1] * 255 - 128, channels[2] * 255 - 128];
+}
+
 /** Returns the distance of two Lab colors. A difference of 1 is barely visible. */
 export function deltaE76(a: ArrayLike<number>, b: ArrayLike<number>): number {
   return Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);

@@ -1,5 +1,5 @@
 import { type ColorFunction, clutEvaluator } from './clut';
-import { labToXyz, unit, xyzToLab } from './color-math';
+import { decodeLab, encodeLab, labToXyz, unit, xyzToLab } from './color-math';
 import type { IccCurve } from './icc-curve';
 import type { Clut, LutTag, StagedLutTag } from './icc-profile';
 import { type Matrix3, type Triple, transformTriple } from './matrix3';
@@ -29,8 +29,8 @@ export function tableFromPcs(table: LutTag | StagedLutTag, { pcs, colorSpace }: 
 }
 
 /** Older tables with 16 bits encode Lab with white at 0xff00. */
+export const OLD_SCALE = 65280 / 65535;
 const isOld = (table: LutTag | StagedLutTag): boolean => table.kind === 'lut' && table.bits === 16;
-const OLD_SCALE = 65280 / 65535;
 
 /** In Lab profiles, device colors have the same encoding as the connection space. */
 const usesOldLab = (table: LutTag | StagedLutTag, colorSpace: string): boolean =>
@@ -44,17 +44,13 @@ const decodeXyz = (values: number[]): number[] => values.map(value => value * XY
 const encodeXyz = (xyz: ArrayLike<number>): number[] => Array.from(xyz, value => unit(value / XYZ_RANGE));
 
 function labDecoder(table: LutTag | StagedLutTag): ColorFunction {
-  const scale = isOld(table) ? 1 / OLD_SCALE : 1;
-  return values =>
-    labToXyz([values[0] * 100 * scale, values[1] * 255 * scale - 128, values[2] * 255 * scale - 128]);
+  const scale = isOld(table) ? OLD_SCALE : 1;
+  return values => labToXyz(decodeLab([values[0] / scale, values[1] / scale, values[2] / scale]));
 }
 
 function labEncoder(table: LutTag | StagedLutTag): ColorFunction {
   const scale = isOld(table) ? OLD_SCALE : 1;
-  return xyz => {
-    const [l, a, b] = xyzToLab(xyz);
-    return [unit((l / 100) * scale), unit(((a + 128) / 255) * scale), unit(((b + 128) / 255) * scale)];
-  };
+  return xyz => encodeLab(xyzToLab(xyz)).map(value => value * scale);
 }
 
 /** Combines the stages of a table. Missing ones are skipped. */

@@ -1,16 +1,7 @@
 import type { ColorFunction } from './clut';
-import { bradfordAdaptation, D50_WHITE, labToXyz, unit, xyzToLab } from './color-math';
+import { bradfordAdaptation, D50_WHITE, decodeLab, encodeLab, labToXyz, unit, xyzToLab } from './color-math';
 import { type Matrix3, multiply3, type Triple, transformTriple } from './matrix3';
 import type { ProfileModel } from './profile-model';
-
-/** Encodes a Lab color in channels from 0 to 1. */
-export function encodeLab(lab: ArrayLike<number>): [number, number, number] {
-  return [unit(lab[0] / 100), unit((lab[1] + 128) / 255), unit((lab[2] + 128) / 255)];
-}
-
-export function decodeLab(channels: ArrayLike<number>): [number, number, number] {
-  return [channels[0] * 100, channels[1] * 255 - 128, channels[2] * 255 - 128];
-}
 
 const labToPcs: ColorFunction = values =>
   labToXyz(decodeLab([unit(values[0]), unit(values[1]), unit(values[2])]));

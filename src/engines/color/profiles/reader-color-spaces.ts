@@ -1,8 +1,8 @@
 import { keepLatest } from '../../../base/keep-latest';
-import { bradfordAdaptation, D50_WHITE, labToXyz, unit } from '../icc/color-math';
+import { bradfordAdaptation, D50_WHITE, decodeLab, encodeLab, labToXyz, unit } from '../icc/color-math';
 import type { ColorTransform } from '../icc/color-transform';
 import { type Triple, transformTriple } from '../icc/matrix3';
-import { type Calibration, calibratedModel, decodeLab, encodeLab } from '../icc/plain-models';
+import { type Calibration, calibratedModel } from '../icc/plain-models';
 import { buildProfileModel, type ProfileModel } from '../icc/profile-model';
 import { readIccProfile } from '../icc/read-profile';
 import { profileFingerprint } from './profile-registry';
