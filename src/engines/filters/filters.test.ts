@@ -122,7 +122,7 @@ test('what earlier jobs have left in memory shows in no picture', () => {
 test('sums that run down a picture are exact, so that they are the same wherever they began', () => {
   const [w, h, cut] = [40, 200, 60];
   // What bright rows leave behind would show in the dark ones below.
-  const valueAt = (i: number) => cellHash(i, 3) * (i < 90 * w ? 1 : 1e-9);
+  const valueAt = (i: number) => cellHash(i, 3, 0) * (i < 90 * w ? 1 : 1e-9);
   const plane = (from: number) =>
     Float32Array.from({ length: w * (h - from) }, (_, i) => valueAt(i + w * from));
   const pictures = [0, cut].map(from => {

@@ -4,34 +4,21 @@
  */
 
 /** Returns a random number for a grid cell. Ignores fractions of the coordinates. */
-export function cellHash(x: number, y: number, seed = 0): number {
+export function cellHash(x: number, y: number, seed: number): number {
   let h = (Math.imul(x, 374761393) + Math.imul(y, 668265263) + Math.imul(seed, 1442695041)) | 0;
   h = Math.imul(h ^ (h >>> 13), 1274126177);
   return ((h ^ (h >>> 16)) >>> 0) / 4294967296;
 }
 
 /** Returns smooth noise with a distance of about one unit between peaks. */
-export function valueNoise(x: number, y: number, seed = 0): number {
+export function valueNoise(x: number, y: number, seed: number): number {
   const i = Math.floor(x);
   const j = Math.floor(y);
-  const fx = ease(x - i);
-  const fy = ease(y - j);
   const c00 = cellHash(i, j, seed);
   const c10 = cellHash(i + 1, j, seed);
   const c01 = cellHash(i, j + 1, seed);
   const c11 = cellHash(i + 1, j + 1, seed);
-  return c00 + (c10 - c00) * fx + (c01 - c00) * fy + (c00 - c10 - c01 + c11) * fx * fy;
-}
-
-/** Returns the sum of several layers of noise, each finer than the one before. */
-export function fractalNoise(x: number, y: number, seed = 0, octaves = 4): number {
-  let sum = 0;
-  let total = 0;
-  for (let o = 0, height = 0.5, fineness = 1; o < octaves; o++, height /= 2, fineness *= 2.03) {
-    sum += valueNoise(x * fineness, y * fineness, seed + 101 * o) * height;
-    total += height;
-  }
-  return sum / total;
+  return withinCell(x - i, y - j, c00, c10, c01, c11);
 }
 
 /**
@@ -51,24 +38,36 @@ export function noiseAlong(seed: number): (x: number, y: number) => number {
       c01 = cellHash(i, j + 1, seed);
       c11 = cellHash(i + 1, j + 1, seed);
     }
-    const fx = ease(x - i);
-    const fy = ease(y - j);
-    return c00 + (c10 - c00) * fx + (c01 - c00) * fy + (c00 - c10 - c01 + c11) * fx * fy;
+    return withinCell(x - i, y - j, c00, c10, c01, c11);
   };
+}
+
+/** Returns the sum of several layers of noise, each finer than the one before. */
+export function fractalNoise(x: number, y: number, seed: number, octaves: number): number {
+  return sumOfLayers(octaves, (o, fineness) => valueNoise(x * fineness, y * fineness, seed + 101 * o));
 }
 
 /** Like `fractalNoise`, but faster for adjacent positions. */
 export function fractalAlong(seed: number, octaves: number): (x: number, y: number) => number {
   const layers = Array.from({ length: octaves }, (_, o) => noiseAlong(seed + 101 * o));
-  return (x, y) => {
-    let sum = 0;
-    let total = 0;
-    for (let o = 0, height = 0.5, fineness = 1; o < octaves; o++, height /= 2, fineness *= 2.03) {
-      sum += layers[o](x * fineness, y * fineness) * height;
-      total += height;
-    }
-    return sum / total;
-  };
+  return (x, y) => sumOfLayers(octaves, (o, fineness) => layers[o](x * fineness, y * fineness));
+}
+
+function sumOfLayers(octaves: number, layer: (octave: number, fineness: number) => number): number {
+  let sum = 0;
+  let total = 0;
+  for (let o = 0, height = 0.5, fineness = 1; o < octaves; o++, height /= 2, fineness *= 2.03) {
+    sum += layer(o, fineness) * height;
+    total += height;
+  }
+  return sum / total;
+}
+
+/** Interpolates between the values at the corners of a cell. */
+function withinCell(x: number, y: number, c00: number, c10: number, c01: number, c11: number): number {
+  const fx = ease(x);
+  const fy = ease(y);
+  return c00 + (c10 - c00) * fx + (c01 - c00) * fy + (c00 - c10 - c01 + c11) * fx * fy;
 }
 
 const ease = (t: number): number => t * t * (3 - 2 * t);
