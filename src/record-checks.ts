@@ -1,9 +1,7 @@
 import {
-  soundBlanks,
   soundDataSet,
   soundDataSets,
   soundFilled,
-  soundPictures,
   soundVariables,
   withSoundDesign,
 } from './automation/variables/check-variables';
@@ -56,9 +54,7 @@ export function registerRecordChecks(): void {
   registerRootCheck('variables', soundVariables);
   registerRootCheck('dataSets', soundDataSets);
   registerRootCheck('dataSet', soundDataSet);
-  registerRootCheck('blanks', soundBlanks);
   registerRootCheck('filled', soundFilled);
-  registerRootCheck('filledPictures', soundPictures);
   registerSymbolChecks();
   keptStyleFields.add('spineStyle');
 }

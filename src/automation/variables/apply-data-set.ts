@@ -1,6 +1,6 @@
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
-import type { Node, RootRecord } from '../../core/document/node';
+import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { transactionsEnded } from '../../engines/geometry/results';
 import type { ImageNodeData } from '../../io/import-types';
@@ -16,9 +16,8 @@ import { boundBesideDrawing, fillBesideDrawing } from './beside-the-drawing';
 import { dataSetsNow, filledBy } from './corrections';
 import { bareText, parseTsv, parseVisibilityValue, tableToTsv } from './data-tables';
 import { filledText, rememberLooks } from './fill-text';
-import { pictureKept, stillShows } from './shown-values';
 import type { DataSet, ShownPicture, Variable, VariableType, VariableValue } from './variable-types';
-import { allBindings, docDataSets, docVariables, variableBindings } from './variables';
+import { allBindings, docDataSets, docVariables } from './variables';
 
 /** The loaded pictures by path, and how they are fitted into image frames. */
 export interface DataSetPictures {
@@ -70,25 +69,36 @@ const pictureAddress = (doc: DocumentView, value: VariableValue, kept: ShownPict
  * `pictures` isn't changed, but it is hidden if it would show the picture of another data set.
  */
 export function applyDataSet(doc: Document, id: string, pictures: DataSetPictures): boolean {
-  const before = doc.root;
   const dataSets = dataSetsNow(doc);
   if (dataSets !== docDataSets(doc)) doc.updateRoot({ dataSets });
-  const set = dataSetOf(doc, id);
-  if (!set) return false;
-  for (const id of before.blanks ?? []) if (doc.get(id)?.hidden) doc.update(id, { hidden: false });
-  showValues(doc, set, pictures);
-  doc.updateRoot({ dataSet: id, ...filledBy(allBindings(doc), set) });
-  const blanks = borrowingImages(doc, before);
-  for (const id of blanks) doc.update(id, { hidden: true });
-  doc.updateRoot({ blanks: blanks.length ? blanks : undefined });
-  return true;
+  const set = dataSets.find(each => each.id === id);
+  if (set) fillObjects(doc, set, pictures);
+  return !!set;
 }
 
-/** Applies a data set's values to all bound objects, inside a transaction. Skips images without a picture. */
-export function showValues(
+/** Makes a data set the current one and fills all bound objects, inside a transaction. */
+export function fillObjects(
+  doc: Document,
+  set: DataSet,
+  pictures: DataSetPictures = { loaded: new Map(), placement: 'fit' },
+): void {
+  setBlanksHidden(doc, false);
+  showValues(doc, set, pictures);
+  doc.updateRoot({ dataSet: set.id, filled: filledBy(doc, set) });
+  setBlanksHidden(doc, true);
+}
+
+/** Hides or shows the images that would show another data set's picture. */
+function setBlanksHidden(doc: Document, hidden: boolean): void {
+  for (const [id, { instead }] of Object.entries(doc.root.filled ?? {}))
+    if (instead === 'nothing' && doc.get(id)) doc.update(id, { hidden });
+}
+
+/** Applies a data set's values to all bound objects. Skips images without a picture. */
+function showValues(
   doc: Document,
   { id: dataSet, values, decimal, pictures: kept }: DataSet,
-  pictures: DataSetPictures = { loaded: new Map(), placement: 'fit' },
+  pictures: DataSetPictures,
 ): void {
   rememberLooks(doc);
   const variables = docVariables(doc).filter(({ id }) => Object.hasOwn(values, id));
@@ -103,24 +113,6 @@ export function showValues(
     for (const { node, slot } of bindings.get(each.id) ?? []) if (slot === each.type) show(doc, node, each);
   fillBesideDrawing(doc, (piece, node) => {
     for (const each of variables) if (node.bindings?.[each.type] === each.id) show(piece, node, each);
-  });
-}
-
-/**
- * Returns the ids of images without a picture for the current data set that still show one from another data
- * set or an earlier table. Images that show their original picture aren't included.
- */
-function borrowingImages(doc: DocumentView, before: RootRecord): string[] {
-  const { filledPictures = {}, dataSets = [] } = doc.root;
-  const unfilled = Object.entries(filledPictures).filter(([variable]) => pictureKept(doc.root, variable));
-  return unfilled.flatMap(([variable, { path }]) => {
-    const isNamed = path && dataSets.some(({ values }) => bareText(values[variable]) === path);
-    const last = pictureKept(before, variable) ? undefined : before.filledPictures?.[variable];
-    return variableBindings(doc, variable).flatMap(({ node, slot }) => {
-      // Images hidden by the user or the table must not reappear with the next picture.
-      if (slot !== 'image' || node.type !== 'image' || node.hidden) return [];
-      return isNamed || before.blanks?.includes(node.id) || stillShows(node, last) ? node.id : [];
-    });
   });
 }
 
@@ -154,9 +146,6 @@ export function linkedFilesOf(doc: DocumentView, id: string): Map<string, boolea
 /** Returns the paths of pictures that at least one image doesn't show yet. */
 export const changedLinkedFiles = (doc: DocumentView, id: string): Set<string> =>
   new Set([...linkedFilesOf(doc, id)].flatMap(([path, isShown]) => (isShown ? [] : path)));
-
-const dataSetOf = (doc: DocumentView, id: string): DataSet | undefined =>
-  docDataSets(doc).find(set => set.id === id);
 
 /**
  * Applies a data set in an open document as one undo step. Reports missing files; their images aren't

@@ -41,7 +41,7 @@ export function soundDataSets(value: unknown): unknown {
 }
 
 /** Validates the stored pictures of images, by variable. */
-export const soundPictures = (value: unknown) =>
+const soundPictures = (value: unknown) =>
   isRecord(value) && Object.values(value).every(isShownPicture) ? value : undefined;
 
 const isShownPicture = (value: unknown) =>
@@ -49,10 +49,11 @@ const isShownPicture = (value: unknown) =>
 
 const isNumberIfAny = (value: unknown) => value === undefined || isFiniteNumber(value);
 
-export const soundFilled = (value: unknown) =>
-  isRecord(value) && Object.values(value).every(isRecord) ? value : undefined;
+const isFilled = (value: unknown) =>
+  isRecord(value) && (value.picture === undefined || isShownPicture(value.picture));
 
-export const soundBlanks = (value: unknown) => (soundList(value, isText) === value ? value : undefined);
+export const soundFilled = (value: unknown) =>
+  isRecord(value) && Object.values(value).every(isFilled) ? value : undefined;
 
 /** Removes an invalid design from a text, which keeps its current formatting. */
 export function withSoundDesign(node: Raw): Raw {

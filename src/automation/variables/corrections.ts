@@ -1,76 +1,79 @@
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
-import type { NodeStates } from '../../core/document/history';
-import type { RootRecord } from '../../core/document/node';
+import type { ImageNode } from '../../core/document/node';
 import { bareText, parseTsv, parseVisibilityValue, tableToTsv } from './data-tables';
-import { pictureKept, shownDecimal, shownPicture, shownValue, stillShows } from './shown-values';
-import type {
-  Binding,
-  Bindings,
-  DataSet,
-  ShownPicture,
-  Variable,
-  VariableType,
-  VariableValue,
-} from './variable-types';
+import { shownDecimal, shownPicture, shownValue, stillShows } from './shown-values';
+import type { Binding, DataSet, Filled, Variable, VariableType, VariableValue } from './variable-types';
 import { allBindings, docDataSets, docVariables } from './variables';
 
-/**
- * Returns the record of the objects that a data set has filled, with which later changes by hand are
- * recognized.
- */
-export function filledBy(
-  bindings: ReadonlyMap<string, readonly Binding[]>,
-  { values }: DataSet,
-): Pick<RootRecord, 'filled' | 'filledPictures'> {
-  const filled = new Map<string, Bindings>();
-  const pictures = new Map<string, ShownPicture>();
-  for (const [variable, bound] of bindings) {
-    if (!Object.hasOwn(values, variable)) continue;
+/** Returns the record of what a data set has just filled in. The document still has the previous record. */
+export function filledBy(doc: DocumentView, set: DataSet): Record<string, Filled> {
+  const filled = new Map<string, Filled>();
+  for (const [variable, bound] of allBindings(doc)) {
+    if (!Object.hasOwn(set.values, variable)) continue;
     for (const { node, slot } of bound) {
-      if (slot === 'image' && node.type === 'image') {
-        if (!pictures.has(variable)) pictures.set(variable, shownPicture(node));
-        // An image that shows another picture was never filled with this one.
-        else if (!stillShows(node, pictures.get(variable))) continue;
-      }
-      filled.set(node.id, { ...filled.get(node.id), [slot]: variable });
+      const image = slot === 'image' && node.type === 'image' && filledImage(doc, set, variable, node);
+      filled.set(node.id, { ...filled.get(node.id), [slot]: variable, ...image });
     }
   }
-  return {
-    filled: Object.fromEntries(filled),
-    filledPictures: pictures.size ? Object.fromEntries(pictures) : undefined,
-  };
+  return Object.fromEntries(filled);
+}
+
+/** Records what an image shows, and why, if that isn't the data set's own picture. */
+function filledImage(
+  { root }: DocumentView,
+  { id, values, pictures }: DataSet,
+  variable: string,
+  image: ImageNode,
+): Filled {
+  const picture = shownPicture(image);
+  const { asset, path } = picture;
+  const own = pictures?.[variable]?.path ?? (bareText(values[variable]) || null);
+  const last = root.filled?.[image.id];
+  // Capturing and updating load no pictures. Another image of the variable may still show the previous one.
+  const isWaiting = root.dataSet === id && last?.picture && !last.instead;
+  if (path === own || isWaiting) return { picture };
+  const isFromAnother =
+    (last?.instead !== 'design' && stillShows(image, last?.picture)) ||
+    root.dataSets?.some(
+      set => set.pictures?.[variable]?.asset === asset || (path && bareText(set.values[variable]) === path),
+    );
+  if (!isFromAnother) return { picture, instead: 'design' };
+  // Images hidden by the user or the table must not reappear with the next picture.
+  return image.hidden ? { picture } : { picture, instead: 'nothing' };
 }
 
 /**
- * Shows images that were hidden for lack of a picture again, once they get one by hand or are unbound. Shows
- * all of them when no data set is active any more.
+ * Shows images that were hidden for lack of a picture again, once they get one by hand or are unbound, or no
+ * data set is active any more.
  */
-export function showFormerBlanks(doc: Document, before: NodeStates): void {
-  const { blanks = [], dataSet } = doc.root;
-  const isLeft = !dataSet && !!(before.get('root') as RootRecord | undefined)?.dataSet;
-  const isFormer = (id: string) => {
-    const [old, now] = [before.get(id), doc.get(id)];
-    if (old?.type !== 'image' || now?.type !== 'image') return false;
-    return !now.bindings?.image || !stillShows(now, shownPicture(old));
-  };
-  const former = blanks.filter(isFormer);
-  for (const id of isLeft ? blanks : former) if (doc.get(id)?.hidden) doc.update(id, { hidden: false });
-  // The others still show another data set's picture, which the next table must not show either.
-  if (former.length) doc.updateRoot({ blanks: blanks.filter(id => !former.includes(id)) });
+export function showFormerBlanks(doc: Document): void {
+  const { filled = {}, dataSet } = doc.root;
+  const former = Object.entries(filled).flatMap(([id, { instead, ...others }]) => {
+    const image = doc.get(id);
+    if (instead !== 'nothing' || image?.type !== 'image') return [];
+    const isBlank = dataSet && image.bindings?.image && stillShows(image, others.picture);
+    return isBlank ? [] : [[id, others] as const];
+  });
+  if (!former.length) return;
+  for (const [id] of former) doc.update(id, { hidden: false });
+  doc.updateRoot({ filled: { ...filled, ...Object.fromEntries(former) } });
 }
 
-/** Whether an object shows a value that the data set has filled in. False if it was bound or pasted later. */
-export function isFilled({ root }: DocumentView, { id }: Variable, { node, slot }: Binding): boolean {
-  if (slot === 'image' && node.type === 'image' && stillShows(node, pictureKept(root, id))) return false;
-  if (slot === 'visibility' && root.blanks?.includes(node.id)) return false;
-  return !!root.filled && Object.hasOwn(root.filled, node.id) && root.filled[node.id][slot] === id;
+/** Whether the current data set has filled a slot. False if the object was bound or pasted later. */
+export const isFilled = ({ root }: DocumentView, { id }: Variable, { node, slot }: Binding): boolean =>
+  root.filled?.[node.id]?.[slot] === id;
+
+/** Whether an object shows or hides something for lack of a picture, which is no change by hand. */
+function isInstead({ root }: DocumentView, { node, slot }: Binding): boolean {
+  const { instead, picture } = root.filled![node.id];
+  if (slot === 'visibility') return instead === 'nothing';
+  return !!instead && node.type === 'image' && stillShows(node, picture);
 }
 
 /** Whether an object that shows `now` has this value. */
 function isSame(type: VariableType, value: VariableValue, now: VariableValue): boolean {
   if (type === 'visibility') return parseVisibilityValue(value) === now;
-  if (type === 'image') return bareText(value) === now;
   return (type === 'graph' ? tableToTsv(parseTsv(String(value))) : String(value)) === now;
 }
 
@@ -84,7 +87,7 @@ export function dataSetsNow(doc: DocumentView): readonly DataSet[] {
   for (const variable of docVariables(doc)) {
     if (!Object.hasOwn(current.values, variable.id)) continue;
     const filled = (bindings.get(variable.id) ?? []).filter(
-      each => each.slot === variable.type && isFilled(doc, variable, each),
+      each => each.slot === variable.type && isFilled(doc, variable, each) && !isInstead(doc, each),
     );
     now =
       variable.type === 'image' ? withPicture(doc, now, variable, filled) : withValue(now, variable, filled);
@@ -108,14 +111,16 @@ function withPicture(
   { id }: Variable,
   filled: readonly Binding[],
 ): DataSet {
-  const before = root.filledPictures?.[id];
-  const now = filled
-    .flatMap(({ node }) => (node.type === 'image' ? shownPicture(node) : []))
-    .find(({ asset, path }) => before && (asset !== before.asset || path !== before.path));
-  if (!now) return set;
-  const { [id]: _, ...pictures } = set.pictures ?? {};
-  const isFile = now.path && (now.path !== before?.path || now.modified !== before.modified);
-  return isFile
-    ? { ...set, pictures, values: { ...set.values, [id]: now.path } }
-    : { ...set, pictures: { ...pictures, [id]: now } };
+  for (const { node } of filled) {
+    const before = root.filled![node.id].picture;
+    if (node.type !== 'image' || !before) continue;
+    const now = shownPicture(node);
+    if (now.asset === before.asset && now.path === before.path) continue;
+    const { [id]: _, ...pictures } = set.pictures ?? {};
+    const isFile = now.path && (now.path !== before.path || now.modified !== before.modified);
+    return isFile
+      ? { ...set, pictures, values: { ...set.values, [id]: now.path } }
+      : { ...set, pictures: { ...pictures, [id]: now } };
+  }
+  return set;
 }

@@ -1,9 +1,9 @@
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import { newId } from '../../core/document/ids';
-import { showValues } from './apply-data-set';
-import { dataSetsNow, filledBy, isFilled } from './corrections';
-import { pictureKept, shownDecimal, shownPicture, shownValue, stillShows } from './shown-values';
+import { fillObjects } from './apply-data-set';
+import { dataSetsNow, isFilled } from './corrections';
+import { shownDecimal, shownPicture, shownValue } from './shown-values';
 import type { Binding, DataSet, Variable } from './variable-types';
 import { allBindings, bindOnly, docDataSets, docVariables, nextDataSetNumber } from './variables';
 
@@ -24,8 +24,8 @@ export function deleteVariables(doc: Document, ids: readonly string[]): void {
 }
 
 /**
- * Returns a data set's values, updated from the artwork. Unbound variables and missing pictures keep their
- * values. So do filled objects, since changes made to them by hand are already among the values.
+ * Returns a data set's values, updated from the artwork. Unbound variables keep their values. So do those that
+ * the data set has filled in, since changes made by hand are already among the values.
  */
 function shownNow(
   doc: DocumentView,
@@ -34,16 +34,8 @@ function shownNow(
   const bindings = allBindings(doc);
   const shown = docVariables(doc).flatMap((variable): [Variable, Binding][] => {
     const binding = bindings.get(variable.id)?.[0];
-    const isKnown = id === doc.root.dataSet && Object.hasOwn(values, variable.id);
-    if (!binding || (isKnown && isFilled(doc, variable, binding))) return [];
-    const { node } = binding;
-    const isUnfilled =
-      id === doc.root.dataSet &&
-      node.type === 'image' &&
-      stillShows(node, pictureKept(doc.root, variable.id));
-    // The program hid this object, for lack of a picture.
-    const isBlank = variable.type === 'visibility' && doc.root.blanks?.includes(node.id);
-    return isUnfilled || isBlank ? [] : [[variable, binding]];
+    const isKnown = id === doc.root.dataSet && binding && isFilled(doc, variable, binding);
+    return binding && !isKnown ? [[variable, binding]] : [];
   });
   const kept = new Map(Object.entries(pictures));
   for (const [variable, { node }] of shown) {
@@ -73,7 +65,7 @@ export function captureDataSet(doc: Document): DataSet {
     ...shownNow(doc, current ?? { id: '', values: {} }),
   };
   doc.updateRoot({ dataSets: [...dataSets, set], dataSet: set.id });
-  showAll(doc, set);
+  fillObjects(doc, set);
   return set;
 }
 
@@ -85,15 +77,6 @@ export function updateDataSet(doc: Document, id: string): void {
   );
   const current = dataSets.find(set => set.id === doc.root.dataSet);
   doc.updateRoot({ dataSets });
-  if (current?.id === id) showAll(doc, current);
-}
-
-/**
- * Updates all objects bound to the same variable after one of them was changed. Otherwise, the others would
- * later seem to undo the change.
- */
-function showAll(doc: Document, set: DataSet): void {
-  showValues(doc, set);
-  for (const id of doc.root.blanks ?? []) if (doc.get(id)?.hidden === false) doc.update(id, { hidden: true });
-  doc.updateRoot(filledBy(allBindings(doc), set));
+  // Otherwise, other objects with the same variable would later seem to undo the change.
+  if (current?.id === id) fillObjects(doc, current);
 }

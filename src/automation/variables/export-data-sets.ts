@@ -27,7 +27,7 @@ import { applyDataSet, linkedFilesOf } from './apply-data-set';
 import { allBindings, docDataSets, docVariables } from './variables';
 
 /** The root fields that describe the current data set. */
-const SAID_OF_DATA_SETS = ['dataSet', 'dataSets', 'filled', 'filledPictures', 'blanks'] as const;
+const SAID_OF_DATA_SETS = ['dataSet', 'dataSets', 'filled'] as const;
 
 const FORMATS = { png: 'PNG', svg: 'SVG', pdf: 'PDF' };
 type Format = keyof typeof FORMATS;

@@ -1,7 +1,7 @@
-import type { ImageNode, RootRecord } from '../../core/document/node';
+import type { ImageNode } from '../../core/document/node';
 import { isGraph } from '../../live/graph/graph-record';
 import { linkedPath } from '../../pictures/links/linked-file';
-import { bareText, tableToTsv } from './data-tables';
+import { tableToTsv } from './data-tables';
 import type { Binding, DataSet, ShownPicture, Variable, VariableValue } from './variable-types';
 
 /** Returns the current value of a bound slot. */
@@ -27,15 +27,4 @@ export function stillShows(image: ImageNode, before: ShownPicture | undefined): 
 export function shownDecimal(bindings: Iterable<Binding>): Pick<DataSet, 'decimal'> {
   const decimal = Array.from(bindings, ({ node }) => node).find(isGraph)?.live.decimal;
   return decimal ? { decimal } : {};
-}
-
-/** Returns the picture that the images of a variable kept, since the current data set's own was missing. */
-export function pictureKept(
-  { dataSets, dataSet, filledPictures }: RootRecord,
-  variable: string,
-): ShownPicture | undefined {
-  const set = dataSets?.find(({ id }) => id === dataSet);
-  const shown = filledPictures?.[variable];
-  const path = set?.pictures?.[variable]?.path ?? bareText(set?.values[variable]);
-  return set && shown?.path !== path ? shown : undefined;
 }

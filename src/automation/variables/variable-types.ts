@@ -45,19 +45,27 @@ export interface ShownPicture {
 
 export type Bindings = { readonly [slot in VariableType]?: string };
 
+/** What a data set has filled in an object: its variables, by slot. */
+export interface Filled extends Bindings {
+  /** The picture that an image showed right after. */
+  picture?: ShownPicture;
+  /**
+   * What an image shows if the data set has no picture for it: that of the design, or nothing, since it would
+   * be another data set's.
+   */
+  instead?: 'design' | 'nothing';
+}
+
 declare module '../../core/document/node' {
   interface RootRecord {
     variables?: readonly Variable[];
     dataSets?: readonly DataSet[];
-    /** The ids of images that are hidden because the data set has no picture for them. */
-    blanks?: readonly string[];
     /**
-     * The objects that the data set has filled: their variables by slot, by object id. If such an object
-     * shows another value now, it was changed by hand.
+     * What the current data set has filled in, by object id. If such an object shows another value now, it
+     * was changed by hand, and the data set takes that value over. Objects that were bound or pasted later
+     * aren't included.
      */
-    filled?: Readonly<Record<string, Bindings>>;
-    /** The pictures that images showed right after they were filled, by variable. */
-    filledPictures?: Readonly<Record<string, ShownPicture>>;
+    filled?: Readonly<Record<string, Filled>>;
   }
   interface NodeBase {
     /** The ids of the variables that fill the object, by slot. */

@@ -319,11 +319,36 @@ describe('data sets', () => {
     expect(photo().hidden).toBe(false);
     doc.undo();
 
+    // A picture that was embedded by hand belongs to its data set.
+    edit(doc, () => doc.update('photo', { asset: 'own', link: undefined } as Partial<ImageNode>));
+    expect(photo().hidden).toBe(false);
+    edit(doc, () => importCsvDataSets(doc, 'Name,@Photo\nEve,\n'));
+    show(doc, 3, pictures);
+    expect(photo().hidden).toBe(true);
+
     show(doc, 0, pictures);
     edit(doc, () => doc.update('photo', { hidden: true }));
     for (const index of [2, 0]) show(doc, index, pictures);
     expect(photo().hidden).toBe(true);
     unplug();
+  });
+
+  test('leave the other images of a variable visible when one gets a new picture by hand', () => {
+    const doc = tag();
+    const asset = { data: 'a' };
+    const picture = { node: createImage('a', 50, 50), assetId: 'a', asset, width: 50, height: 50 };
+    edit(doc, () => {
+      doc.insert(createImage('old', 50, 50, undefined, { id: 'back' }), 'layer');
+      bind(doc, 'back', 'image', 'Photo');
+    });
+    show(doc, 0, new Map([['a.png', picture]]));
+    const { link } = doc.get('photo') as ImageNode;
+    edit(doc, () => doc.update('photo', { link: { ...link!, path: 'b.png' } } as Partial<ImageNode>));
+    for (const keep of [() => updateDataSet(doc, doc.root.dataSet!), () => captureDataSet(doc)]) {
+      edit(doc, keep);
+      expect(doc.get('back')).toMatchObject({ link: { path: 'a.png' } });
+      expect(doc.get('back')!.hidden).toBeFalsy();
+    }
   });
 
   test('that lack a picture hide its place without saying so in their values', () => {
