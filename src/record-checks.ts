@@ -3,7 +3,7 @@ import {
   soundDataSets,
   soundFilled,
   soundVariables,
-  withSoundDesign,
+  withSoundLooks,
 } from './automation/variables/check-variables';
 import { keptStyleFields, registerNodeCheck, registerRootCheck } from './files/format/node-checks';
 import { soundFileInfo } from './files/info/file-info';
@@ -46,7 +46,7 @@ export function registerRecordChecks(): void {
   registerNodeCheck('dimension', checkDimension);
   registerNodeCheck('layer', withSoundEditState);
   registerNodeCheck('image', withSoundLink);
-  registerNodeCheck('text', withSoundDesign);
+  registerNodeCheck('text', withSoundLooks);
   registerRootCheck('info', soundFileInfo);
   registerRootCheck('svgFilters', soundSvgFilters);
   registerRootCheck('graphDesigns', soundGraphDesigns);

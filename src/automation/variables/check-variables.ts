@@ -55,19 +55,17 @@ const isFilled = (value: unknown) =>
 export const soundFilled = (value: unknown) =>
   isRecord(value) && Object.values(value).every(isFilled) ? value : undefined;
 
-/** Removes an invalid design from a text, which keeps its current formatting. */
-export function withSoundDesign(node: Raw): Raw {
-  const { design, ...shown } = node;
-  if (design === undefined) return node;
+/** Removes invalid looks for data sets from a text, which keeps its current formatting. */
+export function withSoundLooks(node: Raw): Raw {
+  const { looks, ...shown } = node;
+  if (looks === undefined) return node;
   const { runs: _, paras: __, ...others } = shown;
-  const isSound = (looks: unknown) => {
-    if (!isRecord(looks) || !isText(looks.text)) return false;
-    const designed: Raw = { ...others, ...contentOf(looks) };
+  const isSound = (look: unknown) => {
+    if (!isRecord(look) || !isText(look.text)) return false;
+    const designed: Raw = { ...others, ...contentOf(look) };
     return checkNode(designed) === (designed as unknown);
   };
-  const own = isRecord(design) && design.own;
-  const areSound = !own || (isRecord(own) && Object.values(own).every(isSound));
-  return isSound(design) && areSound ? node : shown;
+  return isRecord(looks) && looks.design && Object.values(looks).every(isSound) ? node : shown;
 }
 
 export const soundDataSet = (value: unknown) => (isText(value) ? value : undefined);

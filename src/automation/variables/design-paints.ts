@@ -1,27 +1,25 @@
-import type { Node, TextNode } from '../../core/document/node';
+import type { Node } from '../../core/document/node';
 import { contentOf } from '../../core/document/text-content';
 import { changeNodePaints, type KeptPaints, nodePaints } from '../../engines/paint/node-paints';
 
-/** Updates swatch colors in the design of a text, even while a data set hides it. */
+/** Updates swatch colors in the looks of a text for all data sets, including those that aren't shown. */
 export const DESIGN_PAINTS: KeptPaints = {
-  paints: node => asDesigned(node).flatMap(nodePaints),
+  paints: node => looksOf(node).flatMap(([, look]) => nodePaints(look)),
   change(node, change) {
-    const designed = asDesigned(node);
-    const patches = designed.map(each => changeNodePaints([each], change).get(node.id));
+    const looks = looksOf(node);
+    const patches = looks.map(([, look]) => changeNodePaints([look], change).get(node.id));
     if (!patches.some(Boolean)) return null;
-    const { design } = node as TextNode;
-    const own = Object.entries(design!.own ?? {}).map(([id, looks], i) => [
-      id,
-      { ...looks, ...patches[i + 1] },
-    ]);
-    return { design: { ...design, ...patches[0], own: Object.fromEntries(own) } } as Partial<TextNode>;
+    const changed = looks.map(([dataSet, look], i) => [dataSet, contentOf({ ...look, ...patches[i] })]);
+    return { looks: Object.fromEntries(changed) };
   },
 };
 
-/** Returns the design and the data sets' own formatting as text nodes. The visible text isn't included. */
-function asDesigned(node: Node): Node[] {
-  if (node.type !== 'text' || !node.design) return [];
-  const { id, type, design } = node;
-  const looks = [design, ...Object.values(design.own ?? {})];
-  return looks.map(each => ({ ...contentOf(each), id, type }) as Partial<TextNode> as Node);
+/** Returns the looks of a text as text nodes, with their data sets. */
+function looksOf(node: Node): [string, Node][] {
+  if (node.type !== 'text') return [];
+  const { id, type, looks } = node;
+  return Object.entries(looks ?? {}).map(([dataSet, look]) => [
+    dataSet,
+    { ...contentOf(look), id, type } as Node,
+  ]);
 }

@@ -17,7 +17,7 @@ export function followStories(doc: Document, before: NodeStates): void {
     });
     const head = heads.find(each => each.text === old.text);
     if (!head || head.id === id || head.bindings?.text) continue;
-    const { design } = old;
+    const { looks } = old;
     const { filled = {} } = doc.root;
     const { text: isFilled, ...otherSlots } = filled[id] ?? {};
     // With this, changes made by hand are still recognized.
@@ -31,6 +31,6 @@ export function followStories(doc: Document, before: NodeStates): void {
       bindOnly(doc, now, bindings);
     }
     setVariableBinding(doc, head.id, 'text', variable);
-    if (design) doc.update(head.id, { design });
+    if (looks) doc.update(head.id, { looks });
   }
 }

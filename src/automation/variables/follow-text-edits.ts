@@ -14,7 +14,7 @@ export function followTextEdits(doc: Document, before: NodeStates): void {
     const now = doc.get(id);
     if (was?.type !== 'text' || now?.type !== 'text') continue;
     if (was.text !== now.text) shareWords(doc, was, now);
-    else if (was.design && was.design === now.design && !isEqual(contentOf(was), contentOf(now)))
+    else if (was.looks && was.looks === now.looks && !isEqual(contentOf(was), contentOf(now)))
       redesign(doc, now);
   }
 }
@@ -24,10 +24,10 @@ export function followTextEdits(doc: Document, before: NodeStates): void {
  * follow the design unless they have their own formatting.
  */
 function redesign(doc: Document, node: TextNode): void {
-  const { dataSet = '' } = doc.root;
+  const { dataSet } = doc.root;
   if (dataSet && dataSet !== docDataSets(doc)[0]?.id) return;
-  const { [dataSet]: _, ...own } = node.design?.own ?? {};
-  doc.update(node.id, { design: { ...contentOf(node), own } });
+  const { [dataSet ?? '']: _, ...others } = node.looks!;
+  doc.update(node.id, { looks: { ...others, design: contentOf(node) } });
 }
 
 /**

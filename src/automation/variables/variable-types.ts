@@ -75,11 +75,11 @@ declare module '../../core/document/node' {
 
 declare module '../../core/document/text-types' {
   interface TextNodeFields {
-    /** The original text and formatting of a bound text, on which all data sets are based. */
-    design?: TextContent & {
-      /** Formatting that was changed for single data sets, by their ids. */
-      own?: Readonly<Record<string, TextContent>>;
-    };
+    /**
+     * The original text and formatting of a bound text, and those that were changed for single data sets, by
+     * their ids. All other data sets are based on the design.
+     */
+    looks?: { readonly design: TextContent; readonly [dataSet: string]: TextContent };
   }
 }
 

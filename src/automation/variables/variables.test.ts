@@ -390,13 +390,8 @@ describe('data sets', () => {
     const saved = JSON.parse(JSON.stringify(shown()));
     registerRecordChecks();
     expect(checkRecord('price', saved)).toBe(saved);
-    // Files saved before January 1, 2027 have more fields.
-    const older = {
-      ...saved,
-      design: { ...saved.design, char: saved.char, filled: '', shown: '', corrected: [] },
-    };
-    expect(checkRecord('price', older)).toBe(older);
-    expect(checkRecord('price', { ...saved, design: { text: 5 } })).not.toHaveProperty('design');
+    for (const looks of [{}, { design: { text: 5 } }, { ...saved.looks, ds: { text: '', runs: 5 } }])
+      expect(checkRecord('price', { ...saved, looks })).not.toHaveProperty('looks');
 
     // Formatting of the whole text also applies to the next values.
     edit(doc, () => doc.update('price', { char: { ...shown().char, fontWeight: 700 } } as Partial<TextNode>));

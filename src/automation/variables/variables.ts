@@ -122,13 +122,13 @@ export function setVariableBinding(
 }
 
 /**
- * Replaces all bindings of an object. A text that is no longer bound loses its stored design, so that its
+ * Replaces all bindings of an object. A text that is no longer bound loses its stored looks, so that its
  * current content becomes the design.
  */
 export function bindOnly(doc: Document, node: Node, bindings: Bindings): void {
-  const isDesign = node.type === 'text' && node.design && !bindings.text;
+  const isDesign = node.type === 'text' && node.looks && !bindings.text;
   doc.update(node.id, {
     bindings: Object.keys(bindings).length ? bindings : undefined,
-    ...(isDesign && { design: undefined }),
+    ...(isDesign && { looks: undefined }),
   });
 }
