@@ -3,11 +3,12 @@ import { childRecords } from '../../core/document/document-view';
 import type { Node, NodePatch, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { reverseAnchors } from '../../core/geometry/curves';
+import { distanceBetween } from '../../core/geometry/points';
 import type { Anchor } from '../../core/geometry/types';
 import { isPlainGroup } from '../../core/live/live-kinds';
 import { arrowheadsFrom } from '../../engines/paint/arrowheads';
 import { reshapePath } from '../gestures/reshape-path';
-import { distance, LooseEnds, MERGED } from './loose-ends';
+import { LooseEnds, MERGED } from './loose-ends';
 import { removeObjects } from './selected-objects';
 
 /** A path that becomes part of a joined line. */
@@ -108,7 +109,7 @@ export function joinInto(editor: Editor, into: PathNode, pieces: readonly Joined
 /** Returns the anchors of a path that is closed. Merges the last anchor with the first if they coincide. */
 export function closeAnchors(anchors: readonly Anchor[]): Anchor[] {
   const [first, last] = [anchors[0], anchors.at(-1)!];
-  if (anchors.length < 3 || distance(first, last) >= MERGED) return [...anchors];
+  if (anchors.length < 3 || distanceBetween(first, last) >= MERGED) return [...anchors];
   return [{ ...first, ix: last.ix, iy: last.iy }, ...anchors.slice(1, -1)];
 }
 
@@ -124,7 +125,7 @@ function chains(paths: readonly PathNode[]): Line[] {
     const pieces: JoinedPiece[] = [{ path: into, reversed: false }];
     let anchors = into.anchors.length;
     const ends = () => [lineOf(pieces[0])[0], lineOf(pieces.at(-1)!).at(-1)!] as const;
-    const isRound = () => anchors > 2 && distance(...ends()) < MERGED;
+    const isRound = () => anchors > 2 && distanceBetween(...ends()) < MERGED;
     while (left.size && !isRound()) {
       const { path, atEnd, reversed } = left.takeNearest(ends());
       pieces.splice(atEnd ? pieces.length : 0, 0, { path, reversed });
@@ -142,6 +143,6 @@ function lineOf({ path, reversed }: JoinedPiece): readonly Anchor[] {
 /** Concatenates two lines. Ends that coincide are merged into one anchor. */
 function joinLines(before: readonly Anchor[], after: readonly Anchor[]): readonly Anchor[] {
   const [last, first] = [before.at(-1)!, after[0]];
-  if (distance(last, first) >= MERGED) return [...before, ...after];
+  if (distanceBetween(last, first) >= MERGED) return [...before, ...after];
   return [...before.slice(0, -1), { ...last, ox: first.ox, oy: first.oy }, ...after.slice(1)];
 }

@@ -1,4 +1,5 @@
 import type { PathNode } from '../../core/document/node';
+import { distanceBetween } from '../../core/geometry/points';
 import type { Anchor, Point } from '../../core/geometry/types';
 
 /** Ends closer than this are merged into one anchor, in points. */
@@ -9,10 +10,6 @@ export interface Fit {
   path: PathNode;
   atEnd: boolean;
   reversed: boolean;
-}
-
-export function distance(a: Point, b: Point): number {
-  return Math.hypot(a.x - b.x, a.y - b.y);
 }
 
 /**
@@ -81,10 +78,10 @@ function nearest(
   };
   for (const path of paths) {
     const [start, end] = endsOf(path);
-    consider(distance(tail, start), path, true, false);
-    consider(distance(tail, end), path, true, true);
-    consider(distance(head, end), path, false, false);
-    consider(distance(head, start), path, false, true);
+    consider(distanceBetween(tail, start), path, true, false);
+    consider(distanceBetween(tail, end), path, true, true);
+    consider(distanceBetween(head, end), path, false, false);
+    consider(distanceBetween(head, start), path, false, true);
   }
   return best;
 }

@@ -2,8 +2,9 @@ import { wholeTurn } from '../../base/numbers';
 import { normalizeAngle } from '../../core/bounds/rects';
 import { hasCornerRadii } from '../../core/geometry/corners';
 import { hasInHandle, hasOutHandle, reverseAnchors, subpathBounds } from '../../core/geometry/curves';
+import { directionOf, distanceBetween, meanPoint } from '../../core/geometry/points';
 import { liveShapeOutline } from '../../core/geometry/shapes';
-import type { Anchor, LiveShape, Point, Rect } from '../../core/geometry/types';
+import type { Anchor, LiveShape, Rect } from '../../core/geometry/types';
 
 /** The allowed deviation of anchors and handles from the ideal shape, relative to its size. */
 const POINT_TOLERANCE = 0.001;
@@ -31,7 +32,7 @@ function rectOf(anchors: readonly Anchor[]): LiveShape | null {
   if (anchors.length !== 4 || hasCornerRadii(anchors)) return null;
   const [a, b, , d] = anchors;
   const [w, h] = [distanceBetween(a, b), distanceBetween(a, d)];
-  const { x: cx, y: cy } = centerOf(anchors);
+  const { x: cx, y: cy } = meanPoint(anchors);
   return {
     kind: 'rect',
     cx,
@@ -46,7 +47,7 @@ function rectOf(anchors: readonly Anchor[]): LiveShape | null {
 function ellipseIn(anchors: readonly Anchor[]): LiveShape | null {
   if (anchors.length !== 4) return null;
   const extent = (values: number[]) => Math.max(...values) - Math.min(...values);
-  const { x: cx, y: cy } = centerOf(anchors);
+  const { x: cx, y: cy } = meanPoint(anchors);
   return {
     kind: 'ellipse',
     cx,
@@ -58,7 +59,7 @@ function ellipseIn(anchors: readonly Anchor[]): LiveShape | null {
 }
 
 function polygonOf(anchors: readonly Anchor[]): LiveShape {
-  const center = centerOf(anchors);
+  const center = meanPoint(anchors);
   return {
     kind: 'polygon',
     cx: center.x,
@@ -78,7 +79,7 @@ function isOutlineOf(shape: LiveShape, anchors: readonly Anchor[], { w, h }: Rec
   const outline = liveShapeOutline(shape)!;
   const near = POINT_TOLERANCE * (1 + Math.min(w, h));
   const isSame = (a: Anchor, b: Anchor) =>
-    Math.hypot(a.x - b.x, a.y - b.y) <= near &&
+    distanceBetween(a, b) <= near &&
     Math.abs(a.ix - a.x - b.ix + b.x) <= HANDLE_TOLERANCE * w + 1e-9 &&
     Math.abs(a.ox - a.x - b.ox + b.x) <= HANDLE_TOLERANCE * w + 1e-9 &&
     Math.abs(a.iy - a.y - b.iy + b.y) <= HANDLE_TOLERANCE * h + 1e-9 &&
@@ -86,17 +87,4 @@ function isOutlineOf(shape: LiveShape, anchors: readonly Anchor[], { w, h }: Rec
   return [outline, reverseAnchors(outline)].some(list =>
     list.some((_, shift) => anchors.every((anchor, i) => isSame(anchor, list[(i + shift) % list.length]))),
   );
-}
-
-function centerOf(anchors: readonly Anchor[]): Point {
-  const sum = anchors.reduce((total, { x, y }) => ({ x: total.x + x, y: total.y + y }), { x: 0, y: 0 });
-  return { x: sum.x / anchors.length, y: sum.y / anchors.length };
-}
-
-function distanceBetween(a: Point, b: Point): number {
-  return Math.hypot(b.x - a.x, b.y - a.y);
-}
-
-function directionOf(a: Point, b: Point): number {
-  return (Math.atan2(b.y - a.y, b.x - a.x) * 180) / Math.PI;
 }

@@ -1,5 +1,5 @@
 import { reflectMatrix, rotateMatrix, scaleMatrix, skewMatrix } from '../../core/geometry/matrix';
-import type { Point } from '../../core/geometry/types';
+import { directionOf, distanceBetween } from '../../core/geometry/points';
 import { formatAngle } from '../../editing/gestures/gesture';
 import { type ReferenceDrag, ReferencePointTransformTool } from './reference-point-tool';
 
@@ -34,7 +34,7 @@ export class ScaleTool extends ReferencePointTransformTool {
       const span = press[axis] - origin[axis];
       return Math.abs(span) > 1e-6 ? (at[axis] - origin[axis]) / span : 1;
     };
-    const both = distance(origin, at) / Math.max(1e-6, distance(origin, press));
+    const both = distanceBetween(origin, at) / Math.max(1e-6, distanceBetween(origin, press));
     const [sx, sy] = (at.shift ? [both, both] : [stretch('x'), stretch('y')]).map(factor =>
       Math.abs(factor) < LEAST_FACTOR ? LEAST_FACTOR : factor,
     );
@@ -60,12 +60,5 @@ export class ShearTool extends ReferencePointTransformTool {
     return { matrix };
   }
 }
-
-/** Returns the direction in degrees, clockwise from the right. */
-function directionOf(from: Point, to: Point): number {
-  return (Math.atan2(to.y - from.y, to.x - from.x) * 180) / Math.PI;
-}
-
-const distance = (a: Point, b: Point) => Math.hypot(b.x - a.x, b.y - a.y);
 
 const nearest45 = (degrees: number) => Math.round(degrees / 45) * 45;

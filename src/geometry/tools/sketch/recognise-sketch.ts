@@ -1,14 +1,13 @@
 import { pointsBounds } from '../../../core/bounds/rects';
 import { makeAnchor } from '../../../core/geometry/curves';
+import { directionOf, distanceBetween, meanPoint } from '../../../core/geometry/points';
 import { liveShapeOutline } from '../../../core/geometry/shapes';
 import type { Anchor, LiveShape, Point } from '../../../core/geometry/types';
 import { pointSegmentDistance } from '../../tool-support';
 import {
   countSharpTurns,
   detectCorners,
-  directionOf,
   fitEllipseToPoints,
-  meanPoint,
   snapAngleResidual,
   turnAbout,
   turnAngle,
@@ -19,15 +18,15 @@ export type Sketch =
   { type: 'shape'; closed: boolean; anchors: Anchor[]; shape?: LiveShape } | { type: 'scribble' };
 
 export function recogniseSketch(drawn: readonly Point[]): Sketch | null {
-  const points = drawn.filter((point, i) => !i || distance(drawn[i - 1], point) > 1e-6);
+  const points = drawn.filter((point, i) => !i || distanceBetween(drawn[i - 1], point) > 1e-6);
   if (points.length < 2) return null;
   const box = pointsBounds(points);
   const size = Math.max(box.w, box.h);
   if (size < 0.001) return null;
 
   const [first, last] = [points[0], points.at(-1)!];
-  const gap = distance(first, last);
-  const length = points.reduce((sum, point, i) => sum + (i ? distance(points[i - 1], point) : 0), 0);
+  const gap = distanceBetween(first, last);
+  const length = points.reduce((sum, point, i) => sum + (i ? distanceBetween(points[i - 1], point) : 0), 0);
   if (gap > 0.85 * length) {
     const bulge = Math.max(...points.map(point => pointSegmentDistance(point, first, last)));
     if (bulge < Math.max(0.08 * gap, 0.5)) return line(first, last);
@@ -44,7 +43,7 @@ function liveShape(shape: LiveShape): Sketch {
 }
 
 function line(from: Point, to: Point): Sketch {
-  const length = distance(from, to);
+  const length = distanceBetween(from, to);
   const drawn = directionOf(from, to);
   const whole = 45 * Math.round(drawn / 45);
   const { x, y } = turnAbout(
@@ -78,7 +77,7 @@ function rectangle(corners: readonly Point[]): Sketch | null {
 
 function polygon(corners: readonly Point[]): Sketch | null {
   const center = meanPoint(corners);
-  const radii = corners.map(corner => distance(center, corner));
+  const radii = corners.map(corner => distanceBetween(center, corner));
   const r = radii.reduce((sum, radius) => sum + radius, 0) / radii.length;
   if (radii.some(radius => Math.abs(radius - r) > 0.25 * r)) return null;
   const step = 360 / corners.length;
@@ -109,8 +108,4 @@ function ellipse(points: readonly Point[]): Sketch | null {
 function evened(w: number, h: number, difference: number): [number, number] {
   const mean = (w + h) / 2;
   return Math.abs(w - h) < difference * Math.max(w, h) ? [mean, mean] : [w, h];
-}
-
-function distance(a: Point, b: Point): number {
-  return Math.hypot(b.x - a.x, b.y - a.y);
 }

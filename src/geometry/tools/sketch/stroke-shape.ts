@@ -1,6 +1,7 @@
 import { pointsBounds } from '../../../core/bounds/rects';
 import { simplifyPolyline } from '../../../core/geometry/fit-curves';
 import { applyMatrix, rotateMatrix } from '../../../core/geometry/matrix';
+import { directionOf, distanceBetween, meanPoint } from '../../../core/geometry/points';
 import type { Point } from '../../../core/geometry/types';
 
 /** Measures rough strokes: their corners, sharp turns and best-fitting ellipse. */
@@ -9,11 +10,6 @@ import type { Point } from '../../../core/geometry/types';
 export function turnAngle(a: Point, b: Point, c: Point): number {
   const turn = directionOf(b, c) - directionOf(a, b);
   return turn - 360 * Math.round(turn / 360);
-}
-
-/** Returns the direction from one point to another, in degrees. */
-export function directionOf(from: Point, to: Point): number {
-  return (Math.atan2(to.y - from.y, to.x - from.x) * 180) / Math.PI;
 }
 
 /** Returns the difference to the nearest multiple of 90 degrees, or 0 if it is within the tolerance. */
@@ -39,7 +35,7 @@ interface Turn {
 /** Returns the corners of a closed stroke, and the fraction of its total turn that happens in them. */
 export function detectCorners(points: readonly Point[], size: number): { corners: Point[]; share: number } {
   const line = simplifyPolyline([...points, points[0]], 0.015 * size);
-  const isNear = (a: Point, b: Point, reach: number) => Math.hypot(a.x - b.x, a.y - b.y) <= reach * size;
+  const isNear = (a: Point, b: Point, reach: number) => distanceBetween(a, b) <= reach * size;
   if (line.length > 2 && isNear(line[0], line.at(-1)!, 0.05)) line.pop();
   if (line.length < 3) return { corners: [], share: 0 };
 
@@ -97,11 +93,6 @@ export function fitEllipseToPoints(points: readonly Point[]) {
     h: 2 * b,
     angle,
   };
-}
-
-export function meanPoint(points: readonly Point[]): Point {
-  const sum = points.reduce((total, { x, y }) => ({ x: total.x + x, y: total.y + y }), { x: 0, y: 0 });
-  return { x: sum.x / points.length, y: sum.y / points.length };
 }
 
 /** Rotates points about a center, clockwise on screen. */
