@@ -12,8 +12,6 @@ export interface Toolbar {
   rebuild(): void;
   /** Contains the sections. */
   readonly list: HTMLElement;
-  /** Opens a floating toolbar with the given tools, at a window position. */
-  tearOff(ids: readonly string[], x?: number, y?: number): HTMLElement;
   /** Recalculates the number of columns. */
   refit(): void;
 }

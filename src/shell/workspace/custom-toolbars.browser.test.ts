@@ -52,8 +52,11 @@ test('toolbars are made, filled, hidden and shown again where they were', async 
     ['Toolbar', 120, 120],
     ['Toolbar 2', 144, 144],
   ]);
-  const [{ id }] = stored();
-  app.customToolbars!.strips.get(id)!.setIds(['pen', 'own']);
+  for (const tool of ['pen', 'own']) {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.setData('text/x-tq-tool', tool);
+    strips()[0]!.dispatchEvent(new DragEvent('drop', { dataTransfer }));
+  }
   strips()[0]!.querySelector<HTMLElement>('[aria-label^="Close"]')!.click();
   expect([strips().length, stored()[0]]).toEqual([
     1,

@@ -77,7 +77,6 @@ export function openCustomToolbars(app: App): CustomToolbars {
       x,
       y,
       vertical,
-      editable: true,
       sections: toolsBySection(app),
       onClose: () => setVisible(id, false),
       onChange: ({ ids, ...rest }) => change(id, ids ? { ...rest, tools: ids } : rest),

@@ -32,11 +32,14 @@ function open(options: Partial<FloatingToolPanelOptions> = {}): void {
   panel = floatingToolPanel(app, {
     ids: ['pen', 'pen', 'gone', 'line'],
     label: 'Mine',
+    x: 80,
+    y: 80,
     onChange: changed,
     ...options,
   });
 }
 const buttons = () => [...panel.el.querySelectorAll<HTMLElement>('[data-tool], [aria-label="Add tool"]')];
+const tools = () => buttons().flatMap(({ dataset }) => dataset.tool ?? []);
 const button = (label: string) => panel.el.querySelector<HTMLElement>(`[aria-label="${label}"]`)!;
 const drop = (type: string, id: string) => {
   const dataTransfer = new DataTransfer();
@@ -46,7 +49,7 @@ const drop = (type: string, id: string) => {
 
 test('it shows known tools once, follows the current one, and is one stop of the Tab key', async () => {
   open();
-  expect(panel.ids).toEqual(['pen', 'line']);
+  expect(tools()).toEqual(['pen', 'line']);
   const states = () => buttons().map(each => [each.ariaPressed, each.tabIndex]);
   expect(states()).toEqual([
     ['false', -1],
@@ -64,7 +67,7 @@ test('it shows known tools once, follows the current one, and is one stop of the
 });
 
 test('tools can be dropped in and added from a menu that offers only what is missing', () => {
-  open({ editable: true });
+  open({ sections: [{ label: 'Tools', ids: ['pen', 'line', 'star'] }] });
   const offered = () => {
     button('Add tool').click();
     return vi.mocked(app.showMenuAt).mock.lastCall![1];
@@ -72,7 +75,7 @@ test('tools can be dropped in and added from a menu that offers only what is mis
   expect(offered()).toMatchObject([{ label: 'Tools', submenu: [{ label: 'star' }] }]);
   drop('text/x-tq-toolbar', 'star');
   drop('text/x-tq-tool', 'gone');
-  expect([panel.ids, changed.mock.calls]).toEqual([
+  expect([tools(), changed.mock.calls]).toEqual([
     ['pen', 'line', 'star'],
     [[{ ids: ['pen', 'line', 'star'] }]],
   ]);

@@ -9,41 +9,36 @@ import { followPointer } from '../ui/follow-pointer';
 import { icon } from '../ui/icons';
 import { iconButton } from '../ui/small-controls';
 import { setTabStop, stepFocus } from '../ui/tab-stop';
+import { acceptTools, FROM_DRAWER, FROM_TOOLBAR } from './tool-drags';
 import './floating-tool-panel.css';
+
+type ToolSections = readonly { label: string; ids: readonly string[] }[];
 
 export interface FloatingToolPanelOptions {
   ids: readonly string[];
   label: string;
   /** In window coordinates. */
-  x?: number;
-  y?: number;
+  x: number;
+  y: number;
   vertical?: boolean;
-  /** True if the user can add and remove tools. */
-  editable?: boolean;
-  /** The groups in the menu for adding tools. */
-  sections?: readonly { label: string; ids: readonly string[] }[];
+  /** The tools that the user can add, by section. Without them, tools can't be removed either. */
+  sections?: ToolSections;
   onClose?(): unknown;
   onChange?(change: { ids?: string[]; vertical?: boolean; x?: number; y?: number }): unknown;
 }
 
 export interface FloatingToolPanel {
   el: HTMLElement;
-  readonly ids: string[];
-  setIds(ids: readonly string[]): void;
-  refresh(): void;
   remove(): void;
 }
 
-/** Data types for dragged tool ids. */
-const DRAG_TYPES = ['text/x-tq-tool', 'text/x-tq-toolbar'];
-
 /** Creates a floating toolbar: a torn-off tool group or a custom toolbar. */
 export function floatingToolPanel(app: App, options: FloatingToolPanelOptions): FloatingToolPanel {
-  const { label, editable = false, onChange } = options;
+  const { label, sections, onChange } = options;
   let vertical = options.vertical ?? false;
   let ids = knownTools(app, options.ids);
   /** The position chosen by the user. In a smaller window, the toolbar moves temporarily. */
-  let place = { x: options.x ?? 80, y: options.y ?? 80 };
+  let place: Point = { x: options.x, y: options.y };
 
   const list = buildElement('div.floating-tools-list');
   const head = buildElement(
@@ -90,7 +85,7 @@ export function floatingToolPanel(app: App, options: FloatingToolPanelOptions): 
     });
     button.dataset.tool = tool.id;
     button.addEventListener('dblclick', () => app.tool?.openOptions?.());
-    if (editable) {
+    if (sections) {
       button.addEventListener('contextmenu', event => {
         event.preventDefault();
         const remove = () => setIds(ids.filter(id => id !== tool.id));
@@ -99,11 +94,11 @@ export function floatingToolPanel(app: App, options: FloatingToolPanelOptions): 
     }
     return button;
   };
-  const addButton = (): HTMLButtonElement => {
+  const addButton = (offered: ToolSections): HTMLButtonElement => {
     const button = smallButton('plus', 'Add tool', 'Add a tool', () =>
       app.showMenuAt(
         button,
-        toolsToAdd(app, options.sections, ids, id => setIds([...ids, id])),
+        toolsToAdd(app, offered, ids, id => setIds([...ids, id])),
         'Add tool',
       ),
     );
@@ -113,7 +108,7 @@ export function floatingToolPanel(app: App, options: FloatingToolPanelOptions): 
 
   const refresh = (): void => {
     list.replaceChildren(...ids.map(id => toolButton(app.toolClasses.get(id)!)));
-    if (editable) list.append(addButton());
+    if (sections) list.append(addButton(sections));
     showCurrent();
   };
   const buttons = (): HTMLButtonElement[] => [...list.querySelectorAll('button')];
@@ -149,7 +144,8 @@ export function floatingToolPanel(app: App, options: FloatingToolPanelOptions): 
       () => onChange?.(place),
     );
   });
-  if (editable) acceptTools(el, id => app.toolClasses.has(id) && setIds([...ids, id]));
+  if (sections)
+    acceptTools(el, [FROM_DRAWER, FROM_TOOLBAR], id => app.toolClasses.has(id) && setIds([...ids, id]));
 
   orient();
   refresh();
@@ -162,11 +158,6 @@ export function floatingToolPanel(app: App, options: FloatingToolPanelOptions): 
   const unfollow = app.on('tool', showCurrent);
   return {
     el,
-    get ids() {
-      return [...ids];
-    },
-    setIds,
-    refresh,
     remove() {
       unfollow();
       observer.disconnect();
@@ -193,7 +184,7 @@ function knownTools(app: App, ids: readonly string[]): string[] {
 
 function toolsToAdd(
   app: App,
-  sections: FloatingToolPanelOptions['sections'] = [{ label: 'Tools', ids: [...app.toolClasses.keys()] }],
+  sections: ToolSections,
   present: readonly string[],
   add: (id: string) => void,
 ): MenuSpec[] {
@@ -206,16 +197,4 @@ function toolsToAdd(
   const offered = menus.filter(menu => menu.submenu.length > 0);
   if (offered.length) return offered;
   return [{ label: 'Every tool is in this toolbar', enabled: false, run: () => {} }];
-}
-
-function acceptTools(el: HTMLElement, add: (id: string) => unknown): void {
-  el.addEventListener('dragover', event => {
-    if (event.dataTransfer?.types.some(type => DRAG_TYPES.includes(type))) event.preventDefault();
-  });
-  el.addEventListener('drop', event => {
-    const id = DRAG_TYPES.map(type => event.dataTransfer?.getData(type)).find(Boolean);
-    if (!id) return;
-    event.preventDefault();
-    add(id);
-  });
 }

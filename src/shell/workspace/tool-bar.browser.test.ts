@@ -83,8 +83,11 @@ describe('the flyout', () => {
     expect(flyoutRows().length).toBe(0);
   });
 
-  test('tears a group off into a bar of its own', () => {
-    const panel = app.toolbar.tearOff(['pencil', 'smooth']);
+  test('tears a group off into a bar of its own', async () => {
+    button('pencil').focus();
+    await userEvent.keyboard('{ArrowRight}');
+    flyoutRows()[2]!.click();
+    const panel = document.querySelector('.floating-tools')!;
     expect(panel.ariaLabel).toBe('pencil tools');
     panel.querySelector<HTMLElement>('[aria-label^="Close"]')!.click();
     expect([panel.isConnected, document.activeElement]).toEqual([false, button('pencil')]);

@@ -210,7 +210,7 @@ export function createToolbar(app: App): Toolbar {
 
   const groupTitle = (ids: readonly string[]): string => `${shortToolName(toolOf(ids[0]!))} tools`;
 
-  const tearOff = (ids: readonly string[], x = 80, y = 80): HTMLElement => {
+  const tearOff = (ids: readonly string[], x: number, y: number): void => {
     closeFlyout();
     const panel = floatingToolPanel(app, {
       ids,
@@ -222,7 +222,6 @@ export function createToolbar(app: App): Toolbar {
         groups.find(group => group.ids.includes(ids[0]!))?.button.focus();
       },
     });
-    return panel.el;
   };
 
   const refreshTool = (): void => {
@@ -253,7 +252,6 @@ export function createToolbar(app: App): Toolbar {
       refreshTool();
       refitSoon();
     },
-    tearOff,
     refit,
   };
 }

@@ -3,13 +3,10 @@ import type { App } from '../app/app';
 import { buildElement } from '../ui/build-element';
 import { icon } from '../ui/icons';
 import { closePopover, openPopover } from '../ui/popover';
+import { acceptTools, carryTool, FROM_DRAWER, FROM_TOOLBAR } from './tool-drags';
 import { toolsBySection } from './tool-layout';
 import { isInToolbar, setToolbarSet, setToolVisible } from './tool-sets';
 import './tool-drawer.css';
-
-/** Data types for tool ids dragged from the drawer and from the toolbar. */
-const FROM_DRAWER = 'text/x-tq-tool';
-const FROM_TOOLBAR = 'text/x-tq-toolbar';
 
 /**
  * Opens the drawer with all tools, for adding them to the toolbar and removing them. It opens beside the
@@ -52,7 +49,7 @@ export function showToolDrawer(app: App): void {
     if (focused) content.querySelector<HTMLElement>(`[data-key="${CSS.escape(focused)}"]`)?.focus();
   };
 
-  acceptDrops(content, FROM_TOOLBAR, id => change(() => setToolVisible(app, id, false)));
+  acceptTools(content, [FROM_TOOLBAR], id => change(() => setToolVisible(app, id, false)));
   refresh();
   openPopover(app.toolbar.el, content, { label: 'All tools' });
 }
@@ -66,7 +63,7 @@ function drawerItem(app: App, id: string, inBar: boolean, toggle: () => void): H
       class: inBar ? 'tool-drawer-item in-bar' : 'tool-drawer-item',
       'aria-label': inBar ? `${name}, in toolbar` : name,
       draggable: true,
-      ondragstart: event => carry(event, FROM_DRAWER, id),
+      ondragstart: event => carryTool(event, FROM_DRAWER, id),
     },
     icon(tool.icon, 18),
     buildElement('span', name),
@@ -88,7 +85,7 @@ function drawerItem(app: App, id: string, inBar: boolean, toggle: () => void): H
  */
 export function installToolbarDragDrop(app: App): void {
   const { el } = app.toolbar;
-  acceptDrops(el, FROM_DRAWER, id => {
+  acceptTools(el, [FROM_DRAWER], id => {
     setToolVisible(app, id, true);
     closePopover();
   });
@@ -99,30 +96,6 @@ export function installToolbarDragDrop(app: App): void {
     const shown = button.dataset
       .tools!.split(' ')
       .find(id => app.toolClasses.get(id)!.label === button.ariaLabel);
-    if (shown) carry(event, FROM_TOOLBAR, shown);
-  });
-}
-
-function carry(event: DragEvent, type: string, id: string): void {
-  event.dataTransfer!.setData(type, id);
-  event.dataTransfer!.effectAllowed = 'move';
-}
-
-/** Accepts drops of a data type and highlights the element meanwhile. */
-function acceptDrops(el: HTMLElement, type: string, take: (id: string) => void): void {
-  const carries = (event: DragEvent): boolean => !!event.dataTransfer?.types.includes(type);
-  el.addEventListener('dragover', event => {
-    if (!carries(event)) return;
-    event.preventDefault();
-    el.classList.add('drop-target');
-  });
-  el.addEventListener('dragleave', event => {
-    if (!el.contains(event.relatedTarget as Node | null)) el.classList.remove('drop-target');
-  });
-  el.addEventListener('drop', event => {
-    el.classList.remove('drop-target');
-    if (!carries(event)) return;
-    event.preventDefault();
-    take(event.dataTransfer!.getData(type));
+    if (shown) carryTool(event, FROM_TOOLBAR, shown);
   });
 }
