@@ -1,5 +1,6 @@
 import { IS_MAC } from '../../base/platform';
 import type { App } from '../app/app';
+import { askName } from '../ui/ask-name';
 import { buildElement } from '../ui/build-element';
 import { iconButton, smallButton } from '../ui/small-controls';
 import { setTabStop, stepFocus } from '../ui/tab-stop';
@@ -171,18 +172,8 @@ class ShortcutEditor {
 
   private async saveAs(): Promise<void> {
     const isDefault = this.active === DEFAULT_SHORTCUT_SET;
-    const values = await this.app.dialogs.form<{ name: string }>({
-      title: 'Save Shortcut Set',
-      fields: [
-        {
-          key: 'name',
-          label: 'Name',
-          type: 'text',
-          value: isDefault ? 'My Shortcuts' : `${this.active} copy`,
-        },
-      ],
-    });
-    const name = values?.name.trim();
+    const offered = isDefault ? 'My Shortcuts' : `${this.active} copy`;
+    const name = await askName(this.app, 'Save Shortcut Set', offered);
     if (!name) return;
     if (name === DEFAULT_SHORTCUT_SET) {
       this.say('“Default” is the built-in set; choose another name.');

@@ -1,4 +1,5 @@
 import { clamp } from '../../base/numbers';
+import type { App } from '../app/app';
 import { buildElement } from '../ui/build-element';
 import { smallButton } from '../ui/small-controls';
 import { setTabStop } from '../ui/tab-stop';
@@ -9,12 +10,14 @@ interface Named {
   name: string;
 }
 
-export interface NamedListOptions<T extends Named> {
+interface NamedListOptions<T extends Named> {
   /** The initial items. They are copied. */
   items: readonly T[];
   label: string;
   /** The text for an empty list. */
   empty: string;
+  /** Replaces names that the user has left empty. */
+  unnamed: string;
   /** Returns a text to show beside the name. */
   detail?(item: T): string;
   /** Creates a copy of an item. Adds a Duplicate button. */
@@ -26,12 +29,24 @@ export interface NamedListOptions<T extends Named> {
 }
 
 /**
- * Creates a list whose items can be renamed, duplicated and deleted. The caller reads the result from
- * `items()`.
+ * Opens a dialog for renaming, duplicating and deleting the items of a list. Resolves to the new list, or to
+ * undefined if canceled.
  */
-export function namedListEditor<T extends Named>(
+export async function editNamedList<T extends Named>(
+  app: App,
+  title: string,
   options: NamedListOptions<T>,
-): { el: HTMLElement; items(): T[] } {
+): Promise<T[] | undefined> {
+  const editor = namedListEditor(options);
+  const kept = (await app.dialogs.open({
+    title,
+    body: editor.el,
+    buttons: [{ label: 'Cancel' }, { label: 'OK', value: editor.items, primary: true }],
+  })) as T[] | undefined;
+  return kept?.map(item => ({ ...item, name: item.name.trim() || options.unnamed }));
+}
+
+function namedListEditor<T extends Named>(options: NamedListOptions<T>): { el: HTMLElement; items(): T[] } {
   const { duplicate, checkbox } = options;
   const items = [...options.items];
   let at = 0;

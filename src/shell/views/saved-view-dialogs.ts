@@ -2,7 +2,7 @@ import { roundTo } from '../../base/numbers';
 import { withListChanges } from '../../core/document/list-edits';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../app/app';
-import { namedListEditor } from '../panels/named-list-editor';
+import { editNamedList } from '../panels/named-list-editor';
 import { captureView, type SavedView, savedViews } from './saved-views';
 
 /** Asks for a name and saves the current view in the document. */
@@ -20,20 +20,15 @@ export async function newView(editor: Editor, app: App): Promise<void> {
 
 export async function editViewsDialog({ doc }: Editor, app: App): Promise<void> {
   const shown = savedViews(doc);
-  const list = namedListEditor<SavedView>({
+  const views = await editNamedList<SavedView>(app, 'Edit Views', {
     items: shown,
     label: 'Saved views',
     empty: 'No saved views.',
+    unnamed: 'View',
     detail: ({ zoom, rotation }) =>
       `${roundTo(zoom * 100, 1)}%${rotation ? `, ${Math.round(rotation)}°` : ''}`,
     keepsPlace: true,
   });
-  const kept = (await app.dialogs.open({
-    title: 'Edit Views',
-    body: list.el,
-    buttons: [{ label: 'Cancel' }, { label: 'OK', value: list.items, primary: true }],
-  })) as SavedView[] | undefined;
-  if (!kept) return;
-  const views = kept.map(view => ({ ...view, name: view.name.trim() || 'View' }));
+  if (!views) return;
   doc.transact('Edit Views', () => doc.updateRoot({ views: withListChanges(savedViews(doc), shown, views) }));
 }

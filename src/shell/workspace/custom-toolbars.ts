@@ -43,20 +43,6 @@ export function customToolbars({ prefs }: App): readonly CustomToolbar[] {
   return prefs.get('customToolbars');
 }
 
-/** Creates an id for a new toolbar. `count` is the number of existing ones. */
-export function toolbarId(count: number): string {
-  return `tb-${Date.now().toString(36)}-${count}`;
-}
-
-/** Returns a unique name: "Toolbar", "Toolbar 2", "Toolbar 3". */
-export function uniqueToolbarName(base: string, list: readonly { name: string }[]): string {
-  const taken = new Set(list.map(({ name }) => name));
-  if (!taken.has(base)) return base;
-  let n = 2;
-  while (taken.has(`${base} ${n}`)) n++;
-  return `${base} ${n}`;
-}
-
 /** Opens a floating toolbar for each visible record and stores the user's changes to it. */
 export function openCustomToolbars(app: App): CustomToolbars {
   const strips = new Map<string, FloatingToolPanel>();

@@ -1,17 +1,11 @@
+import { freeName } from '../../core/document/definitions';
 import type { App } from '../app/app';
-import { namedListEditor } from '../panels/named-list-editor';
-import {
-  type CustomToolbar,
-  customToolbars,
-  FIRST_PLACE,
-  PLACE_STEP,
-  toolbarId,
-  uniqueToolbarName,
-} from './custom-toolbars';
+import { editNamedList } from '../panels/named-list-editor';
+import { type CustomToolbar, customToolbars, FIRST_PLACE, PLACE_STEP } from './custom-toolbars';
 
 /** Asks for a name and creates an empty toolbar. Resolves to its id, or to undefined if canceled. */
 export async function newToolbar(app: App): Promise<string | undefined> {
-  const offered = uniqueToolbarName('Toolbar', customToolbars(app));
+  const offered = freeName('Toolbar', customToolbars(app));
   const values = await app.dialogs.form<{ name: string }>({
     title: 'New Toolbar',
     fields: [{ key: 'name', label: 'Name', type: 'text', value: offered }],
@@ -22,7 +16,7 @@ export async function newToolbar(app: App): Promise<string | undefined> {
   const place = FIRST_PLACE + PLACE_STEP * list.length;
   const toolbar: CustomToolbar = {
     id: toolbarId(list.length),
-    name: uniqueToolbarName(values.name.trim() || 'Toolbar', list),
+    name: freeName(values.name.trim() || 'Toolbar', list),
     tools: [],
     visible: true,
     x: place,
@@ -37,15 +31,16 @@ export async function newToolbar(app: App): Promise<string | undefined> {
 
 /** Opens the dialog for renaming, duplicating, showing and deleting toolbars. */
 export async function manageToolbars(app: App): Promise<void> {
-  const editor = namedListEditor<CustomToolbar>({
+  const edited = await editNamedList<CustomToolbar>(app, 'Manage Toolbars', {
     items: customToolbars(app),
     label: 'Toolbars',
     empty: 'No toolbars yet. Use New Toolbar to make one.',
+    unnamed: 'Toolbar',
     detail: ({ tools }) => `${tools?.length ?? 0} tools`,
     duplicate: (toolbar, all) => ({
       ...toolbar,
       id: toolbarId(all.length),
-      name: uniqueToolbarName(`${toolbar.name} copy`, all),
+      name: freeName(`${toolbar.name} copy`, all),
       x: (toolbar.x ?? FIRST_PLACE) + PLACE_STEP,
       y: (toolbar.y ?? FIRST_PLACE) + PLACE_STEP,
     }),
@@ -55,16 +50,15 @@ export async function manageToolbars(app: App): Promise<void> {
       set: (toolbar, visible) => ({ ...toolbar, visible }),
     },
   });
-  const kept = (await app.dialogs.open({
-    title: 'Manage Toolbars',
-    body: editor.el,
-    buttons: [{ label: 'Cancel' }, { label: 'OK', value: editor.items, primary: true }],
-  })) as CustomToolbar[] | undefined;
-  if (!kept) return;
+  if (!edited) return;
   const named: CustomToolbar[] = [];
-  for (const toolbar of kept)
-    named.push({ ...toolbar, name: uniqueToolbarName(toolbar.name.trim() || 'Toolbar', named) });
+  for (const toolbar of edited) named.push({ ...toolbar, name: freeName(toolbar.name, named) });
   store(app, named);
+}
+
+/** Creates an id for a new toolbar. `count` is the number of existing ones. */
+function toolbarId(count: number): string {
+  return `tb-${Date.now().toString(36)}-${count}`;
 }
 
 function store(app: App, list: CustomToolbar[]): void {

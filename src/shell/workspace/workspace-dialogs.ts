@@ -1,18 +1,20 @@
 import type { App } from '../app/app';
-import { namedListEditor } from '../panels/named-list-editor';
-import { captureWorkspace, currentWorkspaceKey, savedKey, savedWorkspaces } from './workspaces';
+import { editNamedList } from '../panels/named-list-editor';
+import { askName } from '../ui/ask-name';
+import {
+  captureWorkspace,
+  currentWorkspaceKey,
+  savedKey,
+  savedWorkspaces,
+  type Workspace,
+} from './workspaces';
 
 /** Asks for a name and saves the current arrangement as a workspace, which becomes the current one. */
 export async function newWorkspaceDialog(app: App): Promise<void> {
   const title = 'New Workspace';
-  const values = await app.dialogs.form<{ name: string }>({
-    title,
+  const name = await askName(app, title, `Workspace ${savedWorkspaces(app).length + 1}`, {
     description: 'Saves the panels, tools and bars as they are now.',
-    fields: [
-      { key: 'name', label: 'Name', type: 'text', value: `Workspace ${savedWorkspaces(app).length + 1}` },
-    ],
   });
-  const name = values?.name.trim();
   if (!name) return;
   if (savedWorkspaces(app).some(each => each.name === name)) {
     const message = `Replace the workspace "${name}"?`;
@@ -29,65 +31,22 @@ export async function newWorkspaceDialog(app: App): Promise<void> {
  * stays current.
  */
 export async function manageWorkspacesDialog(app: App): Promise<void> {
-  const items = await editNamedListDialog(app, {
-    title: 'Manage Workspaces',
-    items: savedWorkspaces(app),
+  const edited = await editNamedList<Workspace & { before?: string }>(app, 'Manage Workspaces', {
+    items: savedWorkspaces(app).map(each => ({ ...each, before: each.name })),
     label: 'Saved workspaces',
     empty: 'No saved workspaces. Use New Workspace to save one.',
-    fallback: 'Workspace',
+    unnamed: 'Workspace',
+    duplicate: ({ before: _, ...each }) => ({ ...each, name: `${each.name} copy` }),
   });
-  if (!items) return;
-  const current = items.find(
-    ({ before }) => before !== null && savedKey(before) === currentWorkspaceKey(app),
-  );
-  if (current) app.prefs.set('workspace', savedKey(current.item.name));
-  app.prefs.set(
-    'workspaces',
-    items.map(({ item }) => item),
-  );
-}
-
-export interface NamedListDialogOptions<T> {
-  title: string;
-  items: readonly T[];
-  /** The accessible name of the list. */
-  label: string;
-  /** The text for an empty list. */
-  empty: string;
-  /** The name for items without one. */
-  fallback: string;
-}
-
-interface EditedItem<T> {
-  name: string;
-  item: T;
-  before: string | null;
-}
-
-/**
- * Opens a dialog for editing a list of named items. Resolves to the items with unique names, each with its
- * previous name (null for a copy), or to undefined if canceled.
- */
-async function editNamedListDialog<T extends { name: string }>(
-  app: App,
-  { title, items, fallback, ...list }: NamedListDialogOptions<T>,
-): Promise<{ item: T; before: string | null }[] | undefined> {
-  const editor = namedListEditor<EditedItem<T>>({
-    ...list,
-    items: items.map(item => ({ name: item.name, item, before: item.name })),
-    duplicate: ({ name, item }) => ({ name: `${name} copy`, item, before: null }),
-  });
-  const kept = (await app.dialogs.open({
-    title,
-    body: editor.el,
-    buttons: [{ label: 'Cancel' }, { label: 'OK', value: editor.items, primary: true }],
-  })) as EditedItem<T>[] | undefined;
-  if (!kept) return undefined;
+  if (!edited) return;
+  const current = currentWorkspaceKey(app);
   const taken = new Set<string>();
-  return kept.map(({ name: typed, item, before }) => {
-    let name = typed.trim() || fallback;
+  const workspaces = edited.map(({ before, ...workspace }) => {
+    let { name } = workspace;
     while (taken.has(name)) name += ' 2';
     taken.add(name);
-    return { item: { ...item, name }, before };
+    if (before !== undefined && savedKey(before) === current) app.prefs.set('workspace', savedKey(name));
+    return { ...workspace, name };
   });
+  app.prefs.set('workspaces', workspaces);
 }
