@@ -3,7 +3,17 @@ import { normalizeAngle } from '../../core/bounds/rects';
 import type { Node, NodePatch, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { liveShapeOutlineKeepingCorners } from '../../core/geometry/shapes';
-import type { CornerRecord, LiveShape } from '../../core/geometry/types';
+import type {
+  Anchor,
+  CornerRecord,
+  CornerType,
+  EllipseShape,
+  LineShape,
+  LiveShape,
+  PolygonShape,
+  RectShape,
+  StarShape,
+} from '../../core/geometry/types';
 import { changeInStep } from '../../editing/operations/held-step';
 
 export type LiveShapeKind = LiveShape['kind'];
@@ -11,21 +21,20 @@ export type LiveShapeKind = LiveShape['kind'];
 /** A path that is a live shape. */
 export type ShapedPath<Shape extends LiveShape = LiveShape> = PathNode & { shape: Shape };
 
-type FieldsOf<Shape> = Shape extends Shape ? Partial<Omit<Shape, 'kind'>> : never;
-type UnionToIntersection<T> = (T extends T ? (each: T) => void : never) extends (all: infer All) => void
-  ? All
-  : never;
+type Fields<Shape> = Partial<Omit<Shape, 'kind'>>;
 /** Changes to a shape of any kind. Undefined removes a field. */
-export type ShapePatch = Partial<UnionToIntersection<FieldsOf<LiveShape>>>;
-
-const KINDS: ReadonlySet<string> = new Set(['rect', 'ellipse', 'polygon', 'star', 'line']);
+export type ShapePatch = Fields<RectShape> &
+  Fields<EllipseShape> &
+  Fields<PolygonShape> &
+  Fields<StarShape> &
+  Fields<LineShape>;
 
 /** Returns the selected live shape, or null unless it is the only selected node. */
 export function liveShapeTarget(editor: Editor | null): ShapedPath | null {
   if (editor?.selection.size !== 1) return null;
   const [id] = editor.selection;
   const node = editor.doc.get(id!);
-  return node?.type === 'path' && node.shape && KINDS.has(node.shape.kind) ? (node as ShapedPath) : null;
+  return node?.type === 'path' && node.shape ? (node as ShapedPath) : null;
 }
 
 /** Changes a shape and updates its path, in one undo step. `live` steps of the same gesture merge. */
@@ -54,21 +63,24 @@ function reshaped(node: Node | undefined, patch: ShapePatch): NodePatch | null {
 export function changeCorners({ doc }: Editor, id: string, patch: Partial<CornerRecord>, live = false): void {
   const node = doc.get(id);
   if (node?.type !== 'path') return;
-  const { r, type, rounding } = { ...firstCorner(node), ...patch };
-  const corner: CornerRecord = { r, type, ...(rounding === 'relative' && { rounding }) };
-  const anchors = node.anchors.map(({ corner: _, ...anchor }) =>
-    r > 0 || type !== 'round' ? { ...anchor, corner: { ...corner } } : anchor,
-  );
+  const corner = { ...cornerOf(node.anchors[0]), ...patch };
+  const anchors = node.anchors.map(anchor => withCorner(anchor, corner));
   changeInStep(doc, 'Round Corners', live ? `corners-${id}` : null, () => doc.update(id, { anchors }));
 }
 
-export function firstCorner(node: PathNode): CornerRecord & { type: NonNullable<CornerRecord['type']> } {
-  return { r: 0, ...node.anchors[0]?.corner, type: node.anchors[0]?.corner?.type ?? 'round' };
+/** A corner record with its type. */
+type Corner = CornerRecord & { type: CornerType };
+
+export function cornerOf(anchor: Anchor | undefined): Corner {
+  return { r: 0, ...anchor?.corner, type: anchor?.corner?.type ?? 'round' };
 }
 
-/** Converts a live shape to a plain path without changing its appearance. */
-export function expandShape({ doc }: Editor, id: string): void {
-  if (doc.has(id)) doc.transact('Expand Shape', () => doc.update(id, { shape: undefined }));
+/** Returns the anchor with another corner. Sharp corners have no record. */
+export function withCorner({ corner: _, ...anchor }: Anchor, { r, type, rounding }: Corner): Anchor {
+  if (r <= 0 && type === 'round') return anchor;
+  const corner: CornerRecord = { r: Math.max(0, r), type };
+  if (rounding === 'relative') corner.rounding = rounding;
+  return { ...anchor, corner };
 }
 
 function angleOf(shape: LiveShape): number {

@@ -15,7 +15,7 @@ import { buildElement } from '../../shell/ui/build-element';
 import { type NumberFieldOptions, numberField } from '../../shell/ui/number-field';
 import { segmentedControl } from '../../shell/ui/segmented-control';
 import { iconButton, propertyRow, selectField } from '../../shell/ui/small-controls';
-import { firstCorner, type ShapedPath, type ShapePatch } from './live-shape-edit';
+import { cornerOf, type ShapedPath, type ShapePatch } from './live-shape-edit';
 
 export const CORNER_TYPE_OPTIONS: readonly { value: CornerType; label: string }[] = [
   { value: 'round', label: 'Round' },
@@ -267,10 +267,14 @@ function vertexFields({
     length(
       unit,
       { label: 'Corner radius', icon: 'tool-rounded-rectangle' },
-      () => firstCorner(node()).r,
+      () => cornerOf(node().anchors[0]).r,
       (r, live) => changeCorners({ r }, live),
     ),
-    { row: true, el: propertyRow('Corners', type.el), refresh: () => type.set(firstCorner(node()).type) },
+    {
+      row: true,
+      el: propertyRow('Corners', type.el),
+      refresh: () => type.set(cornerOf(node().anchors[0]).type),
+    },
   ];
 }
 

@@ -5,7 +5,6 @@ import { buildElement } from '../../shell/ui/build-element';
 import {
   changeCorners,
   changeShape,
-  expandShape,
   type LiveShapeKind,
   liveShapeTarget,
   type ShapedPath,
@@ -83,7 +82,7 @@ export function liveShapeProperties(
     });
     const expand = buildElement(
       'button.btn.small',
-      { type: 'button', onclick: () => expandShape(editor, id) },
+      { type: 'button', onclick: () => app.commands.run('shape.expand') },
       'Expand Shape',
     );
     el.replaceChildren(

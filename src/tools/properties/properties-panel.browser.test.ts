@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
@@ -223,8 +223,9 @@ test('a rectangle: size, angle and corners, together or each for itself', async 
     type.dispatchEvent(new Event('change'));
     expect('cornerTypes' in shape()!).toBe(choice === 'chamfer');
   }
+  const run = vi.spyOn(hand.app.commands, 'run');
   press('Expand Shape');
-  expect([shape(), kind()]).toEqual([undefined, 'Path']);
+  expect(run).toHaveBeenCalledWith('shape.expand');
 });
 
 test('an ellipse opens to a pie and closes again', async () => {

@@ -2,16 +2,10 @@ import { clamp } from '../../base/numbers';
 import type { Document } from '../../core/document/document';
 import type { PathNode } from '../../core/document/node';
 import { liveShapeOutline } from '../../core/geometry/shapes';
-import type { Anchor, CornerRecord, CornerType, RectShape } from '../../core/geometry/types';
+import type { CornerRecord, RectShape } from '../../core/geometry/types';
+import { cornerOf, withCorner } from '../properties/live-shape-edit';
 import { radiiOf, typesOf } from '../properties/live-shape-fields';
 import type { CornerTarget } from './corner-targets';
-
-/** Changes to corners. Undefined values stay unchanged. */
-export interface CornerSettings {
-  r?: number;
-  type?: CornerType;
-  rounding?: 'relative' | 'absolute';
-}
 
 /**
  * Changes the settings of corners. Rectangles store them in their shape, other paths in their anchors. Must
@@ -20,7 +14,7 @@ export interface CornerSettings {
 export function applyCornerSettings(
   doc: Document,
   targets: readonly CornerTarget[],
-  settings: CornerSettings,
+  settings: Partial<CornerRecord>,
 ): void {
   for (const id of new Set(targets.map(({ node }) => node.id))) {
     const node = doc.get(id);
@@ -30,7 +24,7 @@ export function applyCornerSettings(
     if (corners[0].isRect) roundRectangle(doc, node, indexes, settings);
     else {
       const anchors = node.anchors.map((anchor, i) =>
-        indexes.has(i) ? withCorner(anchor, settings) : anchor,
+        indexes.has(i) ? withCorner(anchor, { ...cornerOf(anchor), ...settings }) : anchor,
       );
       doc.update(id, { anchors });
     }
@@ -41,7 +35,7 @@ function roundRectangle(
   doc: Document,
   { id, shape }: PathNode,
   corners: ReadonlySet<number>,
-  { r, type, rounding }: CornerSettings,
+  { r, type, rounding }: Partial<CornerRecord>,
 ): void {
   if (shape?.kind !== 'rect') return;
   const most = Math.min(shape.w, shape.h) / 2;
@@ -54,13 +48,4 @@ function roundRectangle(
   if (types.some(each => each !== 'round')) rounded.cornerTypes = types;
   if ((rounding ?? before) === 'relative') rounded.rounding = 'relative';
   doc.update(id, { shape: rounded, anchors: liveShapeOutline(rounded)! });
-}
-
-function withCorner({ corner: old, ...anchor }: Anchor, settings: CornerSettings): Anchor {
-  const { type = 'round', rounding } = { ...old, ...settings };
-  const r = Math.max(0, settings.r ?? old?.r ?? 0);
-  if (!(r > 0) && type === 'round') return anchor;
-  const corner: CornerRecord = { r, type };
-  if (rounding === 'relative') corner.rounding = rounding;
-  return { ...anchor, corner };
 }
