@@ -175,5 +175,5 @@ export function fxReferencePoint({
     buildElement('span.form-label', label),
     buildElement('div.form-control', point.el),
   );
-  return { el, field: point.el.querySelector('button')!, get, set: ([x, y]) => point.set({ x, y }, false) };
+  return { el, field: point.el.querySelector('button')!, get, set: ([x, y]) => point.set({ x, y }) };
 }

@@ -200,7 +200,7 @@ function anchorGrid(form: Form): HTMLElement {
   });
   form.follow(({ anchor }) => {
     const [x, y] = PRINT_ANCHORS[anchor] ?? PRINT_ANCHORS.c;
-    grid.set({ x, y }, false);
+    grid.set({ x, y });
   });
   return grid.el;
 }

@@ -106,8 +106,8 @@ describe('reference points', () => {
 
 test('a dial turns by the keyboard through half a turn', async () => {
   const turned = vi.fn();
-  const dial = angleDial({ onChange: turned });
-  dial.set(170, false);
+  const dial = angleDial('Angle', turned);
+  dial.set(170);
   document.body.append(dial.el);
   dial.el.focus();
   await press('{Shift>}{ArrowUp}{/Shift}{ArrowRight}');

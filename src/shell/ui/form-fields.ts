@@ -167,7 +167,7 @@ function referencePoint(field: FormField): FieldControl {
     el: row(field, point.el),
     input: point.el.querySelector('button')!,
     get: point.get,
-    set: value => point.set(value as RefPoint, false),
+    set: value => point.set(value as RefPoint),
   };
 }
 
@@ -225,12 +225,12 @@ function number(field: FormField, unit: string): FieldControl {
         'aria-label': `${field.label} slider`,
       })
     : null;
-  const dial = field.dial ? angleDial({ label: field.label, onChange: take }) : null;
+  const dial = field.dial ? angleDial(field.label, take) : null;
   const follow = (): void => {
     const value = content.read();
     if (!Number.isFinite(value)) return;
     if (range) range.valueAsNumber = value / factor;
-    dial?.set(value, false);
+    dial?.set(value);
   };
   const set = (value: unknown): void => {
     content.show(isFiniteNumber(value) ? value : type === 'number' ? Number.NaN : 0);

@@ -1,6 +1,7 @@
 import { loadOnce } from '../../base/load-once';
 import { FIRST_ICONS } from './icon-drawings/first-icons.generated';
 import { PROGRAM_ICONS } from './icon-drawings/program-icons';
+import { svgElement } from './svg-element';
 
 export type IconTag = 'path' | 'rect' | 'circle' | 'ellipse' | 'line' | 'polyline';
 
@@ -21,7 +22,6 @@ export function addIcons(drawings: Readonly<Record<string, IconDrawing>>): void 
 /** The general icon set, without the icons of the empty window. */
 const iconSet = loadOnce(() => import('./icon-drawings/icon-set.generated'));
 
-const SVG = 'http://www.w3.org/2000/svg';
 const OUTLINE = {
   viewBox: '0 0 24 24',
   fill: 'none',
@@ -38,9 +38,12 @@ const OUTLINE = {
  * of the general set may appear with a delay while the set is loading.
  */
 export function icon(name: string, size = 16, classNames = ''): SVGSVGElement {
-  const svg = document.createElementNS(SVG, 'svg');
-  setAttributes(svg, { ...OUTLINE, width: String(size), height: String(size) });
-  svg.setAttribute('class', classNames ? `icon ${classNames}` : 'icon');
+  const svg = svgElement('svg', {
+    ...OUTLINE,
+    width: size,
+    height: size,
+    class: classNames ? `icon ${classNames}` : 'icon',
+  });
   const drawing = drawingOf(name);
   if (drawing) draw(svg, drawing);
   else
@@ -59,13 +62,5 @@ function drawingOf(name: string): IconDrawing | undefined {
 }
 
 function draw(svg: SVGElement, drawing: IconDrawing): void {
-  for (const [tag, attributes] of drawing) {
-    const element = document.createElementNS(SVG, tag);
-    setAttributes(element, attributes);
-    svg.append(element);
-  }
-}
-
-function setAttributes(element: Element, attributes: Readonly<Record<string, string>>): void {
-  for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, value);
+  svg.append(...drawing.map(([tag, attributes]) => svgElement(tag, attributes)));
 }

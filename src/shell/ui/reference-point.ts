@@ -33,11 +33,13 @@ export interface RefPoint {
 export interface RefPointField {
   el: HTMLElement;
   get(): RefPoint;
-  /** Triggers `onChange` and a `change` event, unless `notify` is false. */
-  set(value: RefPoint, notify?: boolean): void;
+  set(value: RefPoint): void;
 }
 
-/** Creates a reference point control for forms, with fractions as value. The arrow keys stop at the edges. */
+/**
+ * Creates a reference point control for forms, with fractions as value. The arrow keys stop at the edges.
+ * Choosing a point also triggers a `change` event.
+ */
 export function refPointField({
   value = { x: 0.5, y: 0.5 },
   label = 'Reference point',
@@ -47,27 +49,32 @@ export function refPointField({
   label?: string;
   onChange?(value: RefPoint): unknown;
 }): RefPointField {
-  let current = { ...value };
+  let current = value;
   const indexOf = ({ x, y }: RefPoint): number =>
     REFERENCE_POINTS.findIndex(point => point.x === x && point.y === y);
-  const set = (next: RefPoint, notify = true): void => {
-    current = { x: next.x, y: next.y };
-    grid.show(indexOf(current));
-    if (!notify) return;
-    onChange?.({ ...current });
-    grid.el.dispatchEvent(new Event('change', { bubbles: true }));
-  };
   const grid = pointGrid(
     label,
     indexOf(current),
-    index => set(REFERENCE_POINTS[index]!),
+    index => {
+      const { x, y } = REFERENCE_POINTS[index]!;
+      current = { x, y };
+      onChange?.(current);
+      grid.el.dispatchEvent(new Event('change', { bubbles: true }));
+    },
     (from, step) => {
       const to = from + step;
       const leavesRow = Math.abs(step) === 1 && Math.floor(to / 3) !== Math.floor(from / 3);
       return to < 0 || to > 8 || leavesRow ? from : to;
     },
   );
-  return { el: grid.el, get: () => ({ ...current }), set };
+  return {
+    el: grid.el,
+    get: () => current,
+    set(next) {
+      current = next;
+      grid.show(indexOf(next));
+    },
+  };
 }
 
 const STEPS: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -3, ArrowDown: 3 };
