@@ -1,4 +1,5 @@
 import { UserError } from '../../base/user-error';
+import { isPathOrCompound } from '../../core/document/appearance';
 import { createGroup } from '../../core/document/create-node';
 import type { GroupNode, Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
@@ -19,7 +20,7 @@ export function makeClippingMask(editor: Editor): void {
   doc.transact('Make Clipping Mask', () => {
     const group = gatherInto(editor, createGroup([], { clip: true }), ids);
     // Also remove the appearance, which would otherwise reappear when the mask is released.
-    if (clipping.type === 'path' || clipping.type === 'compound')
+    if (isPathOrCompound(clipping))
       doc.update(clipping.id, { fill: null, stroke: null, appearance: undefined });
     editor.select([group]);
   });

@@ -1,5 +1,5 @@
 import { loadOnce } from '../../base/load-once';
-import { hasAppearanceStroke } from '../../core/document/appearance';
+import { hasAppearanceStroke, isPathOrCompound } from '../../core/document/appearance';
 import { averageAndJoin } from '../../editing/operations/average-anchors';
 import { joinPaths } from '../../editing/operations/join-paths';
 import { reversePathDirection } from '../../editing/operations/reverse-paths';
@@ -48,7 +48,7 @@ export const PATH_COMMANDS: readonly Command[] = [
   {
     id: 'path.reverse',
     label: 'Reverse Path Direction',
-    enabled: selectionHas(node => node.type === 'path' || node.type === 'compound'),
+    enabled: selectionHas(isPathOrCompound),
     run: onEditor(editor => reversePathDirection(editor)),
   },
   {

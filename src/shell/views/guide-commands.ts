@@ -2,6 +2,7 @@ import { unionRect } from '../../core/bounds/rects';
 import { createPath } from '../../core/document/create-node';
 import type { Guide, Node, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
+import { lineAnchors } from '../../core/geometry/shapes';
 import type { Rect } from '../../core/geometry/types';
 
 /** Maximum deviation of a vertical or horizontal line, in points. */
@@ -36,16 +37,11 @@ export function releaseGuides(editor: Editor): void {
   const [right, bottom] = [boards.x + boards.w + OVERHANG, boards.y + boards.h + OVERHANG];
   doc.transact('Release Guides', () => {
     const lines = (doc.root.guides ?? []).map(({ axis, pos }) => {
-      const ends =
-        axis === 'x' ? [corner(pos, top), corner(pos, bottom)] : [corner(left, pos), corner(right, pos)];
+      const ends = axis === 'x' ? lineAnchors(pos, top, pos, bottom) : lineAnchors(left, pos, right, pos);
       const style = { fill: null, stroke: { type: 'solid' as const, color: '#000000' }, strokeWidth: 1 };
       return editor.insertDrawn(createPath(ends, false, style));
     });
     doc.updateRoot({ guides: [] });
     editor.select(lines);
   });
-}
-
-function corner(x: number, y: number) {
-  return { x, y, ix: x, iy: y, ox: x, oy: y };
 }

@@ -1,3 +1,4 @@
+import { rectCorners } from '../../core/bounds/rects';
 import type { Document } from '../../core/document/document';
 import { declarePreferences } from '../../core/document/preferences';
 import { mmToPt } from '../../core/document/units';
@@ -127,16 +128,11 @@ export function drawPrintTiling(
 }
 
 /** Draws the outline of a document rectangle, which may be rotated by the view. */
-export function strokeRect(context: CanvasRenderingContext2D, view: View, { x, y, w, h }: Rect): void {
+export function strokeRect(context: CanvasRenderingContext2D, view: View, rect: Rect): void {
   context.beginPath();
-  for (const [cx, cy] of [
-    [x, y],
-    [x + w, y],
-    [x + w, y + h],
-    [x, y + h],
-  ] as const) {
-    const at = view.toScreen(cx, cy);
-    context.lineTo(at.x, at.y);
+  for (const corner of rectCorners(rect)) {
+    const { x, y } = view.toScreen(corner.x, corner.y);
+    context.lineTo(x, y);
   }
   context.closePath();
   context.stroke();

@@ -1,3 +1,4 @@
+import { isPathOrCompound } from '../../core/document/appearance';
 import { clippingPathId, clipsItsGroup } from '../../core/document/clipping-path';
 import { createGroup } from '../../core/document/create-node';
 import type { CompoundNode, GroupNode, Node, PathNode } from '../../core/document/node';
@@ -29,7 +30,7 @@ export function drawModeOf(editor: Editor | null): DrawMode {
 /** Returns the path for Draw Inside, or null if it was deleted or locked. */
 export function drawInsideTarget({ doc, drawInsideId }: Editor): PathNode | CompoundNode | null {
   const node = drawInsideId ? doc.get(drawInsideId) : undefined;
-  return isOutline(node) && !doc.isLocked(node.id) ? node : null;
+  return isPathOrCompound(node) && !doc.isLocked(node.id) ? node : null;
 }
 
 /** Returns the path that Draw Inside would use: the only selected object, or its clipping path. */
@@ -38,7 +39,7 @@ export function drawInsideCandidate(editor: Editor): PathNode | CompoundNode | n
   if (editor.selection.size !== 1) return null;
   const node = doc.get(selectedObjects(editor)[0] ?? '');
   const outline = node && clippingPathId(node) ? doc.get(clippingPathId(node)!) : node;
-  return isOutline(outline) ? outline : null;
+  return isPathOrCompound(outline) ? outline : null;
 }
 
 /** Returns the position for new artwork in the current mode. */
@@ -70,8 +71,4 @@ function ensureDrawInsideGroup({ doc }: Editor, target: PathNode | CompoundNode)
   doc.move(target.id, id);
   doc.update(target.id, { fill: null });
   return doc.get(id) as GroupNode;
-}
-
-function isOutline(node: Node | null | undefined): node is PathNode | CompoundNode {
-  return node?.type === 'path' || node?.type === 'compound';
 }
