@@ -7,8 +7,6 @@ type Handlers = {
  * false are ignored.
  */
 export interface ElementAttributes extends Handlers {
-  /** Sets `innerHTML`. Only for markup from the program itself: pass all other text as a child. */
-  html?: string;
   dataset?: Record<string, string | number | boolean>;
   /** Names are in camel case, except those of custom properties. */
   style?: string | Record<string, string | number | null | undefined>;
@@ -72,8 +70,6 @@ const ATTRIBUTES_ONLY = new Set(['role', 'for', 'list', 'form']);
 function setAttribute(element: HTMLElement, name: string, value: unknown): void {
   if (name.startsWith('on') && typeof value === 'function') {
     element.addEventListener(name.slice(2), value as EventListener);
-  } else if (name === 'html') {
-    element.innerHTML = String(value);
   } else if (name === 'dataset') {
     Object.assign(element.dataset, value);
   } else if (name === 'style' && typeof value === 'object') {
