@@ -79,7 +79,6 @@ export function distributeObjects(
   const row = parts
     .map(part => ({ part, from: lineOf(part.bounds, edge), size: part.bounds[SIZES[axis]] }))
     .sort((a, b) => a.from - b.from);
-  if (row.length < 2) return;
   const places = spaces ? spacedPlaces(row, spacing, key) : evenPlaces(row);
   editor.doc.transact('Distribute', () =>
     moveAlong(

@@ -1,10 +1,9 @@
 import { type AverageAxis, averageAnchors } from '../../editing/operations/average-anchors';
 import type { App } from '../../shell/app/app';
-import { formDialog } from '../../shell/ui/form-dialog';
 
 /** Asks for an axis and averages the selected anchors along it. */
 export async function averageDialog(app: App): Promise<void> {
-  const values = await formDialog<{ axis: AverageAxis }>(app, {
+  const values = await app.dialogs.form<{ axis: AverageAxis }>({
     title: 'Average',
     fields: [
       {

@@ -13,7 +13,7 @@ interface ArcOptions {
   ly: number;
   closed: boolean;
   /** The axis along which the arc starts. */
-  base: string;
+  base: 'x' | 'y';
   /** From −100 (concave) to 100 (convex). */
   slope: number;
   fill: boolean;
@@ -110,7 +110,7 @@ export class ArcTool extends ShapeToolWithOptions<ArcOptions> {
   private arc(start: Point, end: Point): PathItem {
     const { slope, base, closed, fill } = this.options;
     return {
-      anchors: arcAnchors(start.x, start.y, end.x, end.y, { slope, base: base === 'y' ? 'y' : 'x', closed }),
+      anchors: arcAnchors(start.x, start.y, end.x, end.y, { slope, base, closed }),
       closed,
       style: this.fillStyle(fill || closed),
     };

@@ -1,5 +1,6 @@
 import type { StyleFields } from '../../core/document/node';
 import type { FormField, FormValues } from '../../shell/ui/dialog-types';
+import { isLike } from '../../shell/ui/recorded-answer';
 import type { ToolSettings } from '../options/tool-settings';
 import { type BuiltShape, type ShapeClick, ShapeTool } from './shape-tool';
 
@@ -77,9 +78,4 @@ export abstract class ShapeToolWithOptions<Options extends object> extends Shape
     this.update(null);
     return true;
   }
-}
-
-/** Returns true if a stored value has the same type as the default one. */
-function isLike(value: unknown, usual: unknown): boolean {
-  return typeof value === typeof usual && (typeof value !== 'number' || Number.isFinite(value));
 }
