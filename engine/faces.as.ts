@@ -108,11 +108,6 @@ function partOf(b: i32): i32 {
   return b;
 }
 
-/** Returns a number that is the same for all borders in the connected part of a half-edge. */
-export function partAlong(half: i32): i32 {
-  return partOf(unchecked(border.a[half]));
-}
-
 /** Joins borders that share an edge into parts, and finds the leftmost vertex of each part. */
 function findParts(): void {
   const borders = borderLeftmost.n;

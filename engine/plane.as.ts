@@ -11,7 +11,7 @@ import {
   spokeStart,
   spokes,
 } from './edges.as';
-import { faceOf, partAlong } from './faces.as';
+import { faceOf } from './faces.as';
 import { Ints } from './growable.as';
 import { flagsOf, shapeCount, takeShape } from './input.as';
 import { solvePlane } from './regions.as';
@@ -35,7 +35,7 @@ const along = new Ints(16);
 /**
  * Writes the number of vertices and their positions, followed by the number of edges. Each edge has both
  * vertices, its segment and the parameter range on it; for each half-edge, the next one around the face, and
- * the face; the connected part of the drawing; and the number of shapes along the edge, followed by these.
+ * the face; and the number of shapes along the edge, followed by these.
  */
 export function runPlane(tolerance: f64): bool {
   output.n = 0;
@@ -118,7 +118,6 @@ function writeEdge(first: i32): void {
   output.push(parameterAt(last, 1));
   writeHalf(last * 2);
   writeHalf(first * 2 + 1);
-  output.push(partAlong(first * 2));
   along.n = 0;
   for (let twin = first; twin >= 0; twin = unchecked(edgeTwin.a[twin])) noteShape(unchecked(edgeShape.a[twin]));
   output.push(along.n);

@@ -22,8 +22,6 @@ export interface Arrangement {
   next: Int32Array;
   /** For each half-edge, the number of its face. The unbounded face is 0. */
   faceAlong: Int32Array;
-  /** For each edge, the number of its connected component. */
-  parts: Int32Array;
 }
 
 /** Cuts pieces where they intersect and merges those that coincide. */
@@ -41,7 +39,6 @@ export function arrangePieces(pieces: readonly SettledPiece[]): Arrangement {
   const count = answer[at++];
   const next = new Int32Array(count * 2);
   const faceAlong = new Int32Array(count * 2);
-  const parts = new Int32Array(count);
   const edges: PlanarEdge[] = [];
   for (let id = 0; id < count; id++) {
     const a = answer[at++];
@@ -53,7 +50,6 @@ export function arrangePieces(pieces: readonly SettledPiece[]): Arrangement {
       next[half] = answer[at++];
       faceAlong[half] = answer[at++];
     }
-    parts[id] = answer[at++];
     const owners: string[] = [];
     for (let left = answer[at++]; left > 0; left--) {
       const { owner } = sources[answer[at++]][0].segment;
@@ -62,7 +58,7 @@ export function arrangePieces(pieces: readonly SettledPiece[]): Arrangement {
     const c = edgeCurve(piece, from, to, vertices[a], vertices[b]);
     edges.push({ id, c, a, b, owner: owners.at(-1) ?? null, owners });
   }
-  return { vertices, edges, next, faceAlong, parts };
+  return { vertices, edges, next, faceAlong };
 }
 
 /** Groups consecutive pieces of the same source. */

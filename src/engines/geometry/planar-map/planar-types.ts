@@ -44,8 +44,6 @@ export interface PlanarFace {
   cycles: number[][];
   area: number;
   bounds: Rect;
-  /** The connected component to which the outer boundary belongs. */
-  comp: number;
 }
 
 /**

@@ -8,7 +8,7 @@ import { isSpeck, moveEnds } from './settle-ends';
  * through one point meet in several vertices after loading, and the faces between them would lose their tips.
  */
 export function tieKnots(arrangement: Arrangement): Arrangement {
-  const { vertices, edges, next, faceAlong, parts } = arrangement;
+  const { vertices, edges, next, faceAlong } = arrangement;
   const short = edges.filter(isShort);
   if (!short.length) return arrangement;
 
@@ -33,7 +33,6 @@ export function tieKnots(arrangement: Arrangement): Arrangement {
     edges: kept,
     next: new Int32Array(kept.length * 2),
     faceAlong: new Int32Array(kept.length * 2),
-    parts: parts.filter((_, id) => places[id] >= 0),
   };
   for (let half = 0; half < next.length; half++) {
     const place = places[half >> 1];

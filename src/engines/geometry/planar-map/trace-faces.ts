@@ -14,7 +14,7 @@ interface Cycle {
  * Collects the borders of each face: the outer one and one for each component inside. An edge with the same
  * face on both sides, such as an overhang, is no border; otherwise a cutter would follow it.
  */
-export function traceFaces({ edges, next, faceAlong, parts }: Arrangement): {
+export function traceFaces({ edges, next, faceAlong }: Arrangement): {
   faces: PlanarFace[];
   faceOfHalf: Int32Array;
 } {
@@ -48,8 +48,7 @@ export function traceFaces({ edges, next, faceAlong, parts }: Arrangement): {
     const { polys, area, bounds } = outline;
     if (area <= SMALLEST_FACE) continue;
     const id = faces.length;
-    const comp = parts[around[0].halves[0] >> 1];
-    faces.push({ id, outline, polys, cycles: around.map(({ halves }) => halves), area, bounds, comp });
+    faces.push({ id, outline, polys, cycles: around.map(({ halves }) => halves), area, bounds });
     ids.set(face, id);
   }
   return { faces, faceOfHalf: faceAlong.map(face => ids.get(face) ?? -1) };
