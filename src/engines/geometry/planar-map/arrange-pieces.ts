@@ -1,10 +1,9 @@
-import { isStraightSegment } from '../../../core/geometry/curves';
 import type { Segment } from '../../../core/geometry/types';
 import { STRING } from '../geometry-codec';
 import { loadedGeometryEngine } from '../run-geometry';
 import type { PlanarEdge, PlanarVertex } from './planar-types';
 import { stretchOf } from './segment-parts';
-import type { SettledPiece } from './settle-ends';
+import { moveEnds, type SettledPiece } from './settle-ends';
 
 /** Operation code for a planar subdivision; see `engine/plane.as.ts`. */
 const PLANE = 17;
@@ -134,7 +133,7 @@ function edgeCurve(
   const key = Math.round((a.x + a.y * Math.SQRT2 + b.x * Math.E + b.y * Math.PI) * 1e5);
   const last = known.before.get(key);
   const isSame = last && Math.abs(last.from - from) < 1e-6 && isBetween(last.c, a, b);
-  const edge = isSame ? last : { from, c: endsOn(stretchOf(c, from, to), a, b) };
+  const edge = isSame ? last : { from, c: moveEnds(stretchOf(c, from, to), a, b) };
   known.edges.set(key, edge);
   return edge.c;
 }
@@ -146,10 +145,4 @@ function isBetween(c: Segment, a: PlanarVertex, b: PlanarVertex): boolean {
     Math.abs(c[6] - b.x) <= NOISE &&
     Math.abs(c[7] - b.y) <= NOISE
   );
-}
-
-/** Moves the ends of a piece exactly onto its vertices. */
-function endsOn(c: Segment, a: PlanarVertex, b: PlanarVertex): Segment {
-  if (isStraightSegment(c)) return [a.x, a.y, a.x, a.y, b.x, b.y, b.x, b.y];
-  return [a.x, a.y, c[2], c[3], c[4], c[5], b.x, b.y];
 }

@@ -48,7 +48,8 @@ export function mayReach(c: Segment, x: number, y: number, reach: number): boole
   for (let i = 0; i < line.length; ) {
     const far = Math.sqrt((line[i][0] - x) ** 2 + (line[i][1] - y) ** 2) - most;
     if (far <= longest) {
-      if (far <= 0 || (i + 1 < line.length && isNearPiece(line[i], line[i + 1], x, y, most))) return true;
+      if (far <= 0 || (i + 1 < line.length && distanceToPiece(line[i], line[i + 1], x, y) <= most))
+        return true;
       i++;
     } else i += Math.floor(far / longest);
   }
@@ -83,9 +84,10 @@ function crossingOf(a: Pair, b: Pair, p: Pair, q: Pair): Point | null {
   return t >= 0 && t <= 1 && u >= 0 && u <= 1 ? { x: a[0] + t * dx, y: a[1] + t * dy } : null;
 }
 
-function isNearPiece([x0, y0]: Pair, [x1, y1]: Pair, x: number, y: number, reach: number): boolean {
+/** Returns the distance of a point from a straight piece. */
+export function distanceToPiece([x0, y0]: Pair, [x1, y1]: Pair, x: number, y: number): number {
   const t = nearestShare(x0, y0, x1, y1, x, y);
-  return (x0 + t * (x1 - x0) - x) ** 2 + (y0 + t * (y1 - y0) - y) ** 2 <= reach * reach;
+  return Math.hypot(x0 + t * (x1 - x0) - x, y0 + t * (y1 - y0) - y);
 }
 
 function longestPiece(line: readonly Pair[]): number {

@@ -1,9 +1,8 @@
 import { clamp, roundTo } from '../../../base/numbers';
-import { nearestShare } from '../../../core/geometry/cubic';
 import { cubicPoint } from '../../../core/geometry/curves';
 import type { Rect, Subpath } from '../../../core/geometry/types';
 import { BoxGrid } from './box-grid';
-import { edgePolyline } from './edge-curves';
+import { distanceToPiece, edgePolyline } from './edge-curves';
 import { crossLevel, isInside } from './inside';
 import type { Pair, PlanarEdge, PlanarFace, PlanarMap } from './planar-types';
 import { controlBox, controlRect } from './segment-parts';
@@ -66,12 +65,7 @@ export function edgeAt(map: PlanarMap, x: number, y: number, tolerance: number):
 
 function distanceToLine(line: readonly Pair[], x: number, y: number): number {
   let least = Number.POSITIVE_INFINITY;
-  for (let i = 1; i < line.length; i++) {
-    const [x0, y0] = line[i - 1];
-    const [x1, y1] = line[i];
-    const t = nearestShare(x0, y0, x1, y1, x, y);
-    least = Math.min(least, Math.hypot(x0 + t * (x1 - x0) - x, y0 + t * (y1 - y0) - y));
-  }
+  for (let i = 1; i < line.length; i++) least = Math.min(least, distanceToPiece(line[i - 1], line[i], x, y));
   return least;
 }
 
