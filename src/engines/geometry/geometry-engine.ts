@@ -30,7 +30,7 @@ export class GeometryEngine {
     this.exports = this.instantiate();
   }
 
-  run(op: number, shapes: readonly GeomShape[], params: readonly number[] = [], tol = 0.01): GeomResult[] {
+  run(op: number, shapes: readonly GeomShape[], params: readonly number[], tol: number): GeomResult[] {
     return decodeGeomOutput(this.runRaw(op, encodeGeomInput(shapes, params), tol));
   }
 
@@ -38,7 +38,7 @@ export class GeometryEngine {
    * Runs an operation on packed shapes. Replaces the instance after any error, since its state is unknown
    * then.
    */
-  runRaw(op: number, input: Float64Array, tol = 0.01): Float64Array<ArrayBuffer> {
+  runRaw(op: number, input: Float64Array, tol: number): Float64Array<ArrayBuffer> {
     try {
       const engine = this.exports;
       const n = input.length;
