@@ -1,6 +1,6 @@
 import { UserError } from '../../base/user-error';
 import { labToSrgb } from '../color/icc/color-math';
-import { putBytes, TOO_LARGE, withCodecEngine } from './codec-engine';
+import { TOO_LARGE, withCodecEngine } from './codec-engine';
 import { type Jp2Header, readJp2Header } from './jpeg2000/boxes';
 import { type Codestream, readCodestream } from './jpeg2000/codestream';
 import { decodeTile } from './jpeg2000/decode-tile';
@@ -40,12 +40,11 @@ export function decodeJPX(bytes: Uint8Array, { isIndexed = false }: JpxOptions =
   if (width * height > MOST_PIXELS || width * height * count > 4 * MOST_PIXELS)
     throw new UserError(TOO_LARGE);
   const samples = withCodecEngine(engine => {
-    const address = putBytes(engine, bytes);
     const target = { at: engine.take(width * height * count), width };
     const packed = packedHeaders(codestream);
     const room = { blocks: MOST_BLOCKS };
     for (const tile of codestream.tiles.values())
-      decodeTile(engine, bytes, address, codestream, tile, packed.get(tile.index) ?? null, room, target);
+      decodeTile(engine, bytes, codestream, tile, packed.get(tile.index) ?? null, room, target);
     return new Uint8Array(engine.memory.buffer, target.at, width * height * count).slice();
   });
   if (isIndexed) storedNumbers(samples, components);
@@ -89,7 +88,6 @@ function colorsOf(
   const ordered = [...ofType(true), ...opacity];
   let alpha = opacity.length > 0;
   if (ordered.length) channels = ordered;
-  else alpha = false;
 
   const isInOrder =
     channels.length === count && channels.every(({ component, table }, i) => component === i && !table);

@@ -2,7 +2,8 @@ import { JpxError } from './codestream';
 
 /** The properties of the components, from the boxes around a codestream. */
 export interface Jp2Header {
-  colorSpace: 'rgb' | 'gray' | 'sycc' | 'cmyk' | 'lab' | 'icc' | null;
+  /** Null for others, such as profiles. */
+  colorSpace: 'rgb' | 'gray' | 'sycc' | 'cmyk' | 'lab' | null;
   /** The colors by index. Each has a value from 0 to 1 for every column. */
   palette: readonly (readonly number[])[] | null;
   /** The component of each channel, and the palette column in which it is looked up. */
@@ -35,13 +36,8 @@ export function readJp2Header(bytes: Uint8Array): Jp2Header {
     return box ? new DataView(bytes.buffer, bytes.byteOffset + box.start, box.end - box.start) : null;
   };
   const color = data('colr');
-  if (color && color.byteLength >= 3)
-    header.colorSpace =
-      color.getUint8(0) !== 1
-        ? 'icc'
-        : color.byteLength < 7
-          ? null
-          : (SPACES.get(color.getUint32(3)) ?? null);
+  if (color && color.byteLength >= 7 && color.getUint8(0) === 1)
+    header.colorSpace = SPACES.get(color.getUint32(3)) ?? null;
   const palette = data('pclr');
   if (palette) header.palette = readPalette(palette);
   const mapping = data('cmap');

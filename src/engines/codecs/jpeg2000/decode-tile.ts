@@ -1,4 +1,5 @@
-import type { CodecEngine } from '../codec-engine';
+import { joinBytes } from '../../../base/bytes';
+import { type CodecEngine, putBytes } from '../codec-engine';
 import type { Codestream, Tile } from './codestream';
 import { type PacketSource, readPackets } from './packets';
 import { type Band, type CodeBlock, layOutTile, type TileComponent, type TileLayout } from './tile';
@@ -9,11 +10,10 @@ export interface Target {
   width: number;
 }
 
-/** Decodes a tile of a file in the engine's memory, and writes its part of the picture. */
+/** Decodes a tile of a file, and writes its part of the picture. */
 export function decodeTile(
   engine: CodecEngine,
   bytes: Uint8Array,
-  address: number,
   codestream: Codestream,
   tile: Tile,
   packed: Uint8Array | null,
@@ -22,20 +22,16 @@ export function decodeTile(
 ): void {
   const layout = layOutTile(codestream, tile, room);
   if (!layout) return;
-  // Join all parts of the tile, since packets may continue in the next one.
-  const data = tile.parts.length === 1 ? tile.parts[0] : null;
-  const joined = data ? bytes : joinParts(bytes, tile);
   const mark = engine.mark();
-  const at = data ? address : engine.take(joined.length);
-  if (!data) new Uint8Array(engine.memory.buffer, at, joined.length).set(joined);
-  const source = { bytes: joined, at: data?.start ?? 0, end: data?.end ?? joined.length };
-  const headers: PacketSource | null = packed && { bytes: packed, at: 0, end: packed.length };
+  // Packets may continue in the next part of the tile.
+  const data = join(bytes, tile.parts);
+  const address = putBytes(engine, data);
   try {
-    readPackets(layout, source, headers);
+    readPackets(layout, sourceOf(data), packed && sourceOf(packed));
   } catch (error) {
     if (!(error instanceof RangeError)) throw error;
   }
-  const planes = layout.components.map(component => decodeComponent(engine, joined, at, component));
+  const planes = layout.components.map(component => decodeComponent(engine, data, address, component));
   mixColors(engine, layout, planes);
   layout.components.forEach((component, c) => {
     writeComponent(engine, codestream, layout, component, c, planes[c], target);
@@ -43,15 +39,10 @@ export function decodeTile(
   engine.release(mark);
 }
 
-function joinParts(bytes: Uint8Array, { parts }: Tile): Uint8Array {
-  const joined = new Uint8Array(parts.reduce((sum, { start, end }) => sum + end - start, 0));
-  let at = 0;
-  for (const { start, end } of parts) {
-    joined.set(bytes.subarray(start, end), at);
-    at += end - start;
-  }
-  return joined;
-}
+const sourceOf = (bytes: Uint8Array): PacketSource => ({ bytes, at: 0, end: bytes.length });
+
+const join = (bytes: Uint8Array, parts: readonly { start: number; end: number }[]): Uint8Array =>
+  joinBytes(parts.map(({ start, end }) => bytes.subarray(start, end)));
 
 /**
  * Decodes the samples of a component into its own plane: first all blocks, then one resolution after the
@@ -121,15 +112,9 @@ function decodeBlock(
     if (!first) return [0, 0, passes];
     if (chunks.length === 1) return [address + first.start, address + first.end, passes];
     // Join data from several layers, since they are decoded together.
-    const length = chunks.reduce((sum, { start, end }) => sum + end - start, 0);
-    const at = engine.take(length);
-    const memory = new Uint8Array(engine.memory.buffer, at, length);
-    let next = 0;
-    for (const { start, end } of chunks) {
-      memory.set(bytes.subarray(start, end), next);
-      next += end - start;
-    }
-    return [at, at + length, passes];
+    const data = join(bytes, chunks);
+    const at = putBytes(engine, data);
+    return [at, at + data.length, passes];
   });
   new Uint32Array(engine.memory.buffer, pieces, table.length).set(table);
   engine.decodeBlock(
