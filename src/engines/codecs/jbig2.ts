@@ -1,12 +1,12 @@
 import { UserError } from '../../base/user-error';
 import { type CodecEngine, putBytes, withCodecEngine } from './codec-engine';
-import { Arithmetic, movableCount } from './jbig2/arithmetic';
+import { Arithmetic, movableCount, readOffsets } from './jbig2/arithmetic';
 import { type Bitmap, Bitmaps, REPLACE, type Stream } from './jbig2/bitmaps';
 import { decodeHalftone, decodePatterns } from './jbig2/halftones';
 import { type HuffmanTable, readTable } from './jbig2/huffman';
 import { Jbig2Error, Jbig2Reader } from './jbig2/reader';
 import { END_OF_FILE, readSegments, type Segment } from './jbig2/segments';
-import { decodeSymbols, readOffsets } from './jbig2/symbols';
+import { decodeSymbols } from './jbig2/symbols';
 import { decodeText } from './jbig2/text';
 import { MOST_SIDE } from './limits';
 
@@ -169,7 +169,7 @@ class Jbig2Decoder {
     if (flags & 1) return this.bitmaps.fax(stream, reader, width, rows);
     const template = (flags >> 1) & 3;
     const moved = readOffsets(reader, movableCount(template));
-    const arithmetic = this.begin(stream, reader);
+    const arithmetic = Arithmetic.begin(this.bitmaps, stream, reader);
     return arithmetic.generic(width, rows, { template, moved, typicalRows: (flags & 8) > 0 });
   }
 
@@ -181,15 +181,9 @@ class Jbig2Decoder {
     const reference =
       referred ??
       (this.page ? this.bitmaps.cut(this.page, x, y, width, height) : this.bitmaps.create(width, height));
-    const arithmetic = this.begin(segment.stream, reader);
+    const arithmetic = Arithmetic.begin(this.bitmaps, segment.stream, reader);
     const options = { template, moved, typicalRows: (flags & 2) > 0 };
     return arithmetic.refine(width, height, reference, 0, 0, options);
-  }
-
-  private begin(stream: Stream, reader: Jbig2Reader): Arithmetic {
-    const arithmetic = new Arithmetic(this.bitmaps);
-    arithmetic.start(stream, reader.align(), reader.end);
-    return arithmetic;
   }
 }
 

@@ -1,5 +1,5 @@
 import type { Bitmap, Bitmaps, Stream } from './bitmaps';
-import { damaged } from './reader';
+import { damaged, type Jbig2Reader } from './reader';
 
 /** The position of a template pixel, relative to the pixel that is decoded. */
 export type Offset = readonly [x: number, y: number];
@@ -19,6 +19,10 @@ const MOVABLE: readonly (readonly (readonly [bit: number, x: number, y: number])
 
 /** Returns how many pixels of a template can be moved. */
 export const movableCount = (template: number): number => MOVABLE[template].length;
+
+/** Reads where the movable pixels are. */
+export const readOffsets = (reader: Jbig2Reader, count: number): Offset[] =>
+  Array.from({ length: count }, () => [reader.signedByte(), reader.signedByte()]);
 
 export interface GenericOptions {
   template: number;
@@ -48,6 +52,13 @@ export class Arithmetic {
 
   constructor(bitmaps: Bitmaps) {
     this.bitmaps = bitmaps;
+  }
+
+  /** Returns a decoder for the rest of a segment. */
+  static begin(bitmaps: Bitmaps, stream: Stream, reader: Jbig2Reader): Arithmetic {
+    const arithmetic = new Arithmetic(bitmaps);
+    arithmetic.start(stream, reader.align(), reader.end);
+    return arithmetic;
   }
 
   /** Continues with other data, and keeps the contexts. */

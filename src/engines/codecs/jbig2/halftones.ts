@@ -20,17 +20,11 @@ export function decodePatterns(bitmaps: Bitmaps, stream: Stream, reader: Jbig2Re
   const all =
     flags & 1
       ? bitmaps.fax(stream, reader, count * width, height)
-      : begin(bitmaps, stream, reader).generic(count * width, height, {
+      : Arithmetic.begin(bitmaps, stream, reader).generic(count * width, height, {
           template,
           moved: [[-width, 0], ...OTHERS],
         });
   return bitmaps.cutApart(all, Array(count).fill(width));
-}
-
-function begin(bitmaps: Bitmaps, stream: Stream, reader: Jbig2Reader): Arithmetic {
-  const arithmetic = new Arithmetic(bitmaps);
-  arithmetic.start(stream, reader.align(), reader.end);
-  return arithmetic;
 }
 
 /** How many times as long it takes to draw a pattern as to decode a pixel. */
@@ -106,7 +100,7 @@ function readPlanes(
   if (flags & 1) return Array.from({ length }, () => bitmaps.fax(stream, reader, width, height));
   const template = (flags >> 1) & 3;
   const first: Offset = template < 2 ? [3, -1] : [2, -1];
-  const arithmetic = begin(bitmaps, stream, reader);
+  const arithmetic = Arithmetic.begin(bitmaps, stream, reader);
   const options = { template, moved: [first, ...OTHERS], skip };
   return Array.from({ length }, () => arithmetic.generic(width, height, options));
 }

@@ -1,4 +1,4 @@
-import { Arithmetic, movableCount, type Offset, type RefinementOptions } from './arithmetic';
+import { Arithmetic, movableCount, type RefinementOptions, readOffsets } from './arithmetic';
 import type { Bitmap, Bitmaps, Stream } from './bitmaps';
 import { type HuffmanTable, readHuffman, standardTable } from './huffman';
 import { damaged, type Jbig2Reader } from './reader';
@@ -11,9 +11,6 @@ import {
   setText,
   type TextSource,
 } from './text';
-
-export const readOffsets = (reader: Jbig2Reader, count: number): Offset[] =>
-  Array.from({ length: count }, () => [reader.signedByte(), reader.signedByte()]);
 
 /** Decodes a dictionary. `known` has the symbols of the dictionaries to which it refers. */
 export function decodeSymbols(

@@ -1,4 +1,4 @@
-import { Arithmetic, type RefinementOptions } from './arithmetic';
+import { Arithmetic, type RefinementOptions, readOffsets } from './arithmetic';
 import { type Bitmap, type Bitmaps, OR, type Stream } from './bitmaps';
 import { type HuffmanTable, readHuffman, standardTable, tableOfLengths } from './huffman';
 import { damaged, Jbig2Error, type Jbig2Reader } from './reader';
@@ -167,10 +167,7 @@ export function decodeText(
   const isRefined = (flags & 2) === 2;
   const template = flags >> 15;
   const tables = isHuffman ? chooseTables(reader.bits(16), custom) : null;
-  const moved =
-    isRefined && !template
-      ? ([0, 1] as const).map(() => [reader.signedByte(), reader.signedByte()] as const)
-      : [];
+  const moved = isRefined && !template ? readOffsets(reader, 2) : [];
   const layout: TextLayout = {
     instances: reader.bits(32),
     stripBits: (flags >> 2) & 3,
