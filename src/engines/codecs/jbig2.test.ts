@@ -152,7 +152,7 @@ describe('JBIG2', () => {
   });
 
   test('lengths below zero end a segment, which would be read forever', () => {
-    const reader = new Jbig2Reader(new Uint8Array(9), 4, 9);
+    const reader = new Jbig2Reader({ bytes: new Uint8Array(9), at: 0 }, 4, 9);
     expect(() => reader.skip(-1)).toThrow('Negative length');
   });
 });

@@ -1,10 +1,10 @@
 import { UserError } from '../../base/user-error';
 import { type CodecEngine, putBytes, withCodecEngine } from './codec-engine';
 import { Arithmetic, movableCount, readOffsets } from './jbig2/arithmetic';
-import { type Bitmap, Bitmaps, REPLACE, type Stream } from './jbig2/bitmaps';
+import { type Bitmap, Bitmaps, REPLACE } from './jbig2/bitmaps';
 import { decodeHalftone, decodePatterns } from './jbig2/halftones';
 import { type HuffmanTable, readTable } from './jbig2/huffman';
-import { Jbig2Error, Jbig2Reader } from './jbig2/reader';
+import { Jbig2Error, Jbig2Reader, type Stream } from './jbig2/reader';
 import { END_OF_FILE, readSegments, type Segment } from './jbig2/segments';
 import { decodeSymbols } from './jbig2/symbols';
 import { decodeText } from './jbig2/text';
@@ -67,7 +67,7 @@ class Jbig2Decoder {
   /** Decodes a segment. Ignores one that is too damaged. */
   take(segment: Segment): void {
     try {
-      this.decode(segment, new Jbig2Reader(segment.stream.bytes, segment.start, segment.end));
+      this.decode(segment, new Jbig2Reader(segment.stream, segment.start, segment.end));
     } catch (error) {
       if (!(error instanceof Jbig2Error || error instanceof WebAssembly.RuntimeError)) throw error;
     }
@@ -88,16 +88,16 @@ class Jbig2Decoder {
 
   private decode(segment: Segment, reader: Jbig2Reader): void {
     const { bitmaps } = this;
-    const { type, number, stream } = segment;
+    const { type, number } = segment;
     switch (type) {
       case 0: {
         const known = this.referred(segment, this.symbols).flat();
         const tables = this.referred(segment, this.tables);
-        this.symbols.set(number, decodeSymbols(bitmaps, stream, reader, known, tables));
+        this.symbols.set(number, decodeSymbols(bitmaps, reader, known, tables));
         return;
       }
       case 16:
-        this.patterns.set(number, decodePatterns(bitmaps, stream, reader));
+        this.patterns.set(number, decodePatterns(bitmaps, reader));
         return;
       case 48:
         this.beginPage(reader);
@@ -154,22 +154,22 @@ class Jbig2Decoder {
     const symbols = this.referred(segment, this.symbols).flat();
     const tables = this.referred(segment, this.tables);
     const target = (isBlack: boolean) => this.bitmaps.create(width, height, isBlack);
-    return decodeText(this.bitmaps, segment.stream, reader, symbols, tables, target);
+    return decodeText(this.bitmaps, reader, symbols, tables, target);
   }
 
   halftone(segment: Segment, reader: Jbig2Reader, { width, height }: Region): Bitmap {
     const patterns = this.referred(segment, this.patterns).flat();
     const target = (isBlack: boolean) => this.bitmaps.create(width, height, isBlack);
-    return decodeHalftone(this.bitmaps, segment.stream, reader, patterns, target);
+    return decodeHalftone(this.bitmaps, reader, patterns, target);
   }
 
   generic({ stream, end }: Segment, reader: Jbig2Reader, { width, height }: Region): Bitmap {
     const flags = reader.bits(8);
-    const rows = height === UNKNOWN ? new Jbig2Reader(stream.bytes, end - 4, end).bits(32) : height;
-    if (flags & 1) return this.bitmaps.fax(stream, reader, width, rows);
+    const rows = height === UNKNOWN ? new Jbig2Reader(stream, end - 4, end).bits(32) : height;
+    if (flags & 1) return this.bitmaps.fax(reader, width, rows);
     const template = (flags >> 1) & 3;
     const moved = readOffsets(reader, movableCount(template));
-    const arithmetic = Arithmetic.begin(this.bitmaps, stream, reader);
+    const arithmetic = Arithmetic.begin(this.bitmaps, reader);
     return arithmetic.generic(width, rows, { template, moved, typicalRows: (flags & 8) > 0 });
   }
 
@@ -181,7 +181,7 @@ class Jbig2Decoder {
     const reference =
       referred ??
       (this.page ? this.bitmaps.cut(this.page, x, y, width, height) : this.bitmaps.create(width, height));
-    const arithmetic = Arithmetic.begin(this.bitmaps, segment.stream, reader);
+    const arithmetic = Arithmetic.begin(this.bitmaps, reader);
     const options = { template, moved, typicalRows: (flags & 2) > 0 };
     return arithmetic.refine(width, height, reference, 0, 0, options);
   }

@@ -1,4 +1,4 @@
-import type { Bitmap, Bitmaps, Stream } from './bitmaps';
+import type { Bitmap, Bitmaps } from './bitmaps';
 import { damaged, type Jbig2Reader } from './reader';
 
 /** The position of a template pixel, relative to the pixel that is decoded. */
@@ -55,15 +55,17 @@ export class Arithmetic {
   }
 
   /** Returns a decoder for the rest of a segment. */
-  static begin(bitmaps: Bitmaps, stream: Stream, reader: Jbig2Reader): Arithmetic {
+  static begin(bitmaps: Bitmaps, reader: Jbig2Reader): Arithmetic {
     const arithmetic = new Arithmetic(bitmaps);
-    arithmetic.start(stream, reader.align(), reader.end);
+    arithmetic.start(reader);
     return arithmetic;
   }
 
-  /** Continues with other data, and keeps the contexts. */
-  start(stream: Stream, from: number, end: number): void {
-    this.bitmaps.engine.startDecoding(stream.at + from, stream.at + Math.max(from, end));
+  /** Continues with the next `length` bytes, by default all that are left. Keeps the contexts. */
+  start(reader: Jbig2Reader, length = Number.POSITIVE_INFINITY): void {
+    const from = reader.align();
+    const end = Math.max(from, Math.min(from + length, reader.end));
+    this.bitmaps.engine.startDecoding(reader.stream.at + from, reader.stream.at + end);
   }
 
   /** Decodes the next integer of a kind; null at the end of a list. */

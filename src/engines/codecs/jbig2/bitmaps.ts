@@ -13,12 +13,6 @@ export interface Bitmap {
 export const OR = 0;
 export const REPLACE = 4;
 
-/** A part of a file, with its address in the engine's memory. */
-export interface Stream {
-  readonly bytes: Uint8Array;
-  readonly at: number;
-}
-
 /** The maximum number of pixels to decode for a picture. This takes seconds, and no scan has as many. */
 const MOST_WORK = 2 ** 32;
 
@@ -73,13 +67,13 @@ export class Bitmaps {
   }
 
   /** Decodes a bitmap in fax codes of group 4, and moves the reader to its end. */
-  fax(stream: Stream, reader: Jbig2Reader, width: number, height: number): Bitmap {
+  fax(reader: Jbig2Reader, width: number, height: number): Bitmap {
     const bitmap = this.create(width, height);
     const from = reader.align();
     const { engine } = this;
     const [, , stride, rows] = new Int32Array(engine.memory.buffer, bitmap.at, 4);
     if (width && height) {
-      engine.decodeFax(stream.at + from, reader.end - from, -1, width, height, 2, rows, stride);
+      engine.decodeFax(reader.stream.at + from, reader.end - from, -1, width, height, 2, rows, stride);
       reader.skip(engine.faxConsumed());
     }
     return bitmap;

@@ -1,5 +1,5 @@
 import { Arithmetic, type Offset } from './arithmetic';
-import type { Bitmap, Bitmaps, Stream } from './bitmaps';
+import type { Bitmap, Bitmaps } from './bitmaps';
 import { damaged, type Jbig2Reader } from './reader';
 
 /** The default positions of all movable pixels but the first. Only the first template has them. */
@@ -10,7 +10,7 @@ const OTHERS: readonly Offset[] = [
 ];
 
 /** Decodes the patterns of a dictionary, one for each level of gray. */
-export function decodePatterns(bitmaps: Bitmaps, stream: Stream, reader: Jbig2Reader): Bitmap[] {
+export function decodePatterns(bitmaps: Bitmaps, reader: Jbig2Reader): Bitmap[] {
   const flags = reader.bits(8);
   const width = reader.bits(8);
   const height = reader.bits(8);
@@ -19,8 +19,8 @@ export function decodePatterns(bitmaps: Bitmaps, stream: Stream, reader: Jbig2Re
   const template = (flags >> 1) & 3;
   const all =
     flags & 1
-      ? bitmaps.fax(stream, reader, count * width, height)
-      : Arithmetic.begin(bitmaps, stream, reader).generic(count * width, height, {
+      ? bitmaps.fax(reader, count * width, height)
+      : Arithmetic.begin(bitmaps, reader).generic(count * width, height, {
           template,
           moved: [[-width, 0], ...OTHERS],
         });
@@ -48,7 +48,6 @@ const placeOf = (grid: Grid, column: number, row: number): Offset => [
 /** Decodes a halftone region, which is a picture of gray values. Each value is drawn as its pattern. */
 export function decodeHalftone(
   bitmaps: Bitmaps,
-  stream: Stream,
   reader: Jbig2Reader,
   patterns: readonly Bitmap[],
   makeTarget: (isBlack: boolean) => Bitmap,
@@ -67,7 +66,7 @@ export function decodeHalftone(
   if (!patterns.length) return target;
   const [{ width, height }] = patterns;
   const skip = flags & 8 ? outside(bitmaps, grid, target, width, height) : undefined;
-  const planes = readPlanes(bitmaps, stream, reader, flags, grid, patterns.length, skip);
+  const planes = readPlanes(bitmaps, reader, flags, grid, patterns.length, skip);
   const views = planes.map(plane => bitmaps.rows(plane));
   const skipped = skip && bitmaps.rows(skip);
   const operator = (flags >> 4) & 7;
@@ -89,7 +88,6 @@ export function decodeHalftone(
 /** Decodes a bitmap for each bit of the gray values, highest bit first. */
 function readPlanes(
   bitmaps: Bitmaps,
-  stream: Stream,
   reader: Jbig2Reader,
   flags: number,
   { width, height }: Grid,
@@ -97,10 +95,10 @@ function readPlanes(
   skip: Bitmap | undefined,
 ): Bitmap[] {
   const length = Math.max(1, Math.ceil(Math.log2(patterns)));
-  if (flags & 1) return Array.from({ length }, () => bitmaps.fax(stream, reader, width, height));
+  if (flags & 1) return Array.from({ length }, () => bitmaps.fax(reader, width, height));
   const template = (flags >> 1) & 3;
   const first: Offset = template < 2 ? [3, -1] : [2, -1];
-  const arithmetic = Arithmetic.begin(bitmaps, stream, reader);
+  const arithmetic = Arithmetic.begin(bitmaps, reader);
   const options = { template, moved: [first, ...OTHERS], skip };
   return Array.from({ length }, () => arithmetic.generic(width, height, options));
 }

@@ -3,22 +3,28 @@ export class Jbig2Error extends Error {}
 
 export const damaged = (message: string): Jbig2Error => new Jbig2Error(message);
 
+/** A part of a file, with its address in the engine's memory. */
+export interface Stream {
+  readonly bytes: Uint8Array;
+  readonly at: number;
+}
+
 /** Reads bits, most significant bit first. */
 export class Jbig2Reader {
-  readonly bytes: Uint8Array;
+  readonly stream: Stream;
   readonly end: number;
   private at: number;
   private used = 0;
 
-  constructor(bytes: Uint8Array, start: number, end: number) {
-    this.bytes = bytes;
+  constructor(stream: Stream, start: number, end: number) {
+    this.stream = stream;
     this.at = start;
     this.end = end;
   }
 
   bit(): number {
     if (this.at >= this.end) throw damaged('Unexpected end of data');
-    const bit = (this.bytes[this.at] >> (7 - this.used)) & 1;
+    const bit = (this.stream.bytes[this.at] >> (7 - this.used)) & 1;
     if (++this.used === 8) {
       this.used = 0;
       this.at++;
@@ -35,7 +41,7 @@ export class Jbig2Reader {
         left--;
       } else {
         if (this.at >= this.end) throw damaged('Unexpected end of data');
-        value = value * 256 + this.bytes[this.at++];
+        value = value * 256 + this.stream.bytes[this.at++];
         left -= 8;
       }
     }

@@ -1,4 +1,4 @@
-import type { Stream } from './bitmaps';
+import type { Stream } from './reader';
 
 /** A segment of a JBIG2 file. `type` tells what it contains. */
 export interface Segment {

@@ -1,5 +1,5 @@
 import { Arithmetic, movableCount, type RefinementOptions, readOffsets } from './arithmetic';
-import type { Bitmap, Bitmaps, Stream } from './bitmaps';
+import type { Bitmap, Bitmaps } from './bitmaps';
 import { type HuffmanTable, readHuffman, standardTable } from './huffman';
 import { damaged, type Jbig2Reader } from './reader';
 import {
@@ -15,7 +15,6 @@ import {
 /** Decodes a dictionary. `known` has the symbols of the dictionaries to which it refers. */
 export function decodeSymbols(
   bitmaps: Bitmaps,
-  stream: Stream,
   reader: Jbig2Reader,
   known: readonly Bitmap[],
   custom: readonly HuffmanTable[],
@@ -43,14 +42,14 @@ export function decodeSymbols(
   const created = reader.bits(32);
 
   const arithmetic = new Arithmetic(bitmaps);
-  if (!tables) arithmetic.start(stream, reader.align(), reader.end);
+  if (!tables) arithmetic.start(reader);
   const next = (kind: string, table?: HuffmanTable) =>
     table ? readHuffman(reader, table) : arithmetic.integer(kind);
 
   const all = [...known];
   const total = known.length + created;
   const aggregate = isAggregate
-    ? aggregateReader(bitmaps, stream, reader, arithmetic, idBits(total), refinement, tables?.instances)
+    ? aggregateReader(bitmaps, reader, arithmetic, idBits(total), refinement, tables?.instances)
     : null;
   let height = 0;
   while (all.length < total) {
@@ -71,7 +70,6 @@ export function decodeSymbols(
     if (!tables || aggregate) continue;
     const row = readRow(
       bitmaps,
-      stream,
       reader,
       widths.reduce((sum, each) => sum + each, 0),
       height,
@@ -94,7 +92,6 @@ export function decodeSymbols(
 /** Decodes all symbols of the same height, which are stored side by side, in fax codes or uncompressed. */
 function readRow(
   bitmaps: Bitmaps,
-  stream: Stream,
   reader: Jbig2Reader,
   width: number,
   height: number,
@@ -103,7 +100,7 @@ function readRow(
   const size = readHuffman(reader, sizes) ?? 0;
   const from = reader.align();
   if (size) {
-    const row = bitmaps.fax(stream, reader, width, height);
+    const row = bitmaps.fax(reader, width, height);
     reader.skip(Math.max(0, from + size - reader.align()));
     return row;
   }
@@ -112,7 +109,7 @@ function readRow(
   const rowBytes = Math.ceil(width / 8);
   for (let y = 0; y < height; y++) {
     const start = from + y * rowBytes;
-    bytes.set(stream.bytes.subarray(start, Math.min(start + rowBytes, reader.end)), y * stride);
+    bytes.set(reader.stream.bytes.subarray(start, Math.min(start + rowBytes, reader.end)), y * stride);
   }
   reader.skip(rowBytes * height);
   return row;
@@ -121,7 +118,6 @@ function readRow(
 /** Returns a function that reads symbols made of others: either a single one that is refined, or several. */
 function aggregateReader(
   bitmaps: Bitmaps,
-  stream: Stream,
   reader: Jbig2Reader,
   arithmetic: Arithmetic,
   bits: number,
@@ -131,7 +127,6 @@ function aggregateReader(
   const fine = standardTable(15);
   const source: TextSource = counts
     ? huffmanText(
-        stream,
         reader,
         {
           firstStep: standardTable(6),

@@ -1,5 +1,5 @@
 import { Arithmetic, type RefinementOptions, readOffsets } from './arithmetic';
-import { type Bitmap, type Bitmaps, OR, type Stream } from './bitmaps';
+import { type Bitmap, type Bitmaps, OR } from './bitmaps';
 import { type HuffmanTable, readHuffman, standardTable, tableOfLengths } from './huffman';
 import { damaged, Jbig2Error, type Jbig2Reader } from './reader';
 
@@ -130,7 +130,6 @@ export interface TextTables extends Record<TextNumber, HuffmanTable> {
 }
 
 export function huffmanText(
-  stream: Stream,
   reader: Jbig2Reader,
   tables: TextTables,
   arithmetic: Arithmetic,
@@ -144,8 +143,7 @@ export function huffmanText(
     isRefined: () => reader.bit() === 1,
     refine(width, height, reference, dx, dy) {
       const size = readHuffman(reader, tables.refinementSize) ?? 0;
-      const from = reader.align();
-      arithmetic.start(stream, from, Math.min(from + size, reader.end));
+      arithmetic.start(reader, size);
       const refined = arithmetic.refine(width, height, reference, dx, dy, refinement);
       reader.skip(size);
       return refined;
@@ -156,7 +154,6 @@ export function huffmanText(
 /** Decodes a text region and draws it on a bitmap. If the data are damaged, keeps the symbols before that. */
 export function decodeText(
   bitmaps: Bitmaps,
-  stream: Stream,
   reader: Jbig2Reader,
   symbols: readonly Bitmap[],
   custom: readonly HuffmanTable[],
@@ -181,9 +178,9 @@ export function decodeText(
   let source: TextSource;
   if (tables) {
     const complete = { ...tables, symbols: readSymbolTable(reader, symbols.length) };
-    source = huffmanText(stream, reader, complete, arithmetic, { template, moved });
+    source = huffmanText(reader, complete, arithmetic, { template, moved });
   } else {
-    arithmetic.start(stream, reader.align(), reader.end);
+    arithmetic.start(reader);
     source = arithmeticText(arithmetic, idBits(symbols.length), { template, moved });
   }
   const target = makeTarget((flags & 512) > 0);
