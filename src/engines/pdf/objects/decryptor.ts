@@ -1,7 +1,5 @@
-import { md5 } from '@noble/hashes/legacy.js';
-import { joinBytes } from '../../../base/bytes';
 import { clamp } from '../../../base/numbers';
-import { AES_SALT, rc4Crypt } from './encryption';
+import { objectKey, rc4Crypt } from './encryption';
 import { byteText, textBytes } from './lexer';
 import { aesCbcDecrypt, fileKey } from './password-keys';
 import { streamFilters } from './stream-filters';
@@ -86,10 +84,4 @@ function filterMethod(dict: PdfDict, version: number, which: 'StmF' | 'StrF'): M
   const filter = name === 'Identity' ? null : dict.dict('CF')?.dict(name);
   const method = filter?.name('CFM');
   return method === 'AESV2' ? 'aes' : method === 'AESV3' ? 'aes256' : method === 'V2' ? 'rc4' : 'none';
-}
-
-function objectKey(key: Uint8Array, num: number, gen: number, isAes: boolean): Uint8Array {
-  const place = Uint8Array.of(num, num >> 8, num >> 16, gen, gen >> 8);
-  const hash = md5(joinBytes([key, place, ...(isAes ? [AES_SALT] : [])]));
-  return hash.subarray(0, Math.min(16, key.length + 5));
 }

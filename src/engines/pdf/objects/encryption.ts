@@ -19,13 +19,9 @@ export interface PdfSecurity {
   permissions?: PdfPermissions;
 }
 
-/** The values for a protected file, with their names in the standard. */
-export interface SecurityValues {
+/** The key of a protected file, and its encryption dictionary. */
+export interface FileProtection {
   key: Uint8Array<ArrayBuffer>;
-  O: Uint8Array;
-  U: Uint8Array;
-  P: number;
-  /** The encryption dictionary. */
   dict: string;
 }
 
@@ -65,7 +61,7 @@ export const PAD = Uint8Array.of(
   0x7a,
 );
 /** Added to the keys of objects that are encrypted with AES. */
-export const AES_SALT = Uint8Array.of(0x73, 0x41, 0x6c, 0x54);
+const AES_SALT = Uint8Array.of(0x73, 0x41, 0x6c, 0x54);
 
 /** Encrypts data with RC4. The same call decrypts them. */
 export function rc4Crypt(key: Uint8Array, data: Uint8Array): Uint8Array<ArrayBuffer> {
@@ -104,18 +100,21 @@ export function permissionFlags(permissions: PdfPermissions = {}): number {
   return bits.reduce((flags, bit) => flags | (1 << (bit - 1)), 0xfffff0c0) | 0;
 }
 
+/** Returns the permissions as they are hashed and encrypted. */
+export const flagBytes = (flags: number): Uint8Array =>
+  Uint8Array.of(flags, flags >> 8, flags >> 16, flags >> 24);
+
 /** Prepares the protection of a file with 128-bit AES. `id` is the identifier in the file's trailer. */
 export function standardSecurity({
   userPassword = '',
   ownerPassword = '',
   permissions,
   id,
-}: PdfSecurity & { id: Uint8Array }): SecurityValues {
+}: PdfSecurity & { id: Uint8Array }): FileProtection {
   const P = permissionFlags(permissions);
   const user = padPassword(userPassword);
   const O = rc4Rounds(hashedOften(padPassword(ownerPassword || userPassword)), user);
-  const flags = Uint8Array.of(P, P >> 8, P >> 16, P >> 24);
-  const key = hashedOften(joinBytes([user, O, flags, id]));
+  const key = hashedOften(joinBytes([user, O, flagBytes(P), id]));
   const U = new Uint8Array(32);
   U.set(rc4Rounds(key, md5(joinBytes([PAD, id]))));
   const filter =
@@ -123,42 +122,35 @@ export function standardSecurity({
   const dict =
     `<< /Filter /Standard /V 4 /R 4 /Length 128 ${filter} ` +
     `/O ${hexString(O)} /U ${hexString(U)} /P ${P} /EncryptMetadata true >>`;
-  return { key, O, U, P, dict };
+  return { key, dict };
 }
 
 /** Returns the key for the strings and data of an object. */
-export function objectKey(key: Uint8Array, number: number, generation = 0): Uint8Array<ArrayBuffer> {
+export function objectKey(
+  key: Uint8Array,
+  number: number,
+  generation: number,
+  isAes: boolean,
+): Uint8Array<ArrayBuffer> {
   const place = Uint8Array.of(number, number >> 8, number >> 16, generation, generation >> 8);
-  return md5(joinBytes([key, place, AES_SALT]));
+  const hash = md5(joinBytes([key, place, ...(isAes ? [AES_SALT] : [])]));
+  return hash.slice(0, Math.min(16, key.length + 5));
 }
 
 /** Encrypts a string or stream of an object. The result starts with the random initialization vector. */
 export async function encryptData(
   key: Uint8Array<ArrayBuffer>,
   number: number,
-  generation: number,
   data: Uint8Array<ArrayBuffer>,
 ): Promise<Uint8Array<ArrayBuffer>> {
-  const iv = webCrypto().getRandomValues(new Uint8Array(16));
+  // Only available on secure pages.
+  const subtle = globalThis.crypto?.subtle;
+  if (!subtle) throw new UserError('Password protection needs a browser with Web Crypto.');
+  const iv = crypto.getRandomValues(new Uint8Array(16));
   // A 256-bit key is used for all objects.
-  const own = key.length === 32 ? key : objectKey(key, number, generation);
-  return joinBytes([iv, await aesEncrypt(own, iv, data)]);
-}
-
-export async function aesEncrypt(
-  key: Uint8Array<ArrayBuffer>,
-  iv: Uint8Array<ArrayBuffer>,
-  data: Uint8Array<ArrayBuffer>,
-): Promise<Uint8Array<ArrayBuffer>> {
-  const { subtle } = webCrypto();
-  const aes = await subtle.importKey('raw', key, 'AES-CBC', false, ['encrypt']);
-  return new Uint8Array(await subtle.encrypt({ name: 'AES-CBC', iv }, aes, data));
-}
-
-/** Returns the browser's cryptography, which is only available on secure pages. */
-export function webCrypto(): Crypto {
-  if (!globalThis.crypto?.subtle) throw new UserError('Password protection needs a browser with Web Crypto.');
-  return crypto;
+  const own = key.length === 32 ? key : objectKey(key, number, 0, true);
+  const aes = await subtle.importKey('raw', own, 'AES-CBC', false, ['encrypt']);
+  return joinBytes([iv, new Uint8Array(await subtle.encrypt({ name: 'AES-CBC', iv }, aes, data))]);
 }
 
 /** Matches the literal and hexadecimal strings of the PDF writers, which escape all parentheses. */
@@ -173,7 +165,7 @@ export async function encryptStrings(
   let encrypted = '';
   let end = 0;
   for (const { 0: string, index } of body.matchAll(STRING)) {
-    const bytes = await encryptData(key, number, 0, stringBytes(string));
+    const bytes = await encryptData(key, number, stringBytes(string));
     encrypted += body.slice(end, index) + hexString(bytes);
     end = index + string.length;
   }
@@ -188,18 +180,19 @@ function stringBytes(string: string): Uint8Array<ArrayBuffer> {
   return Uint8Array.from(codes);
 }
 
-function hashedOften(bytes: Uint8Array): Uint8Array<ArrayBuffer> {
+/** Returns a hash of a hash, and so on. Only the first `length` bytes are hashed again. */
+export function hashedOften(bytes: Uint8Array, length = 16): Uint8Array<ArrayBuffer> {
   let hash = md5(bytes);
-  for (let i = 0; i < 50; i++) hash = md5(hash);
+  for (let i = 0; i < 50; i++) hash = md5(hash.subarray(0, length));
   return hash;
 }
 
-function rc4Rounds(key: Uint8Array, data: Uint8Array): Uint8Array<ArrayBuffer> {
+/** Encrypts data with 20 variants of a key. The same call decrypts them. */
+export function rc4Rounds(key: Uint8Array, data: Uint8Array): Uint8Array<ArrayBuffer> {
   let result = rc4Crypt(key, data);
-  for (let i = 1; i < 20; i++)
-    result = rc4Crypt(
-      key.map(byte => byte ^ i),
-      result,
-    );
+  for (let i = 1; i < 20; i++) {
+    const variant = key.map(byte => byte ^ i);
+    result = rc4Crypt(variant, result);
+  }
   return result;
 }

@@ -2,7 +2,7 @@ import { cbc } from '@noble/ciphers/aes.js';
 import { md5 } from '@noble/hashes/legacy.js';
 import { sha256, sha384, sha512 } from '@noble/hashes/sha2.js';
 import { joinBytes } from '../../../base/bytes';
-import { PAD, padPassword, rc4Crypt } from './encryption';
+import { flagBytes, hashedOften, PAD, padPassword, rc4Crypt, rc4Rounds } from './encryption';
 import { textBytes } from './lexer';
 import type { PdfDict } from './values';
 
@@ -30,37 +30,29 @@ const bytesOf = (dict: PdfDict, key: string): Uint8Array => {
 function olderKey(dict: PdfDict, settings: KeySettings, password: string): Uint8Array | null {
   const { revision, keyLength, encryptMetadata, id } = settings;
   const [O, U] = [bytesOf(dict, 'O').subarray(0, 32), bytesOf(dict, 'U').subarray(0, 32)];
-  const P = dict.num('P') | 0;
-  const permissions = Uint8Array.of(P, P >> 8, P >> 16, P >> 24);
+  const permissions = flagBytes(dict.num('P') | 0);
   const isNewer = revision >= 3;
 
   const keyFor = (padded: Uint8Array): Uint8Array => {
     const rest = revision >= 4 && !encryptMetadata ? [new Uint8Array(4).fill(255)] : [];
-    let hash = md5(joinBytes([padded, O, permissions, id, ...rest]));
-    if (isNewer) for (let i = 0; i < 50; i++) hash = md5(hash.subarray(0, keyLength));
-    return hash.slice(0, keyLength);
+    const all = joinBytes([padded, O, permissions, id, ...rest]);
+    return (isNewer ? hashedOften(all, keyLength) : md5(all)).slice(0, keyLength);
   };
   const opens = (key: Uint8Array): boolean => {
     if (!isNewer) return isEqual(rc4Crypt(key, PAD), U, 32);
-    let check = rc4Crypt(key, md5(joinBytes([PAD, id])));
-    for (let i = 1; i < 20; i++) check = rc4Crypt(mixed(key, i), check);
-    return isEqual(check, U, 16);
+    return isEqual(rc4Rounds(key, md5(joinBytes([PAD, id]))), U, 16);
   };
 
   // Characters beyond Latin-1 were written as question marks.
   const given = padPassword(password.replace(/[^\0-\xff]/g, '?'));
   const key = keyFor(given);
   if (opens(key)) return key;
-  let hash = md5(given);
-  if (isNewer) for (let i = 0; i < 50; i++) hash = md5(hash);
-  const ownerKey = hash.subarray(0, isNewer ? keyLength : 5);
-  let user: Uint8Array = O;
-  for (let i = isNewer ? 19 : 0; i >= 0; i--) user = rc4Crypt(mixed(ownerKey, i), user);
+  const user = isNewer
+    ? rc4Rounds(hashedOften(given).subarray(0, keyLength), O)
+    : rc4Crypt(md5(given).subarray(0, 5), O);
   const behind = keyFor(user);
   return opens(behind) ? behind : null;
 }
-
-const mixed = (key: Uint8Array, number: number) => key.map(byte => byte ^ number);
 
 function strongKey(dict: PdfDict, { revision }: KeySettings, text: string): Uint8Array | null {
   const password = new TextEncoder().encode(text).subarray(0, 127);
@@ -82,8 +74,8 @@ function strongKey(dict: PdfDict, { revision }: KeySettings, text: string): Uint
 const simpleHash = (password: Uint8Array, salt: Uint8Array, user: Uint8Array): Uint8Array =>
   sha256(joinBytes([password, salt, user]));
 
-/** Returns a hash that is slow on purpose. */
-function slowHash(password: Uint8Array, salt: Uint8Array, user: Uint8Array): Uint8Array {
+/** Returns the standard's hash of a password, which is slow on purpose. */
+export function slowHash(password: Uint8Array, salt: Uint8Array, user: Uint8Array): Uint8Array {
   let hash = simpleHash(password, salt, user);
   for (let round = 1; ; round++) {
     const block = joinBytes([password, hash, user]);

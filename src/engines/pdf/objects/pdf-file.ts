@@ -136,7 +136,7 @@ export class PdfFile implements PdfObjects {
       return;
     }
     const { dict, filter } = object;
-    const data = this.security ? await encryptData(this.security.key, number, 0, object.data) : object.data;
+    const data = this.security ? await encryptData(this.security.key, number, object.data) : object.data;
     const entries = `${dict && ` ${dict}`}${filter ? ` /Filter ${filter}` : ''} /Length ${data.length}`;
     out.text(`${number} 0 obj\n<<${entries} >>\nstream\n`);
     out.add(data);

@@ -87,13 +87,13 @@ test('permissions and keys protect a file', async () => {
   const nothing = { printing: 'none', changes: 'none', copy: false, accessibility: false } as const;
   expect([permissionFlags(), permissionFlags(nothing)]).toEqual([-4, -3904]);
   const id = new Uint8Array(16).fill(7);
-  const { key, O, dict } = standardSecurity({ userPassword: 'open', id });
-  expect(O).toEqual(standardSecurity({ userPassword: 'open', ownerPassword: 'open', id }).O);
+  const { key, dict } = standardSecurity({ userPassword: 'open', id });
+  expect(dict).toBe(standardSecurity({ userPassword: 'open', ownerPassword: 'open', id }).dict);
   expect(dict).toContain('/CFM /AESV2');
   const data = ascii('Some words');
-  const [first, second] = await Promise.all([1, 2].map(() => encryptData(key, 5, 0, data)));
+  const [first, second] = await Promise.all([1, 2].map(() => encryptData(key, 5, data)));
   expect(first).not.toEqual(second);
-  const aes = await crypto.subtle.importKey('raw', objectKey(key, 5), 'AES-CBC', false, ['decrypt']);
+  const aes = await crypto.subtle.importKey('raw', objectKey(key, 5, 0, true), 'AES-CBC', false, ['decrypt']);
   const plain = await crypto.subtle.decrypt(
     { name: 'AES-CBC', iv: first.slice(0, 16) },
     aes,

@@ -42,7 +42,7 @@ export async function writePdfDocument(
     const isStrong = needsStrongSecurity(security);
     if (isStrong) file.version = '1.7';
     const { key, dict } = isStrong
-      ? await strongSecurity(security)
+      ? strongSecurity(security)
       : standardSecurity({ ...security, id: file.id });
     encrypt = file.add(dict);
     file.security = { key };
