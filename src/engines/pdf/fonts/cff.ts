@@ -2,7 +2,7 @@ import { IDENTITY_MATRIX } from '../../../core/geometry/matrix';
 import { byteText } from '../objects/lexer';
 import { type CffDict, ESCAPE, readDict, readIndex, readNumber } from './cff-data';
 import { encodingNamed, standardEncoding } from './encodings';
-import { type GlyphCommand, GlyphPen, GlyphWork, transformGlyph } from './glyph-pen';
+import { type GlyphCommand, GlyphPen, GlyphWork, MOST_ACCENTS, transformGlyph } from './glyph-pen';
 import numberedNames from './tables/numbered-names.txt?raw';
 import { once, readTable } from './tables/read-table';
 import { drawType2 } from './type2-charstring';
@@ -96,12 +96,6 @@ export function readCff(bytes: Uint8Array): CffFont {
     },
   };
 }
-
-/**
- * The maximum nesting of accented letters. Each consists of two other letters, which may be accented as well
- * in damaged fonts.
- */
-const MOST_ACCENTS = 4;
 
 const tables = once(() => readTable(numberedNames));
 const STANDARD_STRINGS = 391;

@@ -58,6 +58,12 @@ export function transformGlyph(
   });
 }
 
+/**
+ * The maximum nesting of accented letters. Each consists of two other letters, which may be accented as well
+ * in damaged fonts.
+ */
+export const MOST_ACCENTS = 4;
+
 /** The maximum number of steps for a glyph. Real glyphs need fewer, and damaged ones end soon. */
 const MOST_STEPS = 200_000;
 const MOST_NUMBERS = 1000;

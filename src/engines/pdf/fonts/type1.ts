@@ -1,6 +1,8 @@
+import { joinBytes } from '../../../base/bytes';
 import { byteText } from '../objects/lexer';
+import { asciiHexDecode } from '../objects/stream-filters';
 import { type Encoding, standardEncoding } from './encodings';
-import { type GlyphCommand, GlyphPen, GlyphWork } from './glyph-pen';
+import { type GlyphCommand, GlyphPen, GlyphWork, MOST_ACCENTS } from './glyph-pen';
 import { drawType1 } from './type1-charstring';
 
 /** A Type 1 font program. Its glyphs are identified by their names. */
@@ -20,12 +22,6 @@ type Place = readonly [x: number, y: number];
 
 const FONT_KEY = 55_665;
 const CHARSTRING_KEY = 4330;
-
-/**
- * The maximum nesting of accented letters. Each consists of two other letters, which may be accented as well
- * in damaged fonts.
- */
-const MOST_ACCENTS = 4;
 
 /** Reads as much of a font as possible. Never throws. `length1` is the length of its unencrypted part. */
 export function readType1(data: Uint8Array, { length1 = 0 } = {}): Type1Font {
@@ -109,13 +105,7 @@ function joinSegments(data: Uint8Array): { bytes: Uint8Array; firstLength: numbe
     bodies.push(data.subarray(at + 6, at + 6 + length));
     at += 6 + length;
   }
-  const bytes = new Uint8Array(bodies.reduce((sum, body) => sum + body.length, 0));
-  let at = 0;
-  for (const body of bodies) {
-    bytes.set(body, at);
-    at += body.length;
-  }
-  return { bytes, firstLength: bodies[0]?.length ?? 0 };
+  return { bytes: joinBytes(bodies), firstLength: bodies[0]?.length ?? 0 };
 }
 
 function lengthOfClearText(bytes: Uint8Array, stated: number): number {
@@ -142,23 +132,7 @@ export function decryptFont(bytes: Uint8Array): Uint8Array {
   while ([9, 10, 13, 32].includes(bytes[start])) start++;
   const secret = bytes.subarray(start);
   const isHex = secret.length > 0 && /^[\dA-Fa-f]+$/.test(byteText(secret, 0, Math.min(4, secret.length)));
-  return decrypt(isHex ? hexBytes(secret) : secret, FONT_KEY).subarray(4);
-}
-
-function hexBytes(text: Uint8Array): Uint8Array {
-  const bytes = new Uint8Array(text.length >> 1);
-  let count = 0;
-  let high = -1;
-  for (const code of text) {
-    const digit = Number.parseInt(String.fromCharCode(code), 16);
-    if (Number.isNaN(digit)) continue;
-    if (high < 0) high = digit;
-    else {
-      bytes[count++] = high * 16 + digit;
-      high = -1;
-    }
-  }
-  return bytes.subarray(0, count);
+  return decrypt(isHex ? asciiHexDecode(secret) : secret, FONT_KEY).subarray(4);
 }
 
 function decrypt(bytes: Uint8Array, key: number): Uint8Array {
