@@ -131,8 +131,7 @@ export class PsFont extends PdfFont {
   protected outlineOf({ name = '' }: PdfGlyph, program: FontProgram): GlyphCommand[] | null {
     if (program.kind === 'type1') return transformGlyph(program.font.glyphPath(name), this.own);
     if (program.kind !== 'sfnt') return null;
-    const scale = 1 / program.font.unitsPerEm;
-    const matrix = multiplyMatrix(this.own, [scale, 0, 0, scale, 0, 0]);
+    const matrix = multiplyMatrix(this.own, program.font.matrix);
     return transformGlyph(program.font.glyphPath(this.gidOf(name)), matrix);
   }
 

@@ -78,12 +78,9 @@ export class CompositeFont extends PdfFont {
   protected outlineOf({ cid = 0 }: PdfGlyph, program: FontProgram): GlyphCommand[] | null {
     // These font programs only have glyph names, which codes of several bytes don't provide.
     if (program.kind === 'type1') return null;
-    if (program.kind === 'sfnt') {
-      const scale = 1 / program.font.unitsPerEm;
-      return transformGlyph(program.font.glyphPath(this.mapped(cid) ?? cid), [scale, 0, 0, scale, 0, 0]);
-    }
     const { font } = program;
-    const gid = font.isCID ? (font.cidToGid.get(cid) ?? this.mapped(cid)) : (this.mapped(cid) ?? cid);
+    const isCID = 'isCID' in font && font.isCID;
+    const gid = isCID ? (font.cidToGid.get(cid) ?? this.mapped(cid)) : (this.mapped(cid) ?? cid);
     return gid === undefined ? null : transformGlyph(font.glyphPath(gid), font.matrix);
   }
 

@@ -21,11 +21,10 @@ export function readFontProgram(descriptor: PdfDict | null): FontProgram | null 
     if (!data) return null;
     // Detect the type from the data, since some files state a wrong one.
     const start = String.fromCharCode(...data.subarray(0, 4));
-    if (SFNT_STARTS.has(start)) return fromSfnt(new SfntFont(data));
-    if (start.startsWith('%!') || start.startsWith('\x80\x01'))
-      return { kind: 'type1', font: readType1(data, { length1: type1?.dict.num('Length1') }) };
-    if (trueType) return fromSfnt(new SfntFont(data));
-    if (compact) return { kind: 'cff', font: readCff(data) };
+    const isSfnt = SFNT_STARTS.has(start);
+    const isType1 = start.startsWith('%!') || start.startsWith('\x80\x01');
+    if (isSfnt || (trueType && !isType1)) return fromSfnt(new SfntFont(data));
+    if (compact && !isType1) return { kind: 'cff', font: readCff(data) };
     return { kind: 'type1', font: readType1(data, { length1: type1?.dict.num('Length1') }) };
   } catch {
     return null;

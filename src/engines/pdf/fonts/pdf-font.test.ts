@@ -3,7 +3,7 @@ import { PdfLexer, textBytes } from '../objects/lexer';
 import { PdfParser } from '../objects/parser';
 import { PdfDict, PdfStream } from '../objects/values';
 import { pdfFontFor } from './font-cache';
-import { PdfFont } from './pdf-font';
+import type { PdfFont } from './pdf-font';
 
 /** Returns a font for a dictionary. Entries in `streams` become streams. */
 function fontOf(text: string, streams: Record<string, string> = {}): PdfFont {
@@ -47,7 +47,7 @@ describe('fonts of several bytes', () => {
       /DescendantFonts [<< /DW 900 /W [1 [500 600] 10 20 700 30 2000000000 100] >>]`);
     expect(widths(font, '\0\x01\0\x02\0\x03\0\x0f\x99\x99')).toEqual([0.5, 0.6, 0.9, 0.7, 0.1]);
     expect(textOf(font, '\0A')).toEqual(['A']);
-    expect(PdfFont.hasText(fontOf('/Subtype /Type0 /Encoding /Identity-H').decode('\0A'))).toBe(false);
+    expect(textOf(fontOf('/Subtype /Type0 /Encoding /Identity-H'), '\0A')).toEqual(['']);
   });
 
   test('go down where they are vertical', () => {

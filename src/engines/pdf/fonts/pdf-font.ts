@@ -58,11 +58,6 @@ export abstract class PdfFont {
     this.toUnicode = toUnicode instanceof PdfStream ? readToUnicode(toUnicode) : null;
   }
 
-  /** Whether the text of all glyphs is known. */
-  static hasText(glyphs: readonly PdfGlyph[]): boolean {
-    return glyphs.every(glyph => glyph.unicode);
-  }
-
   /** Returns the glyphs of a string. Each character of the string is a byte. */
   abstract decode(text: string): PdfGlyph[];
 

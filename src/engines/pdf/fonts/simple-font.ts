@@ -147,8 +147,7 @@ export class SimpleFont extends PdfFont {
     }
     const { font } = program;
     const gid = this.gidFor(glyph, font);
-    const scale = 1 / font.unitsPerEm;
-    return gid === null ? null : transformGlyph(font.glyphPath(gid), [scale, 0, 0, scale, 0, 0]);
+    return gid === null ? null : transformGlyph(font.glyphPath(gid), font.matrix);
   }
 
   /** Returns the glyph in a TrueType font, by its name if the code has one, otherwise by its code. */

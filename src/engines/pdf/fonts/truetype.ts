@@ -1,3 +1,4 @@
+import type { Matrix } from '../../../core/geometry/types';
 import { byteText } from '../objects/lexer';
 import { type CffFont, readCff } from './cff';
 import { type CharMap, readCharMaps } from './char-maps';
@@ -46,6 +47,12 @@ export class SfntFont {
     this.cff = this.readCff();
     this.cmaps = readCharMaps(dv, tables.get('cmap')?.offset ?? -1);
     this.post = this.readPost();
+  }
+
+  /** Maps glyph coordinates to a font of size 1. */
+  get matrix(): Matrix {
+    const scale = 1 / this.unitsPerEm;
+    return [scale, 0, 0, scale, 0, 0];
   }
 
   tag(at: number): string {
