@@ -185,120 +185,111 @@ class Type2Program {
     this.context.drawCode(accent, dx, dy);
   }
 
-  /**
-   * Executes a two-byte operator: flat curves, which clear the stack, or arithmetic, which leaves its result
-   * on the stack.
-   */
+  /** Executes a two-byte operator. Flat curves clear the stack, arithmetic leaves its result on it. */
   private escaped(operator: number): void {
-    const { stack, storage } = this;
-    const { pen } = this.context;
-    const two = (combine: (a: number, b: number) => number) => {
+    const { stack } = this;
+    const ofOne = OF_ONE[operator];
+    const ofTwo = OF_TWO[operator];
+    if (ofOne) stack.push(ofOne(stack.pop() ?? 0));
+    else if (ofTwo) {
       const b = stack.pop() ?? 0;
-      stack.push(combine(stack.pop() ?? 0, b));
-    };
-    const one = (change: (a: number) => number) => stack.push(change(stack.pop() ?? 0));
+      stack.push(ofTwo(stack.pop() ?? 0, b));
+    } else if (!this.rearrange(operator)) {
+      this.flex(operator);
+      stack.length = 0;
+    }
+  }
+
+  /** Stores, copies or moves numbers on the stack. Returns false for other operators. */
+  private rearrange(operator: number): boolean {
+    const { stack, storage } = this;
     switch (operator) {
-      case 3:
-        two((a, b) => (a && b ? 1 : 0));
-        return;
-      case 4:
-        two((a, b) => (a || b ? 1 : 0));
-        return;
-      case 5:
-        one(a => (a ? 0 : 1));
-        return;
-      case 9:
-        one(Math.abs);
-        return;
-      case 10:
-        two((a, b) => a + b);
-        return;
-      case 11:
-        two((a, b) => a - b);
-        return;
-      case 12:
-        two((a, b) => (b ? a / b : 0));
-        return;
-      case 14:
-        one(a => -a);
-        return;
-      case 15:
-        two((a, b) => (a === b ? 1 : 0));
-        return;
       case 18:
         stack.pop();
-        return;
+        return true;
       case 20: {
         const place = stack.pop() ?? 0;
         storage[place & 255] = stack.pop() ?? 0;
-        return;
+        return true;
       }
       case 21:
-        one(place => storage[place & 255] ?? 0);
-        return;
+        stack.push(storage[(stack.pop() ?? 0) & 255] ?? 0);
+        return true;
       case 22: {
         const [a = 0, b = 0, c = 0, d = 0] = stack.splice(-4);
         stack.push(c <= d ? a : b);
-        return;
+        return true;
       }
       case 23:
         stack.push(Math.random());
-        return;
-      case 24:
-        two((a, b) => a * b);
-        return;
-      case 26:
-        one(a => Math.sqrt(Math.max(0, a)));
-        return;
+        return true;
       case 27:
         stack.push(stack.at(-1) ?? 0);
-        return;
+        return true;
       case 28:
         stack.push(...stack.splice(-2).reverse());
-        return;
-      case 29:
-        one(place => stack.at(-1 - Math.max(0, place)) ?? 0);
-        return;
+        return true;
+      case 29: {
+        const place = stack.pop() ?? 0;
+        stack.push(stack.at(-1 - Math.max(0, place)) ?? 0);
+        return true;
+      }
       case 30: {
         const by = stack.pop() ?? 0;
         const count = stack.pop() ?? 0;
-        if (count < 1 || count > stack.length) return;
+        if (count < 1 || count > stack.length) return true;
         const rolled = stack.splice(-count);
         const from = (((-by % count) + count) % count) | 0;
         stack.push(...rolled.slice(from), ...rolled.slice(0, from));
-        return;
+        return true;
       }
-      case 34: {
-        const [a, b, c, d, e, f, g] = this.numbers(7);
+    }
+    return false;
+  }
+
+  /** Draws two flat curves. */
+  private flex(operator: number): void {
+    const { pen } = this.context;
+    const [a, b, c, d, e, f, g, h, i, j, last] = Array.from({ length: 11 }, (_, k) => this.number(k));
+    switch (operator) {
+      case 34:
         pen.curve(a, 0, b, c, d, 0);
         pen.curve(e, 0, f, -c, g, 0);
-        break;
-      }
+        return;
       case 35:
         this.curves(0, 12);
-        break;
-      case 36: {
-        const [a, b, c, d, e, f, g, h, i] = this.numbers(9);
+        return;
+      case 36:
         pen.curve(a, b, c, d, e, 0);
         pen.curve(f, 0, g, h, i, -(b + d + h));
-        break;
-      }
+        return;
       case 37: {
-        const [a, b, c, d, e, f, g, h, i, j, last] = this.numbers(11);
         const [dx, dy] = [a + c + e + g + i, b + d + f + h + j];
         pen.curve(a, b, c, d, e, f);
         if (Math.abs(dx) > Math.abs(dy)) pen.curve(g, h, i, j, last, -dy);
         else pen.curve(g, h, i, j, -dx, last);
-        break;
       }
     }
-    stack.length = 0;
-  }
-
-  private numbers(count: number): number[] {
-    return Array.from({ length: count }, (_, i) => this.number(i));
   }
 }
+
+/** Arithmetic with one and two numbers, by the second byte of the operator. */
+const OF_ONE: Readonly<Record<number, (a: number) => number>> = {
+  5: a => (a ? 0 : 1),
+  9: Math.abs,
+  14: a => -a,
+  26: a => Math.sqrt(Math.max(0, a)),
+};
+
+const OF_TWO: Readonly<Record<number, (a: number, b: number) => number>> = {
+  3: (a, b) => (a && b ? 1 : 0),
+  4: (a, b) => (a || b ? 1 : 0),
+  10: (a, b) => a + b,
+  11: (a, b) => a - b,
+  12: (a, b) => (b ? a / b : 0),
+  15: (a, b) => (a === b ? 1 : 0),
+  24: (a, b) => a * b,
+};
 
 /**
  * Returns the offset of subroutine numbers. They start below zero, so that fonts with few subroutines have
