@@ -1,4 +1,5 @@
 import { Emitter } from '../../../base/emitter';
+import { once } from '../../../base/once';
 import { writeGrayProfile, writePressProfile, writeRgbProfile } from '../icc/built-in-profiles';
 import { GRAY_PROFILES, RGB_SPACES } from '../icc/color-spaces';
 import { type IccProfile, IccProfileError } from '../icc/icc-profile';
@@ -95,11 +96,6 @@ function registerBuiltinProfiles(): void {
 }
 
 type Bytes = Uint8Array<ArrayBuffer>;
-
-function once<T>(make: () => T): () => T {
-  let made: { value: T } | undefined;
-  return () => (made ??= { value: make() }).value;
-}
 
 /** Returns a hash of 16 hexadecimal digits that identifies a profile by its content. */
 export function profileFingerprint(bytes: Uint8Array): string {

@@ -1,10 +1,11 @@
+import { once } from '../../../base/once';
 import { IDENTITY_MATRIX } from '../../../core/geometry/matrix';
 import { byteText } from '../objects/lexer';
 import { type CffDict, ESCAPE, readDict, readIndex, readNumber } from './cff-data';
 import { encodingNamed, standardEncoding } from './encodings';
 import { type GlyphCommand, GlyphPen, GlyphWork, MOST_ACCENTS, transformGlyph } from './glyph-pen';
 import numberedNames from './tables/numbered-names.txt?raw';
-import { once, readTable } from './tables/read-table';
+import { readTable } from './tables/read-table';
 import { drawType2 } from './type2-charstring';
 
 /** A font program in the Compact Font Format. Its glyphs are identified by their indexes (GIDs). */

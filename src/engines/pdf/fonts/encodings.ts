@@ -1,5 +1,6 @@
+import { once } from '../../../base/once';
 import encodingTables from './tables/encodings.txt?raw';
-import { once, readTable } from './tables/read-table';
+import { readTable } from './tables/read-table';
 
 /** Glyph names by code. */
 export type Encoding = ReadonlyMap<number, string>;

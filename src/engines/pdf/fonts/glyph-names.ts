@@ -1,5 +1,6 @@
+import { once } from '../../../base/once';
 import glyphNames from './tables/glyph-names.txt?raw';
-import { once, readTable } from './tables/read-table';
+import { readTable } from './tables/read-table';
 
 /**
  * Better characters for some names. The general list has private or old ones for them, which few fonts

@@ -1,3 +1,4 @@
+import { once } from '../../../base/once';
 import type { Matrix } from '../../../core/geometry/types';
 import { PdfDict, PdfName, PdfStream } from '../objects/values';
 import { type Encoding, encodingNamed, standardEncoding } from './encodings';
@@ -7,7 +8,6 @@ import { glyphNameToUnicode } from './glyph-names';
 import { type GlyphCommand, transformGlyph } from './glyph-pen';
 import { PdfFont, type PdfGlyph } from './pdf-font';
 import { standardWidth } from './standard-widths';
-import { once } from './tables/read-table';
 import type { SfntFont } from './truetype';
 
 /** A font with single-byte codes, which stand for glyph names. */

@@ -1,5 +1,6 @@
+import { once } from '../../../base/once';
 import type { FontStyle } from './font-style';
-import { once, readTable } from './tables/read-table';
+import { readTable } from './tables/read-table';
 import standardWidths from './tables/standard-widths.txt?raw';
 
 const widths = once(() => {

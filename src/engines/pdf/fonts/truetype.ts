@@ -1,10 +1,11 @@
+import { once } from '../../../base/once';
 import type { Matrix } from '../../../core/geometry/types';
 import { byteText } from '../objects/lexer';
 import { type CffFont, readCff } from './cff';
 import { type CharMap, readCharMaps } from './char-maps';
 import { type GlyphCommand, GlyphWork, transformGlyph } from './glyph-pen';
 import numberedNames from './tables/numbered-names.txt?raw';
-import { once, readTable } from './tables/read-table';
+import { readTable } from './tables/read-table';
 import { drawContour } from './truetype-contour';
 
 interface Table {

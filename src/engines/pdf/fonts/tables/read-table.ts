@@ -14,9 +14,3 @@ export function readTable(text: string): Map<string, string[]> {
   }
   return parts;
 }
-
-/** Returns a function that creates something on its first call and then always returns it. */
-export function once<T extends object>(make: () => T): () => T {
-  let made: T | undefined;
-  return () => (made ??= make());
-}
