@@ -205,12 +205,18 @@ function profiled(
   inner: (value: PdfValue | undefined) => PdfColorSpace,
 ): PdfColorSpace {
   const channels = dict?.num('N', 3) ?? 3;
-  const space = iccColorSpace(profile instanceof PdfStream ? dataOf(profile) : null, channels);
-  if (space) return space.n === 4 ? { ...space, toCmyk: percent } : space;
+  const space = profileSpace(profile, channels);
+  if (space) return space;
   const alternate = dict?.get('Alternate');
   const other = alternate ? inner(alternate) : PATTERN_SPACE;
   if (other.kind !== 'pattern') return other;
   return DEVICE_SPACES[channels === 1 ? 'gray' : channels === 4 ? 'cmyk' : 'rgb'];
+}
+
+/** Returns the color space that a profile describes; null if it can't be used. */
+function profileSpace(profile: PdfValue | undefined, channels: number): PdfColorSpace | null {
+  const space = profile instanceof PdfStream ? iccColorSpace(dataOf(profile), channels) : null;
+  return space?.n === 4 ? { ...space, toCmyk: percent } : space;
 }
 
 function dataOf(value: PdfValue | undefined): Uint8Array {
@@ -346,21 +352,15 @@ const intents = new WeakMap<ColorDocument, PdfColorSpace | null>();
  */
 export function outputIntentSpace(doc: ColorDocument): PdfColorSpace | null {
   let space = intents.get(doc);
-  if (space === undefined) {
-    space = null;
-    try {
-      for (const intent of doc.catalog?.array('OutputIntents') ?? []) {
-        const profile = dictOf(intent)?.get('DestOutputProfile');
-        if (!(profile instanceof PdfStream)) continue;
-        const found = iccColorSpace(profile.decoded, profile.dict.num('N', 4));
-        if (!found) continue;
-        space = found.n === 4 ? { ...found, toCmyk: percent } : found;
-        break;
-      }
-    } catch {
-      // Use plain colors.
-    }
-    intents.set(doc, space);
-  }
+  if (space === undefined) intents.set(doc, (space = readIntent(doc)));
   return space;
+}
+
+function readIntent({ catalog }: ColorDocument): PdfColorSpace | null {
+  for (const intent of catalog?.array('OutputIntents') ?? []) {
+    const profile = dictOf(intent)?.get('DestOutputProfile');
+    const space = profileSpace(profile, dictOf(profile)?.num('N', 4) ?? 4);
+    if (space) return space;
+  }
+  return null;
 }

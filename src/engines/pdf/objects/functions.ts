@@ -77,9 +77,7 @@ function buildAll(context: Build, values: readonly PdfValue[], depth: number): P
   return parts;
 }
 
-type Dict = NonNullable<ReturnType<typeof dictOf>>;
-
-function exponential(dict: Dict): PdfFunction {
+function exponential(dict: PdfDict): PdfFunction {
   const from = dict.numbers('C0') ?? [0];
   const to = dict.numbers('C1') ?? [1];
   const exponent = dict.num('N', 1);
@@ -89,7 +87,7 @@ function exponential(dict: Dict): PdfFunction {
   };
 }
 
-function stitching(context: Build, dict: Dict, depth: number): PdfFunction | null {
+function stitching(context: Build, dict: PdfDict, depth: number): PdfFunction | null {
   const parts = buildAll(context, dict.array('Functions') ?? [], depth);
   if (!parts?.length) return null;
   const bounds = (dict.numbers('Bounds') ?? []).slice(0, parts.length - 1);
@@ -129,11 +127,11 @@ function sampled(stream: PdfStream): PdfFunction | null {
       );
       const floor = Math.floor(at) || 0;
       const share = at - floor || 0;
-      const [below, stride] = [floor * step, step];
+      const [below, above] = [floor * step, (floor + 1) * step];
       corners = share
         ? corners.flatMap(([index, weight]): [number, number][] => [
             [index + below, weight * (1 - share)],
-            [index + below + stride, weight * share],
+            [index + above, weight * share],
           ])
         : corners.map(([index, weight]) => [index + below, weight]);
       step *= size;
