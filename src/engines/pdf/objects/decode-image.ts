@@ -14,9 +14,9 @@ import {
   decodeExplicitMask,
   decodeSoftMask,
   type GrayImage,
+  pixelSamples,
   resampleNearest,
   stencilShows,
-  unpackSamples,
 } from './image-masks';
 import { decodeStream } from './stream-filters';
 import { dictOf, type PdfDict, PdfStream } from './values';
@@ -215,7 +215,7 @@ function pixelsOf(
   const { n } = space;
   const step = comps ?? n;
   const hasAlpha = bringsAlpha(source, space);
-  const samples = unpackSamples(bytes, width, height, step, bits);
+  const samples = pixelSamples(bytes, width, height, step, bits);
   const count = width * height;
   const data = new Uint8ClampedArray(4 * count);
   const full = 2 ** bits - 1;

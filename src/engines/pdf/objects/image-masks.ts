@@ -1,4 +1,5 @@
 import { MOST_PIXELS } from '../../codecs/limits';
+import { newSamples, type Samples, unpackSamples } from '../../pictures/samples';
 import { decodeImageData } from './image-codecs';
 import type { PdfDict, PdfStream } from './values';
 
@@ -13,25 +14,21 @@ export interface GrayImage {
  * Returns unsigned samples, pixel by pixel. Samples beyond the data are 0. Data with 8 bits per sample aren't
  * copied.
  */
-export function unpackSamples(
+export function pixelSamples(
   bytes: Uint8Array,
   width: number,
   height: number,
   comps: number,
   bits: number,
-): Uint8Array | Uint16Array {
+): Samples {
   const perRow = width * comps;
   const count = perRow * height;
   if (bits === 8 && bytes.length >= count) return bytes.subarray(0, count);
-  const samples = bits > 8 ? new Uint16Array(count) : new Uint8Array(count);
-  if (bits === 8) samples.set(bytes);
-  else if (bits === 16) for (let i = 0; i < count; i++) samples[i] = bytes[2 * i] * 256 + bytes[2 * i + 1];
-  else {
-    const rowBytes = Math.ceil((perRow * bits) / 8);
-    const mask = (1 << bits) - 1;
-    for (let row = 0, to = 0; row < height; row++)
-      for (let i = 0, bit = 0; i < perRow; i++, bit += bits)
-        samples[to++] = (bytes[row * rowBytes + (bit >> 3)] >> (8 - bits - (bit & 7))) & mask;
+  const samples = newSamples(count, { bits });
+  const rowBytes = Math.ceil((perRow * bits) / 8);
+  for (let row = 0; row < height; row++) {
+    const line = bytes.subarray(row * rowBytes, (row + 1) * rowBytes);
+    unpackSamples(line, { bits }, perRow, samples, row * perRow);
   }
   return samples;
 }
@@ -43,7 +40,7 @@ function maskSamples(mask: PdfStream) {
   const { width = w, height = h, comps = 1 } = data;
   if (!width || !height || width * height > MOST_PIXELS) return null;
   const bits = data.bpc || mask.dict.num('BitsPerComponent') || (mask.dict.get('ImageMask') === true ? 1 : 8);
-  const all = unpackSamples(data.bytes, width, height, comps, bits);
+  const all = pixelSamples(data.bytes, width, height, comps, bits);
   const samples = comps === 1 ? all : Uint8Array.from({ length: width * height }, (_, i) => all[i * comps]);
   return { width, height, samples, full: 2 ** bits - 1 };
 }

@@ -1,7 +1,7 @@
 import { invertMatrix, multiplyMatrix, scaleMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
 import { deviceColorSpace, parseColorSpace } from '../../../engines/pdf/objects/color-spaces';
-import { unpackSamples } from '../../../engines/pdf/objects/image-masks';
+import { pixelSamples } from '../../../engines/pdf/objects/image-masks';
 import { PdfDict, PdfName, PdfStream, type PdfValue } from '../../../engines/pdf/objects/values';
 import { drawImage } from '../../pdf/read/draw-images';
 import type { Work } from '../../pdf/read/operators';
@@ -61,7 +61,7 @@ function samplesOf(ps: PostScriptInterpreter, picture: Picture, components: numb
   ps.allocate(all.length);
   const scale = 255 / (2 ** bits - 1);
   for (const [k, channel] of readInTurns(ps, sources, rowBytes(1) * height).entries()) {
-    const samples = unpackSamples(channel, width, height, 1, bits);
+    const samples = pixelSamples(channel, width, height, 1, bits);
     for (let i = 0, to = k; i < samples.length; i++, to += sources.length) all[to] = samples[i] * scale;
   }
   return all;
