@@ -1,6 +1,6 @@
 import type { RasterImage } from '../../base/raster-image';
 import { labelComponents } from './merge-regions';
-import { oklabOf, type Rgb8 } from './oklab';
+import { colorDistance, oklabOf, type Rgb8 } from './oklab';
 import { type Region, regionAdjacency, thinParts } from './region-map';
 
 /** Maximum width of a blurred edge in scans and photos, in pixels of the image. */
@@ -105,10 +105,7 @@ const colorAt = ({ data }: RasterImage, i: number): Rgb8 => ({
   b: data[4 * i + 2],
 });
 
-const isLike = (a: Rgb8, b: Rgb8) => {
-  const other = oklabOf(b);
-  return Math.hypot(...oklabOf(a).map((value, c) => value - other[c])) <= 0.045;
-};
+const isLike = (a: Rgb8, b: Rgb8) => colorDistance(oklabOf(a), oklabOf(b)) <= 0.045;
 
 const isAmong = (color: Rgb8, sides: readonly Rgb8[]): boolean =>
   sides.some((a, i) => sides.slice(i + 1).some(b => isBetween(color, a, b)));
@@ -119,6 +116,5 @@ function isBetween(color: Rgb8, from: Rgb8, to: Rgb8): boolean {
   const length = r * r + g * g + b * b;
   const share = (r * (color.r - from.r) + g * (color.g - from.g) + b * (color.b - from.b)) / length;
   if (!(share > 0.05 && share < 0.95)) return false;
-  const mixed = oklabOf({ r: from.r + share * r, g: from.g + share * g, b: from.b + share * b });
-  return Math.hypot(...oklabOf(color).map((value, c) => value - mixed[c])) <= 0.045;
+  return isLike(color, { r: from.r + share * r, g: from.g + share * g, b: from.b + share * b });
 }

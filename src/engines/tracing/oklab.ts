@@ -29,6 +29,11 @@ export function oklabOf({ r, g, b }: Rgb8): number[] {
   return [...srgbToOklab(Math.round(r), Math.round(g), Math.round(b))];
 }
 
+/** Returns how different two colors look, which are given in OKLab. */
+export function colorDistance(a: ArrayLike<number>, b: ArrayLike<number>): number {
+  return Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
+}
+
 export function luma709(r: number, g: number, b: number): number {
   return 0.2126 * r + 0.7152 * g + 0.0722 * b;
 }

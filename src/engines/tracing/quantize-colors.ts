@@ -2,7 +2,7 @@ import { seededRandom } from '../../base/random';
 import type { RasterImage } from '../../base/raster-image';
 import { hexToRgb } from '../paint/color';
 import { joinClusters, kMeansPlusPlus, nearestCenter } from './clusters';
-import { luma709, oklabOf, type Rgb8, srgbToOklab } from './oklab';
+import { colorDistance, luma709, oklabOf, type Rgb8, srgbToOklab } from './oklab';
 import { reducePalette } from './reduce-palette';
 import type { TraceOptions } from './trace-options';
 
@@ -214,9 +214,7 @@ function clusterColors({ data }: RasterImage, labels: Int32Array, centers: Float
     const [common, most] = colors.reduce((best, one) => (one[1] > best[1] ? one : best), [0, 0]);
     if (most * 10 >= total) return rgbOf(common);
     const center = centers.subarray(3 * label, 3 * label + 3);
-    const distances = colors.map(([color]) =>
-      Math.hypot(...oklabOf(rgbOf(color)).map((value, c) => value - center[c])),
-    );
+    const distances = colors.map(([color]) => colorDistance(oklabOf(rgbOf(color)), center));
     const least = distances.reduce((a, b) => Math.min(a, b));
     return rgbOf(colors[distances.indexOf(least)][0]);
   });

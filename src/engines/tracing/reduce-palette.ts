@@ -1,4 +1,5 @@
 import type { Clusters } from './clusters';
+import { colorDistance } from './oklab';
 
 /** Colors closer than this in OKLab look the same. */
 const LEAST_DISTANCE = 0.07;
@@ -25,7 +26,7 @@ export function reducePalette(
     if (!counts[cluster]) continue;
     const color = all[cluster];
     const share = counts[cluster] / total;
-    if (kept.some(other => distance(other, color) < LEAST_DISTANCE)) continue;
+    if (kept.some(other => colorDistance(other, color) < LEAST_DISTANCE)) continue;
     if (isFringe[cluster] && kept.length) {
       // A rare color that isn't a mixture of two others was drawn, such as a thin line, whose pixels are
       // spread over many colors when the image is enlarged.
@@ -55,20 +56,16 @@ function fringes(labels: Int32Array, width: number, k: number): boolean[] {
   return Array.from(all, (count, label) => inner[label] < count * INNER_SHARE);
 }
 
-function distance(a: readonly number[], b: readonly number[]): number {
-  return Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
-}
-
 /** Returns whether a color is a mixture of two others that look different from it. */
 function isBlendOfPair(color: readonly number[], others: readonly (readonly number[])[]): boolean {
-  const apart = others.filter(other => distance(other, color) >= LEAST_DISTANCE);
+  const apart = others.filter(other => colorDistance(other, color) >= LEAST_DISTANCE);
   return apart.some((a, i) =>
     apart.slice(i + 1).some(b => {
       const along = b.map((value, c) => value - a[c]);
       const length = along.reduce((sum, value) => sum + value * value, 0);
       const t = along.reduce((sum, value, c) => sum + value * (color[c] - a[c]), 0) / length;
       const mixture = a.map((value, c) => value + t * along[c]);
-      return t > 0 && t < 1 && distance(color, mixture) < 0.03;
+      return t > 0 && t < 1 && colorDistance(color, mixture) < 0.03;
     }),
   );
 }

@@ -5,7 +5,7 @@ import { type Centrelines, traceCentrelines } from './centreline-strokes';
 import { dissolveFringes } from './dissolve-fringes';
 import { type FillOutlines, outlineFills } from './fill-outlines';
 import { labelComponents, mergeRegions } from './merge-regions';
-import { luma709, oklabOf, type Rgb8 } from './oklab';
+import { colorDistance, luma709, oklabOf, type Rgb8 } from './oklab';
 import { quantizeColors } from './quantize-colors';
 import { measureRegions, type Region } from './region-map';
 import { borderScale, normalizeTraceOptions, type TraceOptions } from './trace-options';
@@ -98,7 +98,7 @@ function findRegions(
   const { labels, palette } = quantizeColors(image, options, swatches);
   onProgress(0.2);
   const colors = palette.map(oklabOf);
-  const distances = colors.map(a => colors.map(b => Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2])));
+  const distances = colors.map(a => colors.map(b => colorDistance(a, b)));
   const components = labelComponents(labels, width, height);
   const merged = mergeRegions(components, width, height, {
     minArea: Math.max(1, Math.round(options.noise * scale * scale)),
