@@ -9,7 +9,7 @@ import type { TracedFill, TracedStroke } from './trace-result';
 export interface OutlineOptions {
   /** Working pixels per pixel of the image. */
   scale: number;
-  fit: FitOptions & { cornerAngle: number };
+  fit: FitOptions;
   method: 'abutting' | 'overlapping';
   onProgress?: OnProgress;
 }

@@ -10,8 +10,8 @@ export interface Components {
   area: Int32Array;
 }
 
-export function labelComponents(labels: Int32Array, width: number, height: number): Components {
-  const comp = new Int32Array(width * height);
+export function labelComponents(labels: Int32Array, width: number): Components {
+  const comp = new Int32Array(labels.length);
   joinPixels(labels, width, comp);
   let count = 0;
   const label = new Int32Array(comp.length);
@@ -52,10 +52,10 @@ function joinPixels(labels: Int32Array, width: number, first: Int32Array): void 
 }
 
 export interface MergeOptions {
-  minArea?: number;
-  maxRegions?: number;
+  minArea: number;
+  maxRegions: number;
   /** Returns how different two labels are. Used to choose between neighbors with equally long borders. */
-  distance?(a: number, b: number): number;
+  distance(a: number, b: number): number;
 }
 
 export interface MergedRegions {
@@ -68,19 +68,14 @@ export interface MergedRegions {
 export function mergeRegions(
   components: Components,
   width: number,
-  height: number,
-  { minArea = 1, maxRegions = Number.POSITIVE_INFINITY, distance }: MergeOptions = {},
+  { minArea, maxRegions, distance }: MergeOptions,
 ): MergedRegions {
-  const { count } = components;
-  const merging = new Merging(components, width, height, distance);
-  if (count > 1 && (minArea > 1 || count > maxRegions)) {
-    let limit = Math.max(1, minArea);
+  const merging = new Merging(components, width, distance);
+  let limit = minArea;
+  merging.swallowBelow(limit);
+  while (merging.left > maxRegions) {
+    limit = Math.ceil(limit * 1.6) + 1;
     merging.swallowBelow(limit);
-    while (merging.left > maxRegions) {
-      limit = Math.ceil(limit * 1.6) + 1;
-      if (limit > width * height) break;
-      merging.swallowBelow(limit);
-    }
   }
   return merging.result();
 }
@@ -109,7 +104,7 @@ class Merging {
   private readonly met: Int32Array;
   private readonly found: number[] = [];
 
-  constructor(components: Components, width: number, height: number, distance: MergeOptions['distance']) {
+  constructor(components: Components, width: number, distance: MergeOptions['distance']) {
     this.components = components;
     this.width = width;
     this.distance = distance;
@@ -117,7 +112,7 @@ class Merging {
     this.left = count;
     this.owner = Int32Array.from({ length: count }, (_, id) => id);
     this.area = area.slice();
-    this.next = new Int32Array(width * height).fill(-1);
+    this.next = new Int32Array(comp.length).fill(-1);
     this.first = new Int32Array(count).fill(-1);
     this.last = new Int32Array(count);
     this.shared = new Int32Array(count);
@@ -198,7 +193,7 @@ class Merging {
     const { shared, met, distance } = this;
     if (shared[a] !== shared[b]) return shared[a] > shared[b];
     const { label } = this.components;
-    const difference = distance ? distance(label[id], label[a]) - distance(label[id], label[b]) : 0;
+    const difference = distance(label[id], label[a]) - distance(label[id], label[b]);
     return difference ? difference < 0 : met[a] < met[b];
   }
 

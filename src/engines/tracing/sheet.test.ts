@@ -89,7 +89,7 @@ const pairs: string[] = [];
 test.each(Object.entries(SHEET))('%s looks like its picture', async (name, { options, unlike, anchors }) => {
   const svg = await readFile(new URL(`sheet/${name}.svg`, import.meta.url), 'utf8');
   const picture = pixelsOf(svg);
-  const { w, h } = traceWorkingSize(picture.width, picture.height);
+  const { w, h } = traceWorkingSize(picture.width, picture.height, 2);
   const result = tracePixels(resizePixels(picture, w, h), options, { scale: w / picture.width });
   const trace = svgOf(result);
   pairs.push(svg, trace);

@@ -79,19 +79,13 @@ export function normalizeTraceOptions(given?: unknown): TraceOptions {
   return options as unknown as TraceOptions;
 }
 
+/** The longer side of the images that are traced, by the detail. */
+const LONGER_SIDES = [700, 1200, 1700];
+
 /** Returns the size at which an image is traced. Enlarges small images by up to four times. */
-export function traceWorkingSize(
-  width: number,
-  height: number,
-  detail = 2,
-): { w: number; h: number; scale: number } {
-  const target = [700, 1200, 1700][Math.min(3, Math.max(1, Math.round(detail))) - 1];
-  const scale = Math.min(4, target / (Math.max(width, height) || 1));
-  return {
-    w: Math.max(1, Math.round(width * scale)),
-    h: Math.max(1, Math.round(height * scale)),
-    scale,
-  };
+export function traceWorkingSize(width: number, height: number, detail: number): { w: number; h: number } {
+  const scale = Math.min(4, LONGER_SIDES[detail - 1] / Math.max(width, height));
+  return { w: Math.max(1, Math.round(width * scale)), h: Math.max(1, Math.round(height * scale)) };
 }
 
 /**
