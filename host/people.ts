@@ -234,8 +234,10 @@ function whenItExists(error: NodeJS.ErrnoException): void {
   if (error.code !== 'EEXIST') throw error;
 }
 
-/** Compares names, ignoring case and Unicode composition. */
-export const sameName = (a: string, b: string) => a.normalize().toLowerCase() === b.normalize().toLowerCase();
+/** Returns the same text for names that only differ in case or Unicode composition. */
+export const nameKey = (name: string) => name.normalize().toLowerCase();
+
+export const sameName = (a: string, b: string) => nameKey(a) === nameKey(b);
 
 const newPerson = (name: string): StoredPerson => ({ uuid: randomUUID(), name, secrets: [] });
 

@@ -8,6 +8,7 @@ import type {
   RoomRecord,
 } from '../../src/engines/sharing/records';
 import type { InviteRole, Role } from '../../src/engines/sharing/roles';
+import { nameKey } from '../people';
 import type { RoomKey, RoomStore } from './room-store';
 
 export interface RoomMeta {
@@ -260,7 +261,5 @@ export class RoomRecords {
 
 /** Sorts after all names and ids. */
 const LAST_TEXT = '\u{10ffff}';
-
-const nameKey = (name: string) => name.normalize().toLowerCase();
 
 const dayOf = (time: number) => Math.floor(time / DAY);

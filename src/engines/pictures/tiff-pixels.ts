@@ -20,10 +20,11 @@ export function tiffPixels(
   values: Samples,
   count: number,
   full: number,
-  { model, palette, extra }: TiffColors,
+  colors: TiffColors,
 ): Uint8ClampedArray<ArrayBuffer> {
+  const { extra } = colors;
   const pixels = new Uint8ClampedArray((values.length / count) * 4);
-  const colorOf = colorReader(values, count, full, { model, palette, extra });
+  const colorOf = colorReader(values, count, full, colors);
   const alphaAt = extra.length ? count - extra.length : -1;
   const color: Color = [0, 0, 0];
   for (let from = 0, to = 0; to < pixels.length; from += count, to += 4) {

@@ -25,9 +25,7 @@ function holds(condition: string): boolean {
     .replace(/^\s*min-([\w-]+)\s*:/, '$1>=')
     .replace(/^\s*max-([\w-]+)\s*:/, '$1<=');
   const parts = comparison.split(/([<>]=?)/).map(part => part.trim());
-  const sizes = parts.map(
-    part => WINDOW.get(part) ?? svgLength(part, { fontSize: 16, fallback: Number.NaN }),
-  );
+  const sizes = parts.map(part => WINDOW.get(part) ?? svgLength(part, { fallback: Number.NaN }));
   return parts.every((sign, i) => {
     if (sign.startsWith('<')) return !(sizes[i - 1] > sizes[i + 1]);
     return !sign.startsWith('>') || !(sizes[i - 1] < sizes[i + 1]);

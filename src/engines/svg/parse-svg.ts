@@ -6,9 +6,9 @@ const XLINK = 'http://www.w3.org/1999/xlink';
 export function decodeSvg(bytes: Uint8Array): string {
   const start = new TextDecoder('latin1').decode(bytes.subarray(0, 200));
   const named = /^<\?xml[^>]*\sencoding\s*=\s*["']([\w.:-]+)["']/i.exec(start)?.[1];
-  const isWide = start.startsWith('\xff\xfe') ? 'utf-16le' : start.startsWith('\xfe\xff') ? 'utf-16be' : null;
+  const marked = start.startsWith('\xff\xfe') ? 'utf-16le' : start.startsWith('\xfe\xff') ? 'utf-16be' : null;
   try {
-    return new TextDecoder(isWide ?? named).decode(bytes);
+    return new TextDecoder(marked ?? named).decode(bytes);
   } catch {
     return new TextDecoder().decode(bytes);
   }
