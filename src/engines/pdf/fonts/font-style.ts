@@ -7,8 +7,6 @@ export interface FontStyle {
   weight: number;
   style: 'normal' | 'italic';
   category: 'sans' | 'serif' | 'mono' | 'symbol';
-  /** Whether it is a standard font that every reader of PDF and PostScript files has. */
-  standard: boolean;
 }
 
 /** What a file states about a font, in addition to its name. */
@@ -32,7 +30,7 @@ export const FONT_FLAGS = {
 export function fontStyleOf(fontName: string | null | undefined, description?: FontDescription): FontStyle {
   const name = withoutSubsetPrefix(fontName ?? '');
   const standard = STANDARD_FONTS.get(name);
-  if (standard) return { ...standard, family: baseOf(name), standard: true };
+  if (standard) return { ...standard, family: baseOf(name) };
   const { base, words } = splitName(name);
   const { italicAngle, flags = 0 } = description ?? {};
   return {
@@ -41,7 +39,6 @@ export function fontStyleOf(fontName: string | null | undefined, description?: F
     style:
       /italic|oblique|slanted/.test(words) || italicAngle || flags & FONT_FLAGS.italic ? 'italic' : 'normal',
     category: flags & FONT_FLAGS.fixedPitch ? 'mono' : flags & FONT_FLAGS.serif ? 'serif' : categoryOf(base),
-    standard: false,
   };
 }
 
@@ -87,8 +84,9 @@ function categoryOf(family: string): FontStyle['category'] {
   return ({ monospace: 'mono', serif: 'serif', 'sans-serif': 'sans' } as const)[genericByName(family)];
 }
 
-type Standard = Pick<FontStyle, 'category' | 'weight' | 'style'>;
+type Standard = Omit<FontStyle, 'family'>;
 
+/** The fonts that every reader of PDF and PostScript files has. */
 const STANDARD_FONTS: ReadonlyMap<string, Standard> = new Map([
   ...variants('sans', 'Helvetica', 'Helvetica-Bold', 'Helvetica-Oblique', 'Helvetica-BoldOblique'),
   ...variants('sans', 'Arial', 'Arial-BoldMT', 'Arial-ItalicMT', 'Arial-BoldItalicMT'),
