@@ -1,9 +1,9 @@
 import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Point } from '../../core/geometry/types';
-import { avatarColor } from '../../engines/sharing/comment-operations';
 import type { CommentThread } from '../../engines/sharing/records';
 import type { App } from '../../shell/app/app';
+import { avatarColor } from '../avatars';
 import type { ListedThread } from './comments-controller';
 
 /** A pin on the canvas, in screen pixels. Its point is the lower left corner. */

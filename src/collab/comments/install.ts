@@ -2,7 +2,7 @@ import { plug } from '../../base/plug';
 import { deletionHooks } from '../../core/document/deletion-hooks';
 import { overlayPainters } from '../../core/render/canvas-hooks';
 import { lazyTool } from '../../editing/gestures/lazy-tool';
-import { type MentionPart, mentionParts } from '../../engines/sharing/comment-operations';
+import { type MentionPart, mentionParts } from '../../engines/sharing/mentions';
 import type { CommentOp } from '../../engines/sharing/records';
 import type { App } from '../../shell/app/app';
 import { eachDocument } from '../../shell/app/each-editor';

@@ -1,5 +1,5 @@
 import type { Editor } from '../../core/editor/editor';
-import { mentionParts } from '../../engines/sharing/comment-operations';
+import { mentionParts } from '../../engines/sharing/mentions';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 

@@ -1,11 +1,11 @@
 import { counted } from '../../base/counted';
 import type { Editor } from '../../core/editor/editor';
-import { avatarInitial } from '../../engines/sharing/comment-operations';
 import { canEditRole } from '../../engines/sharing/roles';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
 import { oncePerFrame } from '../../shell/ui/once-per-frame';
+import { avatarInitial } from '../avatars';
 import type { CollabService } from '../collab-service';
 import type { CollabSession } from '../session/collab-session';
 import type { ParticipantInfo } from '../session/participants';

@@ -1,9 +1,9 @@
 import { Emitter } from '../../base/emitter';
 import { ROOM_CROWDED, type RoomMessage } from '../../engines/sharing/api';
 import type { CollabError } from '../../engines/sharing/collab-error';
-import { avatarColor } from '../../engines/sharing/comment-operations';
 import type { PresenceEntry, PresenceState } from '../../engines/sharing/records';
 import type { Role } from '../../engines/sharing/roles';
+import { avatarColor } from '../avatars';
 import type { RoomConnection } from './room-connection';
 import type { CollabTransport } from './transport';
 

@@ -1,5 +1,5 @@
-import { avatarColor, avatarInitial } from '../../engines/sharing/comment-operations';
 import { buildElement } from '../../shell/ui/build-element';
+import { avatarColor, avatarInitial } from '../avatars';
 import './person-avatar.css';
 
 /** Returns a round avatar in the person's color. */

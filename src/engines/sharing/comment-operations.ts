@@ -170,34 +170,6 @@ export function visibleThreads(comments: DocumentComments | null | undefined): C
   return commentThreads(comments).filter(isVisible).sort(byAge);
 }
 
-export interface MentionPart {
-  text: string;
-  /** The name of the mentioned person, if this part is a mention. */
-  mention?: string;
-}
-
-/** Prevents matches that end inside a word. Only for scripts that put spaces between words. */
-const END_OF_NAME = String.raw`(?![.-]*[\w\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\p{M}])`;
-
-/** Splits a text into mentions of known people and the text between them. The longest matching name wins. */
-export function mentionParts(text: string, known: Iterable<string>): MentionPart[] {
-  const names = [...known].filter(name => name.trim()).sort((a, b) => b.length - a.length);
-  const parts: MentionPart[] = [];
-  let end = 0;
-  for (const { 0: found, 1: mention, index } of names.length ? text.matchAll(mentionOf(names)) : []) {
-    if (index > end) parts.push({ text: text.slice(end, index) });
-    parts.push({ text: found, mention });
-    end = index + found.length;
-  }
-  if (end < text.length) parts.push({ text: text.slice(end) });
-  return parts;
-}
-
-function mentionOf(names: readonly string[]): RegExp {
-  const literal = names.map(name => name.replace(/[\\^$.*+?()[\]{}|/]/g, String.raw`\$&`));
-  return new RegExp(String.raw`(?<![\w@])@(${literal.join('|')})${END_OF_NAME}`, 'giu');
-}
-
 /**
  * Returns the position of a thread's pin. It keeps its offset from the corner of the object that it is pinned
  * to, or its last position if the object is deleted.
@@ -226,29 +198,4 @@ export function assignLocalAuthor(
     messages: mapped(thread.messages, signed),
   }));
   return { ...comments, threads };
-}
-
-const AVATAR_COLORS = [
-  '#d9480f',
-  '#1971c2',
-  '#2b8a3e',
-  '#ae3ec9',
-  '#e8590c',
-  '#0c8599',
-  '#c2255c',
-  '#5f3dc4',
-  '#5c940d',
-  '#1864ab',
-];
-
-/** Returns one of ten colors, the same for a person on every page. */
-export function avatarColor(id = ''): string {
-  let hash = 2166136261;
-  for (const character of id) hash = Math.imul(hash ^ character.charCodeAt(0), 16777619);
-  return AVATAR_COLORS[Math.abs(hash) % AVATAR_COLORS.length];
-}
-
-export function avatarInitial(name: string): string {
-  const trimmed = name.trim();
-  return (/[a-z0-9]/i.exec(trimmed)?.[0] ?? [...trimmed][0] ?? '?').toUpperCase();
 }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { mentionParts } from './comment-operations';
+import { mentionParts } from './mentions';
 
 it.each<[string, string[]]>([
   ['@ann, look', ['ann']],
