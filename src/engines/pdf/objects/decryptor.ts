@@ -7,13 +7,8 @@ import { PdfDict, PdfStream, type PdfValue } from './values';
 
 type Method = 'rc4' | 'aes' | 'aes256' | 'none';
 
-/** Decrypts the objects of a protected file. */
-export interface Decryptor {
-  /** The method for streams. */
-  method: Method;
-  /** Decrypts all strings and data of an object in place, and returns it. */
-  decryptObject<T extends PdfValue>(value: T, num: number, gen: number): T;
-}
+/** Decrypts all strings and data of an object in place, and returns it. */
+export type Decryptor = (value: PdfValue, num: number, gen: number) => PdfValue;
 
 /** Whether files with this encryption can be opened with a password. */
 export function isSupportedEncryption(dict: PdfDict): boolean {
@@ -53,27 +48,24 @@ export function standardSecurityHandler(dict: PdfDict, id: string, password: str
       streamFilters(stream.dict)[0]?.name === 'Crypt'
     );
   };
-  return {
-    method,
-    decryptObject(value, num, gen) {
-      const seen = new Set<PdfValue>();
-      const visit = (each: PdfValue): PdfValue => {
-        if (typeof each === 'string') return byteText(decrypt(textBytes(each), stringMethod, num, gen));
-        if (seen.has(each)) return each;
-        if (Array.isArray(each)) {
-          seen.add(each);
-          for (const [i, inner] of each.entries()) each[i] = visit(inner);
-        } else if (each instanceof PdfDict) {
-          seen.add(each);
-          for (const [name, inner] of each.map) each.map.set(name, visit(inner));
-        } else if (each instanceof PdfStream) {
-          visit(each.dict);
-          if (!isReadable(each)) each.raw = decrypt(each.raw, method, num, gen);
-        }
-        return each;
-      };
-      return visit(value) as typeof value;
-    },
+  return (value, num, gen) => {
+    const seen = new Set<PdfValue>();
+    const visit = (each: PdfValue): PdfValue => {
+      if (typeof each === 'string') return byteText(decrypt(textBytes(each), stringMethod, num, gen));
+      if (seen.has(each)) return each;
+      if (Array.isArray(each)) {
+        seen.add(each);
+        for (const [i, inner] of each.entries()) each[i] = visit(inner);
+      } else if (each instanceof PdfDict) {
+        seen.add(each);
+        for (const [name, inner] of each.map) each.map.set(name, visit(inner));
+      } else if (each instanceof PdfStream) {
+        visit(each.dict);
+        if (!isReadable(each)) each.raw = decrypt(each.raw, method, num, gen);
+      }
+      return each;
+    };
+    return visit(value);
   };
 }
 

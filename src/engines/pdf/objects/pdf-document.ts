@@ -1,5 +1,5 @@
 import { type Decryptor, isSupportedEncryption, standardSecurityHandler } from './decryptor';
-import { byteText, PdfLexer } from './lexer';
+import { PdfLexer } from './lexer';
 import { PdfParser } from './parser';
 import { collectPages, type PdfPage } from './pdf-page';
 import { type ObjectScan, scanObjects } from './scan-objects';
@@ -20,12 +20,11 @@ import { readXref, type XrefEntry } from './xref-sections';
 /** An open PDF file. Each object is read when it is first requested. */
 export class PdfDocument implements PdfResolver {
   /** The file from its header on, to which all offsets are relative. */
-  readonly bytes: Uint8Array;
-  readonly version: string;
+  private readonly bytes: Uint8Array;
   readonly entries = new Map<number, XrefEntry>();
   private readonly cache = new Map<number, PdfValue>();
-  trailer: PdfDict | null = null;
-  decryptor: Decryptor | null = null;
+  private trailer: PdfDict | null = null;
+  private decryptor: Decryptor | null = null;
   /** Whether the file is damaged, so that objects had to be searched for or are lost. */
   repaired = false;
   readonly catalog: PdfDict;
@@ -38,7 +37,6 @@ export class PdfDocument implements PdfResolver {
     const start = pdfHeaderOffset(bytes);
     if (start < 0) throw new PdfReadError('This is not a PDF file.');
     this.bytes = bytes.subarray(start);
-    this.version = byteText(this.bytes, 5, 8);
     try {
       this.trailer = readXref(this.bytes, this, (num, entry) => {
         if (!this.entries.has(num)) this.entries.set(num, entry);
@@ -101,7 +99,7 @@ export class PdfDocument implements PdfResolver {
     const value = parser.getObj();
     if (value === EOF) return null;
     const isKey = this.encryptRef instanceof PdfRef && this.encryptRef.num === num;
-    return this.decryptor && !isKey ? this.decryptor.decryptObject(value, num, gen) : value;
+    return this.decryptor && !isKey ? this.decryptor(value, num, gen) : value;
   }
 
   private readCompressed(stm: number, index: number, num: number): PdfValue {
@@ -162,7 +160,7 @@ export class PdfDocument implements PdfResolver {
     this.cache.clear();
     const scan = scanObjects(this.bytes, this);
     this.scanned = scan.offsets;
-    for (const [num, offset] of scan.offsets) this.entries.set(num, { type: 'n', offset, gen: 0 });
+    for (const [num, offset] of scan.offsets) this.entries.set(num, { type: 'n', offset });
     const candidates = [...scan.trailers.toReversed(), ...this.xrefDicts(scan)];
     for (const trailer of candidates) this.unlock(trailer, password);
     this.findCompressed(scan.offsets);

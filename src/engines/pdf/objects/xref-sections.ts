@@ -4,7 +4,7 @@ import { EOF, isCommand, PdfDict, type PdfResolver, PdfStream, type PdfValue } f
 
 /** Where an object is: at an offset, in an object stream, or nowhere. */
 export type XrefEntry =
-  { type: 'n'; offset: number; gen: number } | { type: 'c'; stm: number; index: number } | { type: 'f' };
+  { type: 'n'; offset: number } | { type: 'c'; stm: number; index: number } | { type: 'f' };
 
 /** Adds an entry, unless a newer section already had one. */
 export type RecordEntry = (num: number, entry: XrefEntry) => void;
@@ -72,7 +72,7 @@ function readTable(lexer: PdfLexer, doc: PdfResolver, record: RecordEntry): PdfD
       const [offset, gen, kind] = [lexer.next(), lexer.next(), lexer.next()];
       if (typeof offset !== 'number' || typeof gen !== 'number' || typeof kind === 'number' || kind === EOF)
         throw new Error('Bad xref entry');
-      if (isCommand(kind, 'n')) record(first + i, { type: 'n', offset, gen });
+      if (isCommand(kind, 'n')) record(first + i, { type: 'n', offset });
       else if (isCommand(kind, 'f')) record(first + i, { type: 'f' });
     }
   }
@@ -98,7 +98,7 @@ function readXrefStream({ dict, decoded: data }: PdfStream, record: RecordEntry)
       const [type, second, third] = [field(widths[0], 1), field(widths[1], 0), field(widths[2], 0)];
       const num = index[i] + k;
       if (type === 0) record(num, { type: 'f' });
-      else if (type === 1) record(num, { type: 'n', offset: second, gen: third });
+      else if (type === 1) record(num, { type: 'n', offset: second });
       else if (type === 2) record(num, { type: 'c', stm: second, index: third });
     }
 }
