@@ -26,8 +26,8 @@ export function addInvitations(routes: Routes, { people, addressFor, disconnect 
   };
 
   forOwner('POST /host/people', async () => {
-    const others = people.all.filter(person => person !== people.owner);
-    return others.map(person => ({ uuid: person.uuid, name: person.name, access: people.hasAccess(person) }));
+    const [, ...others] = people.acquaintances;
+    return others.map(({ uuid, name, isWelcome }) => ({ uuid, name, access: isWelcome }));
   });
   forOwner('POST /host/invite', async ({ query }) =>
     addressFor(await people.invite(query.get('name') ?? '')),

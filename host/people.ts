@@ -25,7 +25,7 @@ export interface Person {
 export interface Acquaintance {
   uuid: string;
   name: string;
-  /** Whether the person still has access. Links they made stop working without it. */
+  /** Whether the person has a known browser or an unused address. Links they made stop working without it. */
   isWelcome: boolean;
 }
 
@@ -87,7 +87,7 @@ export class People {
     return this.known.map(({ person }) => person);
   }
 
-  /** What people may know of each other. Returns the same array until something changes. */
+  /** What people may know of each other, the owner first. Returns the same array until something changes. */
   get acquaintances(): readonly Acquaintance[] {
     this.told ??= this.known.map(({ person: { uuid, name, secrets }, key }, index) => {
       return { uuid, name, isWelcome: !index || secrets.size > 0 || !!key };
@@ -149,11 +149,6 @@ export class People {
     const person = this.all.find(each => each.uuid === uuid);
     if (!person) throw new HostError(404, 'no_person', 'There is no such person.');
     return person;
-  }
-
-  /** Whether this person has a known browser or an unused address. */
-  hasAccess(person: Person): boolean {
-    return person.secrets.size > 0 || !!this.entry(person).key;
   }
 
   /** Adds a person. Throws if the name is invalid or taken. */

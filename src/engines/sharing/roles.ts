@@ -19,9 +19,7 @@ const SENTENCES: Readonly<Partial<Record<string, string>>> = {
 
 export const roleSentence = (role: string): string => SENTENCES[role] ?? 'you can view';
 
-const isOwnerRole = (role: string): boolean => role === 'owner';
-
-export const canEditRole = (role: string): boolean => isOwnerRole(role) || role === 'editor';
+export const canEditRole = (role: string): boolean => role === 'owner' || role === 'editor';
 
 export const canCommentRole = (role: string): boolean => canEditRole(role) || role === 'commenter';
 
