@@ -20,6 +20,10 @@ export function readNumber(bytes: Uint8Array, at: number, size: number): number 
   return value;
 }
 
+/** Returns a number of two bytes, the first of which is from 247 to 254. Charstrings have such numbers, too. */
+export const twoByteNumber = (first: number, second: number): number =>
+  first < 251 ? (first - 247) * 256 + second + 108 : (251 - first) * 256 - second - 108;
+
 /** Operands by the operator that follows them. */
 export type CffDict = ReadonlyMap<number, readonly number[]>;
 
@@ -51,10 +55,7 @@ export function readDict(bytes: Uint8Array): CffDict {
       }
       numbers.push(Number(text) || 0);
     } else if (byte > 31 && byte < 247) numbers.push(byte - 139);
-    else if (byte > 246 && byte < 255) {
-      const more = bytes[at++];
-      numbers.push(byte < 251 ? (byte - 247) * 256 + more + 108 : (251 - byte) * 256 - more - 108);
-    }
+    else if (byte > 246 && byte < 255) numbers.push(twoByteNumber(byte, bytes[at++]));
   }
   return dict;
 }

@@ -1,3 +1,4 @@
+import { twoByteNumber } from './cff-data';
 import type { GlyphPen, GlyphWork } from './glyph-pen';
 
 /** What the charstring of a glyph can use. */
@@ -42,10 +43,8 @@ class Type1Program {
       if (byte === 255) {
         stack.push((code[at] << 24) | (code[at + 1] << 16) | (code[at + 2] << 8) | code[at + 3]);
         at += 4;
-      } else if (byte > 246) {
-        const more = code[at++];
-        stack.push(byte < 251 ? (byte - 247) * 256 + more + 108 : (251 - byte) * 256 - more - 108);
-      } else if (byte > 31) stack.push(byte - 139);
+      } else if (byte > 246) stack.push(twoByteNumber(byte, code[at++]));
+      else if (byte > 31) stack.push(byte - 139);
       else if (byte === 10) {
         const subroutine = context.subrs[stack.pop() ?? -1];
         if (subroutine && this.run(subroutine, level + 1)) return true;

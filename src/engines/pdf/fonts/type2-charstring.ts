@@ -1,3 +1,4 @@
+import { twoByteNumber } from './cff-data';
 import type { GlyphPen, GlyphWork } from './glyph-pen';
 
 /** What the charstring of a glyph can use. */
@@ -41,10 +42,8 @@ class Type2Program {
     for (let at = 0; at < code.length; ) {
       context.work.step(stack.length);
       const byte = code[at++];
-      if (byte > 246 && byte < 255) {
-        const more = code[at++];
-        stack.push(byte < 251 ? (byte - 247) * 256 + more + 108 : (251 - byte) * 256 - more - 108);
-      } else if (byte === 255) {
+      if (byte > 246 && byte < 255) stack.push(twoByteNumber(byte, code[at++]));
+      else if (byte === 255) {
         const whole = (code[at] << 24) | (code[at + 1] << 16) | (code[at + 2] << 8) | code[at + 3];
         stack.push(whole / 65_536);
         at += 4;
