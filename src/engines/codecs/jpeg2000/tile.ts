@@ -130,34 +130,51 @@ function layOutResolutions(
   for (let r = 0; r <= levels; r++) {
     const box = shrink(area, levels - r);
     const [ppx, ppy] = precincts[r];
-    const isEmpty = box.right <= box.left || box.bottom <= box.top;
-    const px0 = Math.floor(box.left / 2 ** ppx);
-    const py0 = Math.floor(box.top / 2 ** ppy);
-    const across = isEmpty ? 0 : Math.ceil(box.right / 2 ** ppx) - px0;
-    const down = isEmpty ? 0 : Math.ceil(box.bottom / 2 ** ppy) - py0;
+    const { across, down, cells } = cellsOf(box, ppx, ppy, room);
     const bands = layOutBands(area, levels, r, stepOf);
-    if ((room.blocks -= across * down) < 0) throw new JpxError('Too many code blocks');
     // Except in the lowest resolution, bands are half as large as their resolution.
     const [ex, ey] = r ? [ppx - 1, ppy - 1] : [ppx, ppy];
-    const grid = { xcb: Math.min(xcb, ex), ycb: Math.min(ycb, ey) };
-    if (!isEmpty && Math.min(ex, ey) < 0) throw new JpxError('Impossible precincts');
-    const found = Array.from({ length: across * down }, (_, i) => {
-      const x = (px0 + (i % across)) * 2 ** ex;
-      const y = (py0 + Math.floor(i / across)) * 2 ** ey;
-      return bands.map(band => {
-        const part = {
-          left: Math.max(band.left, x),
-          top: Math.max(band.top, y),
-          right: Math.min(band.right, x + 2 ** ex),
-          bottom: Math.min(band.bottom, y + 2 ** ey),
-        };
-        return divide(band, part, grid, room);
-      });
-    });
+    if (cells.length && Math.min(ex, ey) < 0) throw new JpxError('Impossible precincts');
+    const found = cells.map(cell =>
+      bands.map(band => divide(band, partIn(band, cell, ex, ey), Math.min(xcb, ex), Math.min(ycb, ey), room)),
+    );
     resolutions.push({ ...box, ppx, ppy, across, down, precincts: found });
   }
   return resolutions;
 }
+
+/** The column and row of a cell in a grid. */
+type Cell = readonly [column: number, row: number];
+
+/**
+ * Returns the cells that a box meets, row by row, in a grid whose cells have sides of 2 ** `ex` and 2 ** `ey`.
+ * Throws if there is no room for them.
+ */
+function cellsOf(
+  box: Box,
+  ex: number,
+  ey: number,
+  room: { blocks: number },
+): { across: number; down: number; cells: Cell[] } {
+  const isEmpty = box.right <= box.left || box.bottom <= box.top;
+  const column = Math.floor(box.left / 2 ** ex);
+  const row = Math.floor(box.top / 2 ** ey);
+  const across = isEmpty ? 0 : Math.ceil(box.right / 2 ** ex) - column;
+  const down = isEmpty ? 0 : Math.ceil(box.bottom / 2 ** ey) - row;
+  if ((room.blocks -= across * down) < 0) throw new JpxError('Too many code blocks');
+  const cells = Array.from({ length: across * down }, (_, i): Cell => {
+    return [column + (i % across), row + Math.floor(i / across)];
+  });
+  return { across, down, cells };
+}
+
+/** Returns the part of a box inside a cell. */
+const partIn = (box: Box, [column, row]: Cell, ex: number, ey: number): Box => ({
+  left: Math.max(box.left, column * 2 ** ex),
+  top: Math.max(box.top, row * 2 ** ey),
+  right: Math.min(box.right, (column + 1) * 2 ** ex),
+  bottom: Math.min(box.bottom, (row + 1) * 2 ** ey),
+});
 
 const shrink = (box: Box, levels: number): Box => ({
   left: Math.ceil(box.left / 2 ** levels),
@@ -188,33 +205,18 @@ function layOutBands(area: Box, levels: number, r: number, stepOf: StepOf): Band
 }
 
 /** Returns the code blocks of a band in a precinct. */
-function divide(
-  band: Band,
-  part: Box,
-  { xcb, ycb }: { xcb: number; ycb: number },
-  room: { blocks: number },
-): PrecinctBand {
-  const isEmpty = part.right <= part.left || part.bottom <= part.top;
-  const x0 = Math.floor(part.left / 2 ** xcb);
-  const y0 = Math.floor(part.top / 2 ** ycb);
-  const across = isEmpty ? 0 : Math.ceil(part.right / 2 ** xcb) - x0;
-  const down = isEmpty ? 0 : Math.ceil(part.bottom / 2 ** ycb) - y0;
-  if ((room.blocks -= across * down) < 0) throw new JpxError('Too many code blocks');
-  const blocks = Array.from({ length: across * down }, (_, i): CodeBlock => {
-    const x = (x0 + (i % across)) * 2 ** xcb;
-    const y = (y0 + Math.floor(i / across)) * 2 ** ycb;
-    return {
-      left: Math.max(part.left, x),
-      top: Math.max(part.top, y),
-      right: Math.min(part.right, x + 2 ** xcb),
-      bottom: Math.min(part.bottom, y + 2 ** ycb),
+function divide(band: Band, part: Box, xcb: number, ycb: number, room: { blocks: number }): PrecinctBand {
+  const { across, down, cells } = cellsOf(part, xcb, ycb, room);
+  const blocks = cells.map(
+    (cell): CodeBlock => ({
+      ...partIn(part, cell, xcb, ycb),
       isIncluded: false,
       emptyPlanes: 0,
       lengthBits: 3,
       passes: 0,
       pieces: [],
-    };
-  });
+    }),
+  );
   return { band, blocks, inclusion: new TagTree(across, down), emptyPlanes: new TagTree(across, down) };
 }
 
