@@ -1,12 +1,6 @@
-import { byteText, findText } from '../../engines/pdf/objects/lexer';
+import { byteText, DELIMITER, findText, KINDS, SPACE } from '../../engines/pdf/objects/lexer';
 import { ascii85Decode, asciiHexDecode } from '../../engines/pdf/objects/stream-filters';
 import { PsArray, type PsName, PsNames, type PsObject, PsString, PsToken } from './objects';
-
-const SPACE = 1;
-const DELIMITER = 2;
-const CLASSES = new Uint8Array(256);
-for (const byte of [0, 9, 10, 12, 13, 32]) CLASSES[byte] = SPACE;
-for (const character of '()<>[]{}/%') CLASSES[character.charCodeAt(0)] = DELIMITER;
 
 const [LF, CR, OPEN, CLOSE, SLASH, PERCENT, TILDE, BACKSLASH] = [10, 13, 0x28, 0x29, 0x2f, 0x25, 0x7e, 0x5c];
 const [LESS, GREATER, LEFT_BRACE, RIGHT_BRACE] = [0x3c, 0x3e, 0x7b, 0x7d];
@@ -71,7 +65,7 @@ export class PsScanner {
     const { bytes, end } = this;
     if (this.pos >= end) return undefined;
     const byte = bytes[this.pos];
-    if (CLASSES[byte] !== DELIMITER) return this.word();
+    if (KINDS[byte] !== DELIMITER) return this.word();
     const next = this.pos + 1 < end ? bytes[this.pos + 1] : -1;
     this.pos++;
     switch (byte) {
@@ -99,7 +93,7 @@ export class PsScanner {
     for (; at < end; at++) {
       const byte = bytes[at];
       if (byte === PERCENT) while (at + 1 < end && bytes[at + 1] !== LF && bytes[at + 1] !== CR) at++;
-      else if (CLASSES[byte] !== SPACE) break;
+      else if (KINDS[byte] !== SPACE) break;
     }
     this.pos = at;
   }
@@ -116,7 +110,7 @@ export class PsScanner {
   /** Reads up to the next white space or delimiter. The result may be empty. */
   private text(): string {
     const start = this.pos;
-    while (this.pos < this.end && !CLASSES[this.bytes[this.pos]]) this.pos++;
+    while (this.pos < this.end && !KINDS[this.bytes[this.pos]]) this.pos++;
     return byteText(this.bytes, start, this.pos);
   }
 
@@ -137,7 +131,7 @@ export class PsScanner {
     if (other !== null) return other;
     // Skip only one white space after the name of an operator, since its data may follow.
     const { bytes, pos, end } = this;
-    if (pos < end && CLASSES[bytes[pos]] === SPACE)
+    if (pos < end && KINDS[bytes[pos]] === SPACE)
       this.pos += bytes[pos] === CR && pos + 1 < end && bytes[pos + 1] === LF ? 2 : 1;
     return this.name(text, true);
   }
@@ -158,7 +152,7 @@ export class PsScanner {
         digits++;
         if (decimals >= 0) decimals++;
       } else if (byte === 0x2e && decimals < 0) decimals = 0;
-      else if (CLASSES[byte]) break;
+      else if (KINDS[byte]) break;
       else return null;
     }
     if (!digits || digits > 15) return null;

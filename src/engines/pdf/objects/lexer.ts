@@ -1,10 +1,10 @@
 import { EOF, type Eof, PdfCommand, PdfName } from './values';
 
-const SPACE = 1;
-const DELIMITER = 2;
+export const SPACE = 1;
+export const DELIMITER = 2;
 
-/** The kind of each byte; 0 for regular ones. */
-const KINDS = new Uint8Array(256);
+/** The kind of each byte in PDF and PostScript files; 0 for regular ones. */
+export const KINDS = new Uint8Array(256);
 for (const code of [0, 9, 10, 12, 13, 32]) KINDS[code] = SPACE;
 for (const character of '()<>[]{}/%') KINDS[character.charCodeAt(0)] = DELIMITER;
 
