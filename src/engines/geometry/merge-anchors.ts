@@ -20,7 +20,7 @@ const SMOOTH = 0.05;
  * Removes anchors within smooth curves and straight lines, as long as the outline stays within `tolerance`.
  * Keeps those in `staying`. Returns the same array if none can be removed.
  */
-export function mergeAnchorsAfterStroke(
+export function mergeAnchors(
   anchors: Anchor[],
   closed: boolean,
   tolerance: number,

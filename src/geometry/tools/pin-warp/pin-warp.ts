@@ -8,7 +8,7 @@ import type { Anchor, Point, Rect } from '../../../core/geometry/types';
 import { liveGeneratorOf } from '../../../core/live/live-kinds';
 import { hitTestDocument } from '../../../editing/gestures/hit-test';
 import { reshapePath } from '../../../editing/gestures/reshape-path';
-import { mergeAnchorsAfterStroke } from '../../../engines/geometry/merge-anchors';
+import { mergeAnchors } from '../../../engines/geometry/merge-anchors';
 import { subdivideForWarp } from '../../../engines/geometry/subdivide';
 import { alignHandles } from '../align-handles';
 import {
@@ -126,7 +126,7 @@ export class PinWarp {
     if (!bent.length) return;
     doc.transact('Pin Warp', () => {
       for (const { path } of bent) {
-        const anchors = mergeAnchorsAfterStroke(path.anchors, path.closed, tolerance);
+        const anchors = mergeAnchors(path.anchors, path.closed, tolerance);
         if (anchors !== path.anchors) reshapePath(doc, path, anchors);
       }
     });
