@@ -7,7 +7,7 @@ import type { App } from '../shell/app/app';
 import { CollabService } from './collab-service';
 import { CollabSession } from './session/collab-session';
 
-const PLACE = { server: location.origin, room: 'r' };
+const PLACE = { room: 'r' };
 let room: SharedRoom;
 let app: App;
 

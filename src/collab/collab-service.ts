@@ -228,17 +228,13 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     const session = this.sessionOf(editor);
     if (!session) return null;
     const invitation = role && (await this.manage(editor, { op: 'invite', role, review: review ?? false }));
-    const place = {
-      server: location.origin,
-      room: session.room,
-      ...(invitation && { invite: invitation.token }),
-    };
+    const place = { room: session.room, ...(invitation && { invite: invitation.token }) };
     return shareLink(place, location.href);
   }
 
   /** Returns the address of a room, without an invitation. */
   addressOf(room: string): string {
-    return shareLink({ server: location.origin, room }, location.href);
+    return shareLink({ room }, location.href);
   }
 
   /** Makes a tab's view follow that of another session; null stops following. */
@@ -350,7 +346,7 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     if (!entry) return;
     const open = async () => {
       if (!editor.doc.dirty) await this.app.closeDocument(editor);
-      await this.open({ server: location.origin, room: entry.room });
+      await this.open({ room: entry.room });
     };
     this.app.notify(`"${editor.name}" is shared. This file holds it as you last saved it.`, {
       action: { label: 'Open Shared Drawing', run: () => void this.app.commands.attempt(open) },

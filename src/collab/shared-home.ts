@@ -50,7 +50,7 @@ function entryRow(app: App, entry: SharedDocEntry, changed: () => void): HTMLEle
   const facts = [...access, relativeTime(opened)].filter(Boolean).join(' · ');
   const open = async () => {
     try {
-      await app.collab!.open({ server: location.origin, room });
+      await app.collab!.open({ room });
     } catch (error) {
       await app.dialogs.alert({ title: 'Shared Document', message: (error as Error).message });
     }

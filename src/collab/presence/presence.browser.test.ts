@@ -22,7 +22,7 @@ beforeEach(async () => {
 });
 afterEach(() => app.destroy());
 
-const open = () => app.collab!.open({ server: location.origin, room: 'r' });
+const open = () => app.collab!.open({ room: 'r' });
 const buttons = () => [...app.collabBar!.querySelectorAll('button')].map(({ textContent }) => textContent);
 
 it('shows four of the others, all more behind one button, and ends following when the view is moved', async () => {

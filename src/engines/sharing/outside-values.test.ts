@@ -8,11 +8,11 @@ const PAGE = 'http://127.0.0.1:4680/?draft#key=old';
 
 describe('a link to a shared drawing', () => {
   it('leads to the same place wherever it is opened', () => {
-    const place = { server: 'http://127.0.0.1:4680', room: 'd1_x-2', invite: 'ab12' };
+    const place = { room: 'd1_x-2', invite: 'ab12' };
     const link = shareLink(place, PAGE);
     expect(link).toBe('http://127.0.0.1:4680/?draft#server=127.0.0.1%3A4680&doc=d1_x-2&invite=ab12');
     expect(parseShareLink(link, PAGE)).toEqual(place);
-    expect(parseShareLink('#server=127.0.0.1:4680&doc=a', PAGE)).toEqual({ server: place.server, room: 'a' });
+    expect(parseShareLink('#server=127.0.0.1:4680&doc=a', PAGE)).toEqual({ room: 'a' });
   });
 
   it.each([

@@ -2,19 +2,17 @@ import { ROOM_ID_PATTERN } from './records';
 
 /** The room that a link leads to, with the token of the invitation if there is one. */
 export interface SharedPlace {
-  /** The origin of the host that has the room. */
-  server: string;
   room: string;
   invite?: string;
 }
 
 /**
- * Returns a link that opens a room. `page` is the address of the program. The data is in the fragment after
- * `#`, which browsers never send to a server.
+ * Returns a link that opens a room. `page` is the address of the program, whose host has the room. The data is
+ * in the fragment after `#`, which browsers never send to a server.
  */
-export function shareLink({ server, room, invite }: SharedPlace, page: string): string {
+export function shareLink({ room, invite }: SharedPlace, page: string): string {
   const link = new URL(page);
-  const told = { server: new URL(server).host, doc: room, ...(invite && { invite }) };
+  const told = { server: link.host, doc: room, ...(invite && { invite }) };
   link.hash = new URLSearchParams(told).toString();
   return link.href;
 }
@@ -26,8 +24,7 @@ export function parseShareLink(link: string, page: string): SharedPlace | null {
   if (!URL.canParse(link, page)) return null;
   const told = new URLSearchParams(new URL(link, page).hash.slice(1));
   const [host, room, invite] = ['server', 'doc', 'invite'].map(name => told.get(name) ?? '');
-  const { host: ownHost, origin } = new URL(page);
   // Requests include the user's token, so they may only go to their own host.
-  if (!host || host !== ownHost || !ROOM_ID_PATTERN.test(room)) return null;
-  return { server: origin, room, ...(invite && { invite }) };
+  if (!host || host !== new URL(page).host || !ROOM_ID_PATTERN.test(room)) return null;
+  return { room, ...(invite && { invite }) };
 }
