@@ -88,6 +88,20 @@ export async function writeTiff(
     ...(options.profile ? [[TAG.profile, 'bytes', options.profile] satisfies Entry] : []),
   ];
   const isLittle = byteOrder === 'II';
+  const directory = directoryOf(entries, isLittle, append);
+  const header = new DataView(new ArrayBuffer(8));
+  header.setUint16(0, isLittle ? 0x4949 : 0x4d4d);
+  header.setUint16(2, 42, isLittle);
+  header.setUint32(4, length, isLittle);
+  return joinBytes([new Uint8Array(header.buffer), ...parts, directory]);
+}
+
+/** Returns the table of all entries. Values of more than four bytes are appended to the file before it. */
+function directoryOf(
+  entries: readonly Entry[],
+  isLittle: boolean,
+  append: (bytes: Uint8Array) => number,
+): Uint8Array {
   const directory = new DataView(new ArrayBuffer(2 + 12 * entries.length + 4));
   directory.setUint16(0, entries.length, isLittle);
   for (const [i, [tag, type, values]] of entries.entries()) {
@@ -99,11 +113,7 @@ export async function writeTiff(
     if (bytes.length > 4) directory.setUint32(at + 8, append(bytes), isLittle);
     else new Uint8Array(directory.buffer).set(bytes, at + 8);
   }
-  const header = new DataView(new ArrayBuffer(8));
-  header.setUint16(0, isLittle ? 0x4949 : 0x4d4d);
-  header.setUint16(2, 42, isLittle);
-  header.setUint32(4, length, isLittle);
-  return joinBytes([new Uint8Array(header.buffer), ...parts, new Uint8Array(directory.buffer)]);
+  return new Uint8Array(directory.buffer);
 }
 
 type Entry = [tag: number, type: keyof typeof TYPES, values: ArrayLike<number>];

@@ -78,14 +78,20 @@ export function decodeSymbols(
     all.push(...bitmaps.cutApart(row, widths));
   }
 
+  const symbols = exportedOf(all, () => next('IAEX', tables ? standardTable(1) : undefined));
+  while (symbols.length < Math.min(exported, total)) symbols.push(bitmaps.create(1, 1));
+  return symbols;
+}
+
+/** Returns the symbols that other segments may use. Runs of hidden and of exported symbols alternate. */
+function exportedOf(all: readonly Bitmap[], nextRun: () => number | null): Bitmap[] {
   const symbols: Bitmap[] = [];
-  for (let at = 0, isExported = false; at < total; isExported = !isExported) {
-    const run = next('IAEX', tables ? standardTable(1) : undefined);
+  for (let at = 0, isExported = false; at < all.length; isExported = !isExported) {
+    const run = nextRun();
     if (run === null || run < 0) break;
     if (isExported) for (const symbol of all.slice(at, at + run)) symbols.push(symbol);
     at += run;
   }
-  while (symbols.length < Math.min(exported, total)) symbols.push(bitmaps.create(1, 1));
   return symbols;
 }
 
