@@ -5,7 +5,6 @@ export class JpxError extends UserError {}
 
 export interface Component {
   bits: number;
-  isSigned: boolean;
   /** How many positions on the grid a sample covers. */
   dx: number;
   dy: number;
@@ -166,7 +165,6 @@ function readSize(reader: HeaderReader): Size {
     const depth = reader.u8();
     return {
       bits: (depth & 127) + 1,
-      isSigned: depth > 127,
       dx: reader.u8() || 1,
       dy: reader.u8() || 1,
     };
