@@ -1,8 +1,9 @@
 import { createGroup } from '../document/create-node';
 import type { DocumentView } from '../document/document-view';
 import { newVirtualId } from '../document/ids';
-import type { Effect, Node } from '../document/node';
+import type { Effect, GroupNode, Node } from '../document/node';
 import type { StyledSubpaths } from '../document/styled-outlines';
+import { isLaidApart } from '../render/laid-apart';
 import { generateLive } from './generate-live';
 import type { GeneratedArtwork } from './live-kinds';
 import { isLiveNode } from './live-kinds';
@@ -119,16 +120,4 @@ export function isAllOutlines(doc: DocumentView, node: Node): boolean {
 }
 
 /** Whether the contents of a group are drawn as a whole. */
-function isOneObject(node: Node): boolean {
-  const { opacity = 1, blendMode = 'normal', effects = [], isolate, knockout } = node;
-  const isClipped = node.type === 'group' && node.clip;
-  return (
-    isClipped ||
-    opacity < 1 ||
-    blendMode !== 'normal' ||
-    effects.some(({ hidden }) => !hidden) ||
-    !!isolate ||
-    !!knockout ||
-    isMasked(node)
-  );
-}
+const isOneObject = (group: GroupNode): boolean => group.clip || isLaidApart(group);

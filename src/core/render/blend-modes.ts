@@ -30,6 +30,14 @@ export function blendOperation(mode: string | null | undefined): GlobalComposite
   return (mode && OPERATIONS.get(mode)) || 'source-over';
 }
 
+/** Whether an object has a blend mode other than normal. */
+export const hasBlendMode = ({ blendMode }: { blendMode?: string | null }): boolean =>
+  blendOperation(blendMode) !== 'source-over';
+
+/** Whether the opacity or blend mode of an object mixes it with what is below. */
+export const isBlended = (look: { opacity?: number; blendMode?: string | null }): boolean =>
+  (look.opacity ?? 1) < 1 || hasBlendMode(look);
+
 export function isBlendMode(value: unknown): value is BlendMode {
   return typeof value === 'string' && OPERATIONS.has(value);
 }

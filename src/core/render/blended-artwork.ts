@@ -4,7 +4,7 @@ import type { Effect, Node } from '../document/node';
 import { isInstance } from '../document/symbol-records';
 import { generateLive, type LiveResult } from '../live/generate-live';
 import { artworkKindOf } from '../live/live-kinds';
-import { blendOperation } from './blend-modes';
+import { blendOperation, hasBlendMode, isBlended } from './blend-modes';
 import { liesBeneath } from './effect-table';
 import { activeRasterEffects } from './raster-effects';
 
@@ -28,8 +28,7 @@ export function isComposited(node: Node): boolean {
  */
 function hasOwnLayer(node: Node): boolean {
   return (
-    (node.opacity ?? 1) < 1 ||
-    blendOperation(node.blendMode) !== 'source-over' ||
+    isBlended(node) ||
     !!node.isolate ||
     !!node.knockout ||
     !!node.opacityMask ||
@@ -79,7 +78,7 @@ export function carries(node: Node, field: string): boolean {
 function blends(node: Node): boolean {
   if (node.overprintFill || node.overprintStroke) return true;
   return [node, ...(node.appearance ?? [])].some(
-    ({ blendMode, effects }) => blendOperation(blendMode) !== 'source-over' || !!effects?.some(blendsBeneath),
+    look => hasBlendMode(look) || !!look.effects?.some(blendsBeneath),
   );
 }
 

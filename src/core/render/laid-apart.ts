@@ -1,7 +1,6 @@
 import type { Node } from '../document/node';
-import { isMasked } from '../live/mask-art';
-import { blendOperation } from './blend-modes';
-import { activeRasterEffects } from './raster-effects';
+import { isBlended } from './blend-modes';
+import { isPaintedAsOne } from './painted-as-one';
 import { blendsSeveralPaints } from './several-paints';
 
 /** Node types that are painted in one step, including their opacity and blend mode. */
@@ -12,10 +11,9 @@ export const DRAWN_AT_ONCE: ReadonlySet<Node['type']> = new Set(['path', 'compou
  * the group or object together.
  */
 export function isLaidApart(node: Node): boolean {
-  if (isMasked(node) || activeRasterEffects(node)) return true;
-  const isTransparent = (node.opacity ?? 1) < 1 || blendOperation(node.blendMode) !== 'source-over';
-  if (DRAWN_AT_ONCE.has(node.type)) return blendsSeveralPaints(node) || (isTransparent && isTiled(node));
-  return isTransparent || !!node.isolate || !!node.knockout;
+  if (isPaintedAsOne(node)) return true;
+  if (DRAWN_AT_ONCE.has(node.type)) return blendsSeveralPaints(node) || (isBlended(node) && isTiled(node));
+  return isBlended(node) || !!node.isolate || !!node.knockout;
 }
 
 /**

@@ -1,7 +1,7 @@
 import type { CompoundNode, Node, PathNode } from '../document/node';
 import { liveGeneratorOf } from '../live/live-kinds';
-import { isMasked } from '../live/mask-art';
-import { blendOperation } from './blend-modes';
+import { isBlended } from './blend-modes';
+import { isPaintedAsOne } from './painted-as-one';
 import { activeRasterEffects } from './raster-effects';
 
 /**
@@ -21,8 +21,7 @@ export function isOverprinted(node: Node): boolean {
 export function partsByOverprint(node: Node): readonly [fill: Node, stroke: Node] | null {
   if (!node.overprintFill === !node.overprintStroke || !isPlain(node) || !node.fill || !isStroked(node))
     return null;
-  if ((node.opacity ?? 1) < 1 || blendOperation(node.blendMode) !== 'source-over') return null;
-  if (isMasked(node) || activeRasterEffects(node)) return null;
+  if (isBlended(node) || isPaintedAsOne(node)) return null;
   let known = parts.get(node);
   if (!known) {
     const fill = { ...node, stroke: null, overprintStroke: undefined };

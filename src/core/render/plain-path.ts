@@ -5,7 +5,7 @@ import type { Paint } from '../document/paint-types';
 import type { Rect } from '../geometry/types';
 import { liveGeneratorOf } from '../live/live-kinds';
 import { hasPathEffects } from '../live/path-effects';
-import { blendOperation } from './blend-modes';
+import { hasBlendMode } from './blend-modes';
 import { isElliptical } from './elliptical-gradient';
 import { fillRuleOf, nodePath } from './node-path';
 import { ObjectSheet } from './object-sheet';
@@ -54,7 +54,7 @@ export function isPlainPath(node: Node): node is PathNode | CompoundNode {
     !node.opacityMask &&
     !node.overprintFill &&
     !node.overprintStroke &&
-    blendOperation(node.blendMode) === 'source-over' &&
+    !hasBlendMode(node) &&
     isPlainPaint(node.fill) &&
     isPlainPaint(node.stroke) &&
     !liveGeneratorOf(node) &&

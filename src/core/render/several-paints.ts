@@ -1,15 +1,13 @@
 import type { Node } from '../document/node';
 import { hasPathEffects } from '../live/path-effects';
-import { blendOperation } from './blend-modes';
+import { isBlended } from './blend-modes';
 
 /**
  * Whether a transparent or blended path or text is painted more than once, for example with a fill and a
  * stroke. Its paints must be composited first, since it is one object.
  */
 export function blendsSeveralPaints(node: Node): boolean {
-  return (
-    ((node.opacity ?? 1) < 1 || blendOperation(node.blendMode) !== 'source-over') && hasSeveralPaints(node)
-  );
+  return isBlended(node) && hasSeveralPaints(node);
 }
 
 /** Whether a text only has strokes. These overlap between letters but count as one ink. */

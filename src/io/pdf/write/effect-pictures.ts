@@ -2,7 +2,7 @@ import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { commonRect, inflateRect } from '../../../core/bounds/rects';
 import type { Node } from '../../../core/document/node';
 import type { Rect } from '../../../core/geometry/types';
-import { isBlendMode } from '../../../core/render/blend-modes';
+import { hasBlendMode, isBlendMode } from '../../../core/render/blend-modes';
 import { effectColor, liesBeneath } from '../../../core/render/effect-table';
 import {
   activeRasterEffects,
@@ -11,7 +11,7 @@ import {
   rasterEffectMargin,
   shadowsOf,
 } from '../../../core/render/raster-effects';
-import { blends, holdsOverprints } from './lets-through';
+import { holdsOverprints } from './lets-through';
 import type { PaintContext } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
 import { showInOwnInks, showShadowsInInk } from './pictures-in-ink';
@@ -74,7 +74,7 @@ async function showShadows(
   const { opacity = 1, blendMode = 'normal' } = node;
   // An overprinting object isn't blended with its own shadow, so the shadow differs between plates.
   const preserves = (options.overprint ?? 'preserve') === 'preserve';
-  const isOver = preserves && !blends(node) && holdsOverprints(doc, node);
+  const isOver = preserves && !hasBlendMode(node) && holdsOverprints(doc, node);
   const isColored = shadows.some(({ shadowFrom }) => shadowFrom === 'darkness');
   const isInked = (isOver || isColored) && shadows.every(({ mode }) => mode === 'multiply');
   if (isInked && (await showShadowsInInk(painter, context, { node, area, scale }))) return;

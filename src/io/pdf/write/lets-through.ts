@@ -1,7 +1,7 @@
 import { childRecords, type DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
 import { isMasked } from '../../../core/live/mask-art';
-import { blendOperation } from '../../../core/render/blend-modes';
+import { isBlended } from '../../../core/render/blend-modes';
 import { activeRasterEffects } from '../../../core/render/raster-effects';
 import { isTranslucent } from '../../../engines/paint/gradient';
 import { patternOfPaint } from '../../../engines/paint/pattern-definitions';
@@ -36,12 +36,8 @@ export function isTransparent({ options, doc }: FileOfDrawing, node: Node): bool
   return false;
 }
 
-/** Whether a node's blend mode does more than cover what lies beneath. */
-export const blends = ({ blendMode }: Node): boolean => blendOperation(blendMode) !== 'source-over';
-
 const isGlass = (node: Node): boolean =>
-  (node.opacity ?? 1) < 1 ||
-  blends(node) ||
+  isBlended(node) ||
   isMasked(node) ||
   !!activeRasterEffects(node) ||
   isTranslucent(node.fill) ||

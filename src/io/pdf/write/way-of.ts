@@ -3,13 +3,13 @@ import { isPathOrCompound } from '../../../core/document/appearance';
 import { childRecords, type DocumentView } from '../../../core/document/document-view';
 import type { Effect, Node } from '../../../core/document/node';
 import { isMasked } from '../../../core/live/mask-art';
-import { isBlendMode } from '../../../core/render/blend-modes';
+import { hasBlendMode, isBlendMode } from '../../../core/render/blend-modes';
 import { actOf, liesBeneath } from '../../../core/render/effect-table';
 import { isLaidApart } from '../../../core/render/laid-apart';
 import { needsPaper } from '../../../core/render/paper-matters';
 import { activeRasterEffects } from '../../../core/render/raster-effects';
 import { nodePaints } from '../../../engines/paint/node-paints';
-import { blends, holdsOverprints, isTransparent, letsThrough } from './lets-through';
+import { holdsOverprints, isTransparent, letsThrough } from './lets-through';
 import type { PdfFilePainter } from './pdf-file-painter';
 
 /**
@@ -55,7 +55,7 @@ function coversInks(file: FileOfInks, node: Node): boolean {
   if (leavesNoShape(file, node) && isShaded()) return true;
   if ((options.overprint ?? 'preserve') !== 'preserve') return false;
   if (hidesOverprinted({ doc, options }, node)) return true;
-  if (blends(node) || !(isLaidApart(node) || isClippedByPicture(doc, node))) return false;
+  if (hasBlendMode(node) || !(isLaidApart(node) || isClippedByPicture(doc, node))) return false;
   const covering = effects.filter(effect => !(liesBeneath(effect) && shades(effect)));
   // Shadows in the colors of their object differ between plates.
   if (covering.some(({ shadowFrom }) => shadowFrom === 'darkness')) return true;
@@ -102,7 +102,7 @@ function leavesNoShape({ options, colors }: FileOfInks, node: Node): boolean {
 export function isIsolated(doc: DocumentView, node: Node, plainBlack: boolean): boolean {
   const isInk = plainBlack ? isBlackShadow : () => false;
   const leavesInks = holdsOverprints(doc, node) || castsWithin(doc, node, isInk);
-  return !leavesInks || blends(node) || blendsWithin(doc, node, isInk);
+  return !leavesInks || hasBlendMode(node) || blendsWithin(doc, node, isInk);
 }
 
 /**
@@ -114,7 +114,7 @@ export function blendsWithin(doc: DocumentView, node: Node, isInk = (_: Effect) 
   return childRecords(doc, node).some(
     child =>
       !child.hidden &&
-      ((blends(child) && !isOverInk(child)) ||
+      ((hasBlendMode(child) && !isOverInk(child)) ||
         activeRasterEffects(child)?.some(isMixed) ||
         blendsWithin(doc, child, isInk)),
   );

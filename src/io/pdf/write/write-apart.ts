@@ -1,12 +1,12 @@
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import type { Node, StyleFields } from '../../../core/document/node';
 import { isMasked } from '../../../core/live/mask-art';
+import { hasBlendMode, isBlended } from '../../../core/render/blend-modes';
 import { actOf } from '../../../core/render/effect-table';
 import { DRAWN_AT_ONCE } from '../../../core/render/laid-apart';
 import { activeRasterEffects } from '../../../core/render/raster-effects';
 import { writeShadows } from './effect-pictures';
 import { type Overprints, PRINTS_OPAQUE } from './graphics-states';
-import { blends } from './lets-through';
 import { type PaintContext, PLAIN_LOOK } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
 import { fadeOf } from './soft-edges';
@@ -20,12 +20,11 @@ export async function writeApart(painter: PdfFilePainter, context: PaintContext,
   const effects = activeRasterEffects(node);
   const fades = !!effects?.some(effect => actOf(effect) === 'fades') && !painter.isFlat;
   if (effects) await writeShadows(painter, context, node);
-  if (painter.options.pdfx === 'x1a' && (masked || opacity < 1 || blends(node)))
-    painter.warnings.add(PRINTS_OPAQUE);
+  if (painter.options.pdfx === 'x1a' && (masked || isBlended(node))) painter.warnings.add(PRINTS_OPAQUE);
   // Blending content must be composited first. Otherwise it would also blend with the object's own shadow.
   const isMixedFirst = fades || (!!effects && blendsWithin(painter.doc, node));
   const isGroup = (!!node.isolate || !!node.knockout || isMixedFirst) && !painter.isFlat;
-  const isPlain = opacity === 1 && !blends(node) && !masked && !isGroup;
+  const isPlain = opacity === 1 && !hasBlendMode(node) && !masked && !isGroup;
   if (isPlain || painter.options.pdfx === 'x1a') {
     await painter.content(context, node, PLAIN_LOOK);
     return;

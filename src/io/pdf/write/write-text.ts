@@ -1,7 +1,7 @@
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import type { GroupNode, TextNode } from '../../../core/document/node';
 import type { SolidPaint } from '../../../core/document/paint-types';
-import { blendOperation } from '../../../core/render/blend-modes';
+import { isBlended } from '../../../core/render/blend-modes';
 import { placedContours } from '../../../core/text/glyph-shapes';
 import { outlineStyle } from '../../../core/text/outlines-by-paint';
 import type { TextShapeItem } from '../../../core/text/text-outlines';
@@ -40,9 +40,8 @@ export async function writeText(
   const isNoted = painter.isTextNoted || painter.options.textMode === 'outlines';
   const note = isNoted ? '' : beginText(node, look, items);
   context.ops.push(note);
-  const isTransparent = look.opacity < 1 || blendOperation(look.blendMode) !== 'source-over';
   const isParted = items.some(({ stretch }) => !valuesEqual(stretch, items[0].stretch));
-  if (isParted && isTransparent && painter.options.pdfx !== 'x1a') {
+  if (isParted && isBlended(look) && painter.options.pdfx !== 'x1a') {
     // Composite the letters as one object, since their strokes may overlap.
     const inner = painter.context(context);
     await writeParts(painter, inner, node, PLAIN_LOOK, items);
@@ -150,7 +149,7 @@ function writeShapes(
   };
   const inks = { overprintFill: node.overprintFill };
   const state = painter.extGState(alpha, alpha, blendMode, inks);
-  const isWhole = alpha === 1 && blendOperation(blendMode) === 'source-over';
+  const isWhole = !isBlended({ opacity: alpha, blendMode });
   if (isWhole || painter.options.pdfx === 'x1a') {
     write(context, state);
     return;

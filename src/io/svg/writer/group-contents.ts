@@ -1,7 +1,7 @@
 import { childRecords, type DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
-import { blendOperation } from '../../../core/render/blend-modes';
-import { isPaintedAsOne } from '../../../core/render/painted-as-one';
+import { hasBlendMode } from '../../../core/render/blend-modes';
+import { isLaidApart } from '../../../core/render/laid-apart';
 import type { Markup } from '../../export-hooks';
 import type { SvgFileWriter } from './svg-writer';
 import { blendAttr, clipped } from './write-compositing';
@@ -32,18 +32,11 @@ export function groupContents(
  * SVG element, so the members must be clipped instead of the group.
  */
 export function blendsThrough(doc: DocumentView, group: Node): boolean {
-  const { opacity = 1, children = [] } = group;
+  const { children = [] } = group;
   const clip = group.type === 'group' && group.clip ? doc.get(children[children.length - 1]) : undefined;
-  const isApart =
-    // Clipping by a text or group uses a mask, which also isolates blending on the canvas.
-    clip?.type === 'text' ||
-    clip?.type === 'group' ||
-    opacity < 1 ||
-    blendOperation(group.blendMode) !== 'source-over' ||
-    group.isolate ||
-    group.knockout ||
-    isPaintedAsOne(group);
-  return !isApart && holdsBlending(doc, children, clip);
+  // Clipping by a text or group uses a mask, which also isolates blending on the canvas.
+  const isMask = clip?.type === 'text' || clip?.type === 'group';
+  return !isMask && !isLaidApart(group) && holdsBlending(doc, children, clip);
 }
 
 /** Returns whether a member other than the clipping path blends with the artwork below. */
@@ -52,9 +45,7 @@ export function holdsBlending(doc: DocumentView, ids: readonly string[], clip?: 
     const node = doc.get(id);
     if (!node || node.hidden || node === clip) return false;
     return (
-      blendOperation(node.blendMode) !== 'source-over' ||
-      hasBlendedShadows(node) ||
-      (node.type === 'group' && blendsThrough(doc, node))
+      hasBlendMode(node) || hasBlendedShadows(node) || (node.type === 'group' && blendsThrough(doc, node))
     );
   });
 }
