@@ -24,6 +24,18 @@ export interface DocumentView {
   walk(visitor: NodeVisitor, startId?: string, depth?: number): void;
 }
 
+/** Returns a function that computes a value from the nodes of a document, cached until a node changes. */
+export function untilChanged<D extends DocumentView, T>(compute: (doc: D) => T): (doc: D) => T {
+  const known = new WeakMap<D, { version: number | undefined; value: T }>();
+  return doc => {
+    const version = doc.nodesVersion;
+    let last = known.get(doc);
+    if (!last || version === undefined || last.version !== version)
+      known.set(doc, (last = { version, value: compute(doc) }));
+    return last.value;
+  };
+}
+
 /** Returns the child nodes from bottom to top, without those missing from the view. */
 export function childRecords(doc: DocumentView, node: Node | null | undefined): Node[] {
   const records: Node[] = [];

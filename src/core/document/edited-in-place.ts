@@ -1,5 +1,5 @@
 import { DerivedDocument } from './derived-document';
-import type { DocumentView } from './document-view';
+import { type DocumentView, untilChanged } from './document-view';
 import { withoutInnerLayers } from './inner-layers';
 import type { Node, RootRecord } from './node';
 
@@ -128,30 +128,26 @@ function allEdits(doc: DocumentView): EditInPlace[] {
   return [...editsInPlace].flatMap(find => find(doc));
 }
 
+/** Returns the containers of artwork that is being edited in place, by id, without that artwork. */
+const containersWithoutEdits = untilChanged((doc: DocumentView) => {
+  const containers = new Map<string, Node>();
+  for (const { id } of allEdits(doc)) {
+    const parent = doc.get(id)?.parent ?? '';
+    const container = containers.get(parent) ?? doc.get(parent);
+    if (!container?.children) continue;
+    const children = container.children.filter(child => child !== id);
+    containers.set(parent, { ...container, children } as Node);
+  }
+  return containers;
+});
+
 /** Removes artwork that is being edited in place from all children lists. `get` still returns it. */
 class Drawing extends DerivedDocument {
-  private version: number | undefined;
-  private containers = new Map<string, Node>();
-
   override get root(): RootRecord {
     return this.get('root') as RootRecord;
   }
 
   get(id: string): Node | undefined {
-    if (this.version === undefined || this.version !== this.nodesVersion) this.look();
-    return this.containers.get(id) ?? this.base.get(id);
-  }
-
-  /** Finds the containers of such artwork and removes it from their children. */
-  private look(): void {
-    this.version = this.nodesVersion;
-    this.containers = new Map();
-    for (const { id } of allEdits(this.base)) {
-      const parent = this.base.get(id)?.parent ?? '';
-      const container = this.containers.get(parent) ?? this.base.get(parent);
-      if (!container?.children) continue;
-      const children = container.children.filter(child => child !== id);
-      this.containers.set(parent, { ...container, children } as Node);
-    }
+    return containersWithoutEdits(this.base).get(id) ?? this.base.get(id);
   }
 }

@@ -1,11 +1,6 @@
 import { MappedDocument } from './derived-document';
-import type { DocumentView } from './document-view';
+import { type DocumentView, untilChanged } from './document-view';
 import type { LayerNode, Node } from './node';
-
-interface Known {
-  version: number | undefined;
-  view: DocumentView;
-}
 
 /**
  * Returns a function that hides all sublayers of a document for which `isLeftOut` is true. It returns the
@@ -14,7 +9,6 @@ interface Known {
 export function withoutInnerLayers(
   isLeftOut: (layer: LayerNode) => unknown,
 ): (doc: DocumentView) => DocumentView {
-  const views = new WeakMap<DocumentView, Known>();
   const hide = (node: Node): Node =>
     node.type === 'layer' && node.parent !== 'root' && !node.hidden && isLeftOut(node)
       ? { ...node, hidden: true }
@@ -29,13 +23,5 @@ export function withoutInnerLayers(
     return found;
   };
 
-  return doc => {
-    const version = doc.nodesVersion;
-    let known = views.get(doc);
-    if (!known || version === undefined || known.version !== version) {
-      known = { version, view: hidesAny(doc) ? new MappedDocument(doc, hide) : doc };
-      views.set(doc, known);
-    }
-    return known.view;
-  };
+  return untilChanged(doc => (hidesAny(doc) ? new MappedDocument(doc, hide) : doc));
 }

@@ -1,5 +1,5 @@
 import type { DocumentTree } from '../document/document-tree';
-import { childRecords, type DocumentView } from '../document/document-view';
+import { childRecords, type DocumentView, untilChanged } from '../document/document-view';
 import type { Effect, Node } from '../document/node';
 import { isInstance } from '../document/symbol-records';
 import { generateLive, type LiveResult } from '../live/generate-live';
@@ -101,15 +101,11 @@ function artworkBlends(doc: DocumentView, node: Node): boolean {
 
 const blending = new WeakMap<LiveResult, boolean>();
 
-const symbols = new WeakMap<DocumentView, { version: number | undefined; answers: Map<string, boolean> }>();
+const answersForSymbols = untilChanged(() => new Map<string, boolean>());
 
 /** Cached for all instances of a symbol, since generating the artwork of hundreds would delay a drag. */
 function symbolBlends(doc: DocumentView, id: string): boolean {
-  const version = doc.nodesVersion;
-  let known = symbols.get(doc);
-  if (!known || version === undefined || known.version !== version)
-    symbols.set(doc, (known = { version, answers: new Map() }));
-  const { answers } = known;
+  const answers = answersForSymbols(doc);
   let answer = answers.get(id);
   if (answer === undefined) {
     // Prevents endless recursion if a symbol contains itself.

@@ -1,6 +1,6 @@
 import { inflateRect, pointInRect } from '../../core/bounds/rects';
 import { visibleChildrenBounds } from '../../core/bounds/virtual-copies';
-import type { Document } from '../../core/document/document';
+import { type DocumentView, untilChanged } from '../../core/document/document-view';
 import type { Editor } from '../../core/editor/editor';
 import { liveGeneratorOf } from '../../core/live/live-kinds';
 import { selectedObjects } from '../../editing/operations/selected-objects';
@@ -19,23 +19,13 @@ export interface RegionTarget {
   edge?: PlanarEdge;
 }
 
-interface ListedGroups {
-  version: number;
-  groups: PaintRegionsNode[];
-}
-
-const listed = new WeakMap<Document, ListedGroups>();
-
 /** Returns the Paint Regions groups that can be painted, topmost first. */
 export function paintRegionGroups(editor: Editor): PaintRegionsNode[] {
   return listedGroups(editor.doc).filter(({ id }) => editor.inIsolation(id));
 }
 
 /** Returns all visible, unlocked groups. Omits nested ones, which only divide the outer group. */
-function listedGroups(doc: Document): readonly PaintRegionsNode[] {
-  const version = doc.nodesVersion;
-  const known = listed.get(doc);
-  if (known?.version === version) return known.groups;
+const listedGroups = untilChanged((doc: DocumentView): readonly PaintRegionsNode[] => {
   const groups: PaintRegionsNode[] = [];
   const collect = (id: string): void => {
     const node = doc.get(id);
@@ -46,10 +36,8 @@ function listedGroups(doc: Document): readonly PaintRegionsNode[] {
     else for (const child of node.children) collect(child);
   };
   collect('root');
-  groups.reverse();
-  listed.set(doc, { version, groups });
-  return groups;
-}
+  return groups.reverse();
+});
 
 /** Returns the topmost face at a point or, with `edges`, the nearest edge. */
 export function regionTargetAt(

@@ -1,5 +1,5 @@
 import type { Document } from '../../../core/document/document';
-import { childRecords, type DocumentView } from '../../../core/document/document-view';
+import { childRecords, type DocumentView, untilChanged } from '../../../core/document/document-view';
 import { leftOut } from '../../../core/document/edited-in-place';
 import type { Node, NodePatch, TextNode } from '../../../core/document/node';
 import { type PatternSwatch, patternsOf } from '../../../engines/paint/pattern-definitions';
@@ -30,21 +30,15 @@ type Site = Omit<DocumentText, 'id' | 'node'> & { prefix: string };
 
 const LAYERS: Site = { prefix: '', inside: null, isLocked: false, isHidden: false };
 
-const listed = new WeakMap<DocumentView, { version: number | undefined; texts: readonly DocumentText[] }>();
-
 /** Returns all texts from bottom to top, followed by those outside of layers. */
-export function documentTexts(doc: DocumentView): readonly DocumentText[] {
-  const version = doc.nodesVersion;
-  const known = listed.get(doc);
-  if (known && known.version === version) return known.texts;
+export const documentTexts = untilChanged((doc: DocumentView): readonly DocumentText[] => {
   const texts: DocumentText[] = [];
   rewritten(doc, text => {
     texts.push(text);
     return null;
   });
-  if (version !== undefined) listed.set(doc, { version, texts });
   return texts;
-}
+});
 
 export function findText(doc: DocumentView, id: string | undefined): DocumentText | undefined {
   return documentTexts(doc).find(text => text.id === id);
