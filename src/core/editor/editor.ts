@@ -97,7 +97,8 @@ export class Editor extends Emitter<EditorEvents> {
   private readonly unfollow: () => void;
   private bridge: SelectionBridge | null = null;
   private readonly memoized = new Map<string, unknown>();
-  private readonly memoKey = new SelectionKey();
+  /** What the memoized values depend on. */
+  private memoKey: readonly unknown[] = [];
   private readonly stretches = { all: new NodeStretches(), top: new NodeStretches() };
   private readonly measured = new Map<string, WeakMap<readonly Node[], unknown>>();
   private listed: ListedSelection | null = null;
@@ -272,7 +273,10 @@ export class Editor extends Emitter<EditorEvents> {
 
   /** Returns the result of `compute`, cached until the selection or the document changes. */
   memo<T>(key: string, compute: () => T): T {
-    if (this.memoKey.changed(this)) this.memoized.clear();
+    const { selection, doc } = this;
+    const state = [selection, selection.version, doc.nodes.version, boundsVersion()];
+    if (!sameItems(this.memoKey, state)) this.memoized.clear();
+    this.memoKey = state;
     if (!this.memoized.has(key)) this.memoized.set(key, compute());
     return this.memoized.get(key) as T;
   }
@@ -592,29 +596,4 @@ interface ListedSelection {
   key: readonly unknown[];
   all: readonly string[];
   top: readonly string[];
-}
-
-/** Remembers the state of selection, nodes and fonts that cached values belong to. */
-class SelectionKey {
-  private selection: VersionedSet<string> | null = null;
-  private version = -1;
-  private nodes = -1;
-  private bounds = -1;
-
-  /** Whether anything changed since the last call. */
-  changed({ selection, doc }: Editor): boolean {
-    const bounds = boundsVersion();
-    if (
-      this.selection === selection &&
-      this.version === selection.version &&
-      this.nodes === doc.nodes.version &&
-      this.bounds === bounds
-    )
-      return false;
-    this.selection = selection;
-    this.version = selection.version;
-    this.nodes = doc.nodes.version;
-    this.bounds = bounds;
-    return true;
-  }
 }
