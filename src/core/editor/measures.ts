@@ -4,8 +4,6 @@ import { IDENTITY_MATRIX } from '../geometry/matrix';
 import type { Matrix, Point } from '../geometry/types';
 import type { Editor } from './editor';
 
-export { seededRandom } from '../../base/random';
-
 /**
  * Returns the distance that counts as a hit, in document points. `pixels` is that distance at the default
  * tolerance. A tolerance of 0, which imported settings may have, counts as the default, since no line could

@@ -1,10 +1,10 @@
+import { seededRandom } from '../../base/random';
 import { selectionFrameBounds } from '../../core/bounds/frame-bounds';
 import { frameMatrix, fromFramePoint } from '../../core/bounds/rects';
 import { transformNodes } from '../../core/bounds/transform-nodes';
 import type { TransformOptions } from '../../core/bounds/transform-options';
 import type { Editor } from '../../core/editor/editor';
 import type { TransformEachParams } from '../../core/editor/editor-types';
-import { seededRandom } from '../../core/editor/measures';
 import { multiplyMatrix, rotateMatrix, scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Frame, Matrix } from '../../core/geometry/types';
 import { copyInPlace } from '../gestures/copy-in-place';
