@@ -1,13 +1,15 @@
-import { distance, EPSILON } from './cubic';
+import { distance } from './cubic';
 import {
   effectiveSegmentLength,
   hasInHandle,
   hasOutHandle,
+  isStraightSegment,
   makeAnchor,
   segmentAt,
   segmentCount,
   splitCubic,
   tAtLength,
+  unitVector,
 } from './curves';
 import type { Anchor, Point, Segment } from './types';
 
@@ -68,13 +70,13 @@ function cornerDirections(
   if (!before || !after) return null;
   const { x, y } = anchor;
   const back =
-    direction(x, y, anchor.ix, anchor.iy) ??
-    direction(x, y, before.ox, before.oy) ??
-    direction(x, y, before.x, before.y);
+    unitVector(x, y, anchor.ix, anchor.iy) ??
+    unitVector(x, y, before.ox, before.oy) ??
+    unitVector(x, y, before.x, before.y);
   const ahead =
-    direction(x, y, anchor.ox, anchor.oy) ??
-    direction(x, y, after.ix, after.iy) ??
-    direction(x, y, after.x, after.y);
+    unitVector(x, y, anchor.ox, anchor.oy) ??
+    unitVector(x, y, after.ix, after.iy) ??
+    unitVector(x, y, after.x, after.y);
   return back && ahead && { back, ahead };
 }
 
@@ -89,7 +91,7 @@ export function cornerGeometry(
   const { back, ahead } = directions;
   const theta = angleBetween(back, ahead);
   if (theta > Math.PI - 0.02 || theta < 0.02) return null;
-  const bisector = direction(0, 0, back.x + ahead.x, back.y + ahead.y);
+  const bisector = unitVector(0, 0, back.x + ahead.x, back.y + ahead.y);
   return bisector && { x: anchors[index].x, y: anchors[index].y, back, ahead, theta, bisector };
 }
 
@@ -159,8 +161,8 @@ export function applyLiveCorners(anchors: Anchor[], closed: boolean): Anchor[] {
  * Sets the handles between the two anchors that replace a corner. Without handles they form a straight cut.
  */
 function joinCorner(first: Anchor, second: Anchor, corner: CornerGeometry, d: number, type: string): void {
-  const t = direction(corner.x, corner.y, first.x, first.y);
-  const r = direction(corner.x, corner.y, second.x, second.y);
+  const t = unitVector(corner.x, corner.y, first.x, first.y);
+  const r = unitVector(corner.x, corner.y, second.x, second.y);
   if (!t || !r) return;
   if (type === 'round') {
     const length = roundHandle(d, corner.theta);
@@ -179,18 +181,14 @@ function joinCorner(first: Anchor, second: Anchor, corner: CornerGeometry, d: nu
 
 /** Returns the segment shortened by the given lengths at its start and end. */
 function trimSegment(segment: Segment, start: number, end: number): Segment {
-  if (isBareLine(segment)) return trimLine(segment, start, end);
+  if (isStraightSegment(segment)) return trimLine(segment, start, end);
   let kept = segment;
   if (end > 0) kept = splitCubic(kept, tAtLength(kept, effectiveSegmentLength(kept) - end))[0];
   if (start > 0) kept = splitCubic(kept, tAtLength(kept, start))[1];
   return kept;
 }
 
-/** Whether a segment has no handles. A part of it then needs none either. */
-function isBareLine([x0, y0, c1x, c1y, c2x, c2y, x1, y1]: Segment): boolean {
-  return c1x === x0 && c1y === y0 && c2x === x1 && c2y === y1;
-}
-
+/** Shortens a segment without handles. The result has none either. */
 function trimLine([x0, y0, , , , , x1, y1]: Segment, start: number, end: number): Segment {
   const length = distance(x0, y0, x1, y1) || 1;
   const [ux, uy] = [(x1 - x0) / length, (y1 - y0) / length];
@@ -210,12 +208,6 @@ function cornerRadius(anchor: Anchor): number {
 
 function neighbor(anchors: readonly Anchor[], closed: boolean, i: number, step: 1 | -1): Anchor | undefined {
   return closed ? anchors[(i + step + anchors.length) % anchors.length] : anchors[i + step];
-}
-
-/** Returns the unit vector from one point to another, or null if they coincide. */
-function direction(x0: number, y0: number, x1: number, y1: number): Point | null {
-  const length = distance(x0, y0, x1, y1);
-  return length < EPSILON ? null : { x: (x1 - x0) / length, y: (y1 - y0) / length };
 }
 
 function angleBetween(a: Point, b: Point): number {

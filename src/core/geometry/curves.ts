@@ -37,6 +37,12 @@ export function isSmoothAnchor(anchor: Anchor, bend = 0.02): boolean {
   return Math.abs(ax * by - ay * bx) <= bend * lengths && ax * bx + ay * by > 0;
 }
 
+/** Returns the unit vector from one point to another, or null if they coincide. */
+export function unitVector(x0: number, y0: number, x1: number, y1: number): Point | null {
+  const length = distance(x0, y0, x1, y1);
+  return length < EPSILON ? null : { x: (x1 - x0) / length, y: (y1 - y0) / length };
+}
+
 /** Returns the number of segments. In a closed path the last anchor is also joined to the first. */
 export function segmentCount(anchors: readonly Anchor[], closed: boolean): number {
   if (anchors.length < 2) return 0;
@@ -333,16 +339,17 @@ function tForChordRatio(s: Segment, ratio: number): number {
   return (low + high) / 2;
 }
 
+/** The point of a segment at `t`, which is nearest to another point. `d` is its distance from that. */
+export interface NearestPoint extends Point {
+  t: number;
+  d: number;
+}
+
 /**
- * Returns the point on a segment that is nearest to a given point, and its distance `d`. Samples the curve
- * and refines each local minimum of the distance, since the nearest sample isn't always next to the nearest
- * point.
+ * Returns the point on a segment that is nearest to a given point. Samples the curve and refines each local
+ * minimum of the distance, since the nearest sample isn't always next to the nearest point.
  */
-export function nearestOnSegment(
-  s: Segment,
-  x: number,
-  y: number,
-): { t: number; x: number; y: number; d: number } {
+export function nearestOnSegment(s: Segment, x: number, y: number): NearestPoint {
   if (isStraightSegment(s)) return nearestOnLine(s, x, y);
   let nearest = 0;
   let least = Number.POSITIVE_INFINITY;
@@ -372,7 +379,7 @@ const NEAREST_SAMPLES = 48;
  * Returns the nearest point on a segment without handles. Its points move along the line by 3t² − 2t³, so
  * this solves for `t`.
  */
-function nearestOnLine(s: Segment, x: number, y: number): { t: number; x: number; y: number; d: number } {
+function nearestOnLine(s: Segment, x: number, y: number): NearestPoint {
   const ratio = nearestShare(s[0], s[1], s[6], s[7], x, y);
   const t = 0.5 - Math.sin(Math.asin(1 - 2 * ratio) / 3);
   const point = { x: s[0] + ratio * (s[6] - s[0]), y: s[1] + ratio * (s[7] - s[1]) };
@@ -387,8 +394,8 @@ export function nearestOnSubpath(
   closed: boolean,
   x: number,
   y: number,
-): { index: number; t: number; x: number; y: number; d: number } | null {
-  let best: { t: number; x: number; y: number; d: number } | null = null;
+): (NearestPoint & { index: number }) | null {
+  let best: NearestPoint | null = null;
   let index = 0;
   const count = segmentCount(anchors, closed);
   for (let i = 0; i < count; i++) {

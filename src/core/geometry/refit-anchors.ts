@@ -1,12 +1,4 @@
-import { distance } from './cubic';
-import {
-  cubicPoint,
-  hasInHandle,
-  hasOutHandle,
-  isEffectivelyStraight,
-  segmentAt,
-  segmentCount,
-} from './curves';
+import { cubicPoint, isEffectivelyStraight, segmentAt, segmentCount, unitVector } from './curves';
 import { directionBetween, fitSegmentHandles, samplesOf } from './fit-cubic';
 import type { Anchor, Point, Segment } from './types';
 
@@ -45,8 +37,8 @@ function segmentAcross(anchors: readonly Anchor[], from: number, to: number, clo
   const samples = samplesOf(span);
   const last = span.length - 1;
   const [a, b] = [anchors[from], anchors[to]];
-  const start = hasOutHandle(a) ? towards(a, a.ox, a.oy) : directionBetween(samples, 0, 1);
-  const end = hasInHandle(b) ? towards(b, b.ix, b.iy) : directionBetween(samples, last, last - 1);
+  const start = unitVector(a.x, a.y, a.ox, a.oy) ?? directionBetween(samples, 0, 1);
+  const end = unitVector(b.x, b.y, b.ix, b.iy) ?? directionBetween(samples, last, last - 1);
   const fitted = fitSegmentHandles(span, start, end);
   if (!isEffectivelyStraight(fitted)) return fitted;
   // A straight line needs no handles.
@@ -67,9 +59,4 @@ export function sampleSpan(anchors: readonly Anchor[], from: number, to: number,
     if (i === to) break;
   }
   return points;
-}
-
-function towards({ x, y }: Point, toX: number, toY: number): Point {
-  const length = distance(x, y, toX, toY);
-  return { x: (toX - x) / length, y: (toY - y) / length };
 }

@@ -1,6 +1,6 @@
 import { turningPoint } from './cubic';
-import { segmentAt, segmentCount } from './curves';
-import type { Rect, Segment, Subpath } from './types';
+import { segmentAt, segmentCount, unitVector } from './curves';
+import type { Point, Rect, Segment, Subpath } from './types';
 
 /** How a stroke is drawn along a path. */
 export interface LineStyle {
@@ -11,21 +11,16 @@ export interface LineStyle {
   miterLimit?: number;
 }
 
-interface Direction {
-  x: number;
-  y: number;
-}
-
 /** Returns the bounds of a stroke along a path, including its joins and caps, or null if nothing is drawn. */
 export function strokeReach({ anchors, closed }: Subpath, line: LineStyle): Rect | null {
   const box: Box = [Infinity, Infinity, -Infinity, -Infinity];
-  let first: Direction | null = null;
-  let last: Direction | null = null;
+  let first: Point | null = null;
+  let last: Point | null = null;
   const count = segmentCount(anchors, closed);
   for (let i = 0; i < count; i++) {
     const s = segmentAt(anchors, i);
-    const start = directionFrom(s, 0);
-    const end = directionFrom(s, 6);
+    const start = directionAtStart(s);
+    const end = directionAtEnd(s);
     if (!start || !end) continue;
     if (last) addJoin(box, s[0], s[1], last, start, line);
     addSides(box, s[0], s[1], start, line.reach);
@@ -53,7 +48,7 @@ export function strokeReach({ anchors, closed }: Subpath, line: LineStyle): Rect
 /** Left, top, right, bottom. */
 type Box = [number, number, number, number];
 
-const AXES: readonly Direction[] = [
+const AXES: readonly Point[] = [
   { x: 1, y: 0 },
   { x: -1, y: 0 },
   { x: 0, y: 1 },
@@ -67,7 +62,7 @@ function add(box: Box, x: number, y: number): void {
   if (y > box[3]) box[3] = y;
 }
 
-function addSides(box: Box, x: number, y: number, { x: dx, y: dy }: Direction, reach: number): void {
+function addSides(box: Box, x: number, y: number, { x: dx, y: dy }: Point, reach: number): void {
   add(box, x - dy * reach, y + dx * reach);
   add(box, x + dy * reach, y - dx * reach);
 }
@@ -96,7 +91,7 @@ function isBetween(turn: number, start: number, end: number): boolean {
   return Math.abs(turn - start) > 1e-9 && Math.abs(turn - end) > 1e-9;
 }
 
-function addJoin(box: Box, x: number, y: number, from: Direction, to: Direction, line: LineStyle): void {
+function addJoin(box: Box, x: number, y: number, from: Point, to: Point, line: LineStyle): void {
   const { reach, join = 'miter', miterLimit = 10 } = line;
   const cosine = from.x * to.x + from.y * to.y;
   if (join === 'bevel' || cosine > 1 - 1e-9) return;
@@ -112,7 +107,7 @@ function addJoin(box: Box, x: number, y: number, from: Direction, to: Direction,
   }
 }
 
-function addCap(box: Box, x: number, y: number, out: Direction, { reach, cap }: LineStyle): void {
+function addCap(box: Box, x: number, y: number, out: Point, { reach, cap }: LineStyle): void {
   if (cap === 'square') addSides(box, x + out.x * reach, y + out.y * reach, out, reach);
   else if (cap === 'round') {
     for (const axis of AXES)
@@ -120,13 +115,12 @@ function addCap(box: Box, x: number, y: number, out: Direction, { reach, cap }: 
   }
 }
 
-/** Returns the direction of a segment at its start (0) or end (6), or null if it has no length. */
-function directionFrom(s: Segment, at: 0 | 6): Direction | null {
-  const step = at ? -2 : 2;
-  for (let i = at + step; i >= 0 && i <= 6; i += step) {
-    const [dx, dy] = at ? [s[at] - s[i], s[at + 1] - s[i + 1]] : [s[i] - s[at], s[i + 1] - s[at + 1]];
-    const length = Math.hypot(dx, dy);
-    if (length > 1e-9) return { x: dx / length, y: dy / length };
-  }
-  return null;
+/** Returns the direction in which a segment starts, or null if it has no length. */
+function directionAtStart([x0, y0, c1x, c1y, c2x, c2y, x1, y1]: Segment): Point | null {
+  return unitVector(x0, y0, c1x, c1y) ?? unitVector(x0, y0, c2x, c2y) ?? unitVector(x0, y0, x1, y1);
+}
+
+/** Returns the direction in which a segment ends, or null if it has no length. */
+function directionAtEnd([x0, y0, c1x, c1y, c2x, c2y, x1, y1]: Segment): Point | null {
+  return unitVector(c2x, c2y, x1, y1) ?? unitVector(c1x, c1y, x1, y1) ?? unitVector(x0, y0, x1, y1);
 }

@@ -1,5 +1,11 @@
 import { nearestShare, valueAt } from '../../core/geometry/cubic';
-import { cubicDerivative, isStraightSegment, segmentAt, segmentCount } from '../../core/geometry/curves';
+import {
+  cubicDerivative,
+  isStraightSegment,
+  segmentAt,
+  segmentCount,
+  unitVector,
+} from '../../core/geometry/curves';
 import type { Anchor, Point, Segment } from '../../core/geometry/types';
 
 /** A point of an outline. `s` is the distance along it, and (`tx`, `ty`) its direction as a unit vector. */
@@ -126,17 +132,12 @@ function sampleCurve(
  */
 function directionAt(segment: Segment, t: number): Point | null {
   const { x, y } = cubicDerivative(segment, t);
-  const length = Math.sqrt(x * x + y * y);
-  if (length > 1e-9) return { x: x / length, y: y / length };
-  const end = t >= 0.5;
-  const at = end ? 6 : 0;
-  for (const other of end ? [2, 0] : [4, 6]) {
-    const dx = end ? segment[at] - segment[other] : segment[other] - segment[at];
-    const dy = end ? segment[at + 1] - segment[other + 1] : segment[other + 1] - segment[at + 1];
-    const chord = Math.sqrt(dx * dx + dy * dy);
-    if (chord > 1e-9) return { x: dx / chord, y: dy / chord };
-  }
-  return null;
+  const [x0, y0, c1x, c1y, c2x, c2y, x1, y1] = segment;
+  return (
+    unitVector(0, 0, x, y) ??
+    (t < 0.5 ? unitVector(x0, y0, c2x, c2y) : unitVector(c1x, c1y, x1, y1)) ??
+    unitVector(x0, y0, x1, y1)
+  );
 }
 
 function cornerBetween({ x, y, s, tx, ty }: SpinePoint, outX: number, outY: number): SpineCorner {
