@@ -13,6 +13,21 @@ export interface ListChange {
 }
 
 export function listChange(before: readonly string[], after: readonly string[]): ListChange {
+  const { start, endBefore, endAfter, kept } = compareLists(before, after);
+  return { before: runs(before, start, endBefore, kept), after: runs(after, start, endAfter, kept) };
+}
+
+/** How two lists of ids differ. */
+interface ListDifference {
+  /** The index of the first difference, and the ends of the parts that differ. */
+  start: number;
+  endBefore: number;
+  endAfter: number;
+  /** The ids in these parts that stay in place. All others were added, removed or moved. */
+  kept: ReadonlySet<string>;
+}
+
+export function compareLists(before: readonly string[], after: readonly string[]): ListDifference {
   let start = 0;
   while (start < before.length && before[start] === after[start]) start++;
   let [endBefore, endAfter] = [before.length, after.length];
@@ -21,7 +36,7 @@ export function listChange(before: readonly string[], after: readonly string[]):
     endAfter--;
   }
   const kept = commonOrder(before.slice(start, endBefore), after.slice(start, endAfter));
-  return { before: runs(before, start, endBefore, kept), after: runs(after, start, endAfter, kept) };
+  return { start, endBefore, endAfter, kept };
 }
 
 /**
@@ -66,7 +81,6 @@ function runs(list: readonly string[], start: number, end: number, kept: Readonl
 
 /** Returns the most ids that both lists contain in the same order. */
 function commonOrder(before: readonly string[], after: readonly string[]): Set<string> {
-  if (!before.length || !after.length) return new Set();
   const places = new Map(before.map((id, index) => [id, index]));
   const shared = after.filter(id => places.has(id));
   const kept = longestIncreasingRun(shared.map(id => places.get(id)!));
@@ -74,7 +88,7 @@ function commonOrder(before: readonly string[], after: readonly string[]): Set<s
 }
 
 /** Returns the positions of a longest strictly increasing subsequence. */
-export function longestIncreasingRun(values: readonly number[]): Set<number> {
+function longestIncreasingRun(values: readonly number[]): Set<number> {
   /** For each length, the position of the smallest value that ends a subsequence of that length. */
   const ends: number[] = [];
   const previous = values.map((value, position) => {

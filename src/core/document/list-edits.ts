@@ -1,5 +1,5 @@
 import { deepEqual } from '../../base/equal';
-import { longestIncreasingRun } from './list-change';
+import { compareLists } from './list-change';
 import { patchFields } from './record-fields';
 
 /**
@@ -28,24 +28,15 @@ export type ListEntry = Readonly<Record<string, unknown>> & { readonly id?: stri
  * changed meanwhile.
  */
 export function diffChildren(old: readonly string[], now: readonly string[]): ChildEdit[] {
-  // Skip the common start and end, which are most of a long list.
-  const shorter = Math.min(old.length, now.length);
-  let start = 0;
-  while (start < shorter && old[start] === now[start]) start++;
-  let same = 0;
-  while (same < shorter - start && old[old.length - 1 - same] === now[now.length - 1 - same]) same++;
-  const [before, after] = [old.slice(start, old.length - same), now.slice(start, now.length - same)];
-
-  const places = new Map(before.map((id, index) => [id, index]));
-  const wanted = new Set(after);
-  const edits: ChildEdit[] = before.filter(id => !wanted.has(id)).map(id => ['-', id]);
-  const shared = after.filter(id => places.has(id));
-  const inPlace = longestIncreasingRun(shared.map(id => places.get(id)!));
-  const kept = new Set(shared.filter((_, index) => inPlace.has(index)));
-  for (const [index, id] of after.entries()) {
+  const { start, endBefore, endAfter, kept } = compareLists(old, now);
+  const before = new Set(old.slice(start, endBefore));
+  const after = new Set(now.slice(start, endAfter));
+  const edits: ChildEdit[] = [...before].filter(id => !after.has(id)).map(id => ['-', id]);
+  for (let index = start; index < endAfter; index++) {
+    const id = now[index];
     if (kept.has(id)) continue;
-    if (places.has(id)) edits.push(['-', id]);
-    edits.push(['+', id, now[start + index - 1] ?? null, now[start + index + 1] ?? null]);
+    if (before.has(id)) edits.push(['-', id]);
+    edits.push(['+', id, now[index - 1] ?? null, now[index + 1] ?? null]);
   }
   return edits;
 }
@@ -122,7 +113,7 @@ function changedNames(old: ListEntry, now: ListEntry): string[] {
 export function applyEntryEdits(list: unknown, edits: readonly EntryEdit[]): ListEntry[] {
   const entries = new Map((Array.isArray(list) ? list : []).map(entry => [keyOf(entry), entry]));
   const order: ChildEdit[] = [];
-  const present = [...entries.keys()];
+  const keys = [...entries.keys()];
   for (const edit of edits) {
     if (edit[0] === '-') {
       order.push(edit);
@@ -135,7 +126,7 @@ export function applyEntryEdits(list: unknown, edits: readonly EntryEdit[]): Lis
     if (kind === '+' && !present) entries.set(key, entry);
     if (kind === '=' && present) entries.set(key, patchFields(present, edit[2], entry));
   }
-  return applyChildEdits(present, order).map(key => entries.get(key)!);
+  return applyChildEdits(keys, order).map(key => entries.get(key)!);
 }
 
 /**
