@@ -79,12 +79,11 @@ const PLAIN_CONTENTS: readonly AppearanceItem[] = Object.freeze([
 export function effectiveAppearance(node: Node | null | undefined): readonly AppearanceItem[] {
   if (!node || !canCarryAppearance(node)) return [];
   if (!node.appearance) return isPathOrCompound(node) ? PLAIN_PATH : PLAIN_CONTENTS;
-  const stored = (node.appearance ?? []).filter(item => item && typeof item === 'object');
   if (!isPathOrCompound(node)) {
-    const items = stored.filter(item => !item.base);
+    const items = node.appearance.filter(item => !item.base);
     return items.some(item => item.type === 'contents') ? items : [{ type: 'contents' }, ...items];
   }
-  const items = stored.filter(item => item.type !== 'contents');
+  const items = node.appearance.filter(item => item.type !== 'contents');
   const lacks = (type: AppearanceItem['type']) => !items.some(item => item.base && item.type === type);
   if (lacks('fill')) items.unshift({ type: 'fill', base: true });
   if (lacks('stroke')) {
@@ -95,8 +94,8 @@ export function effectiveAppearance(node: Node | null | undefined): readonly App
 }
 
 /** Returns the paint of an item. A base item takes it from the node. */
-export function appearanceItemPaint(node: Node, item: AppearanceItem | null | undefined): Paint | null {
-  if (!item || item.type === 'contents') return null;
+export function appearanceItemPaint(node: Node, item: AppearanceItem): Paint | null {
+  if (item.type === 'contents') return null;
   return (item.base ? node : item)[item.type] ?? null;
 }
 
@@ -158,9 +157,7 @@ export function isVisibleStroke(node: Node, item: AppearanceItem): boolean {
 }
 
 function ownItems(node: Node): AppearanceItem[] {
-  return hasAppearance(node)
-    ? node.appearance!.filter(item => item && !item.base && item.type !== 'contents')
-    : [];
+  return hasAppearance(node) ? node.appearance!.filter(item => !item.base && item.type !== 'contents') : [];
 }
 
 function cleanItem(item: AppearanceItem): AppearanceItem {

@@ -35,8 +35,7 @@ export function scaledEffects<L extends readonly Effect[] | undefined>(effects: 
   }) as readonly Effect[] as L;
 }
 
-function scaledFields(effect: Effect | null | undefined, factor: number): [key: string, value: number][] {
-  if (!effect) return [];
+function scaledFields(effect: Effect, factor: number): [key: string, value: number][] {
   const times = (keys: readonly string[] | undefined, by: number) =>
     (keys ?? []).flatMap((key): [string, number][] => {
       const value = effect[key];

@@ -19,7 +19,7 @@ import { matrixScaleFactor } from '../geometry/matrix';
 import { generateLive } from './generate-live';
 import { contentsKindOf, type GeneratedArtwork, isPlainGroup } from './live-kinds';
 import { hasPathEffectType, pathEffectDefinition } from './path-effect-registry';
-import { rawSubpaths, turned } from './path-effects';
+import { pathEffectsOf, rawSubpaths, turned } from './path-effects';
 
 /** Fields that generated copies never take from their node, since they apply to the stack as a whole. */
 const OF_THE_WHOLE = {
@@ -188,10 +188,6 @@ function showsChildrenDirectly(node: Node): boolean {
   return (
     node.type === 'layer' || (node.type === 'group' && !node.clip && !node.knockout && !contentsKindOf(node))
   );
-}
-
-function pathEffectsOf(node: Node): Effect[] {
-  return (node.effects ?? []).filter(effect => effect && !effect.hidden && hasPathEffectType(effect.type));
 }
 
 /**

@@ -72,14 +72,17 @@ export function onPathEffectCachesCleared(listener: () => void): () => void {
   return () => void listeners.delete(listener);
 }
 
-/** Returns the effects that change a node's outlines, in order, or null. Live corners come first. */
+/** Returns the visible effects of a node that change its outlines. */
+export function pathEffectsOf({ effects = [] }: Node): Effect[] {
+  return effects.filter(({ hidden, type }) => !hidden && hasPathEffectType(type));
+}
+
+/** Like `pathEffectsOf`, with the live corners of a path in front, or null if there are none. */
 export function activePathEffects(node: Node | null | undefined): Effect[] | null {
   if (!node) return null;
   const corners = node.type === 'path' && hasLiveCorners(node);
   if (!corners && !node.effects?.length) return null;
-  const active = (node.effects ?? []).filter(
-    effect => effect && !effect.hidden && hasPathEffectType(effect.type),
-  );
+  const active = pathEffectsOf(node);
   if (corners) active.unshift(LIVE_CORNERS);
   return active.length ? active : null;
 }

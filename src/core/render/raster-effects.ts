@@ -106,10 +106,9 @@ export function seesPlace({ type }: Effect): boolean {
 }
 
 /** Returns the visible raster effects of a node in their order, or null if there are none. */
-export function activeRasterEffects(node: Pick<Node, 'effects'>): Effect[] | null {
-  const { effects } = node;
+export function activeRasterEffects({ effects }: Pick<Node, 'effects'>): Effect[] | null {
   if (!effects?.length) return null;
-  const active = effects.filter(effect => effect && !effect.hidden && RASTER_EFFECT_TYPES.has(effect.type));
+  const active = effects.filter(({ hidden, type }) => !hidden && RASTER_EFFECT_TYPES.has(type));
   return active.length ? active : null;
 }
 

@@ -86,5 +86,5 @@ function shownPaint(node: PathItem, type: 'fill' | 'stroke'): Paint | null {
   const item = effectiveAppearance(node).findLast(
     each => each.type === type && !each.hidden && appearanceItemPaint(node, each),
   );
-  return appearanceItemPaint(node, item);
+  return item ? appearanceItemPaint(node, item) : null;
 }
