@@ -7,7 +7,7 @@ import { childRecords, type DocumentView } from '../document/document-view';
 import type { ImageNode, Node, PathNode, TextNode } from '../document/node';
 import type { Editor } from '../editor/editor';
 import type { View } from '../editor/view';
-import { hasInHandle, hasOutHandle } from '../geometry/curves';
+import { hasInHandle, hasOutHandle, makeAnchor } from '../geometry/curves';
 import { applyMatrix, multiplyMatrix } from '../geometry/matrix';
 import type { Point } from '../geometry/types';
 import { generateLive } from '../live/generate-live';
@@ -105,8 +105,7 @@ function copiedLeaves(doc: DocumentView, generated: DocumentView, items: readonl
 export function boxOutline(doc: DocumentView, node: Node): HighlightLeaf[] {
   const box = sharedBounds(doc, node, 'geometric');
   if (!box) return [];
-  const corners = rectCorners(box);
-  const anchors = corners.map(({ x, y }) => ({ x, y, ix: x, iy: y, ox: x, oy: y }));
+  const anchors = rectCorners(box).map(({ x, y }) => makeAnchor(x, y));
   return [{ ...createPath(anchors, true, {}, { id: `${node.id}~box` }), standIn: true }];
 }
 

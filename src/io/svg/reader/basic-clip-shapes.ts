@@ -1,3 +1,4 @@
+import { makeAnchor } from '../../../core/geometry/curves';
 import { ellipseAnchors, roundedRectAnchors } from '../../../core/geometry/shapes';
 import type { Anchor, Rect } from '../../../core/geometry/types';
 import { svgLength } from '../../../engines/svg/lengths';
@@ -34,7 +35,7 @@ export function basicClipShape(value: string, box: Rect): Anchor[] | null {
         .map(([left, top]) => {
           const x = box.x + svgLength(left, { ref: box.w });
           const y = box.y + svgLength(top, { ref: box.h });
-          return { x, y, ix: x, iy: y, ox: x, oy: y };
+          return makeAnchor(x, y);
         });
     default:
       return null;

@@ -1,3 +1,4 @@
+import { makeAnchor } from '../../../core/geometry/curves';
 import { ellipseAnchors, lineAnchors, roundedRectAnchors } from '../../../core/geometry/shapes';
 import type { Anchor, Matrix, Subpath } from '../../../core/geometry/types';
 import { parseNumberList } from '../../../engines/svg/lengths';
@@ -112,10 +113,7 @@ function ellipse(cx: number, cy: number, rx: number, ry: number): ShapeOutline |
 
 function polygon(numbers: readonly number[], isClosed: boolean): ShapeOutline | null {
   const anchors: Anchor[] = [];
-  for (let i = 0; i + 1 < numbers.length; i += 2) {
-    const [x, y] = [numbers[i], numbers[i + 1]];
-    anchors.push({ x, y, ix: x, iy: y, ox: x, oy: y });
-  }
+  for (let i = 0; i + 1 < numbers.length; i += 2) anchors.push(makeAnchor(numbers[i], numbers[i + 1]));
   const [first, last] = [anchors[0], anchors.at(-1)];
   // Many programs repeat the first corner at the end, which would add an invisible second one.
   if (isClosed && anchors.length > 2 && last?.x === first.x && last.y === first.y) anchors.pop();
