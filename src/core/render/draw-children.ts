@@ -83,14 +83,11 @@ function drawRange(pass: Pass, table: ChildTable, count: number): void {
   }
 }
 
-/** Prepares a plain path for drawing. Leaves a damaged one to `paintNode`. */
 function preparePath({ context, doc }: Pass, table: ChildTable, i: number): PlainPath | null {
-  try {
-    return (table.plain[i] = plainPath(context, doc, table.nodes[i] as PathNode));
-  } catch {
-    table.roles[i] = ANY_CHILD;
-    return null;
-  }
+  const plain = plainPath(context, doc, table.nodes[i] as PathNode);
+  if (plain) table.plain[i] = plain;
+  else table.roles[i] = ANY_CHILD;
+  return plain;
 }
 
 /**

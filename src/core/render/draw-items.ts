@@ -21,7 +21,10 @@ export function drawItems(
     return;
   }
   let plain = prepared.get(items);
-  if (!plain) prepared.set(items, (plain = items.map(item => prepare(context, doc, item))));
+  if (!plain) {
+    plain = items.map(item => (!item.hidden && isPlainPath(item) ? plainPath(context, doc, item) : null));
+    prepared.set(items, plain);
+  }
   const painter = new PlainPathPainter(context, thinnestLine(options), !options.strict);
   const upcoming = (from: number) =>
     plain.slice(from, from + UPCOMING).filter(each => !!each?.box) as PlainPath[];
@@ -34,13 +37,4 @@ export function drawItems(
     }
   }
   painter.end();
-}
-
-/** Prepares a plain path for drawing. Leaves a damaged one to `paintNode`. */
-function prepare(context: CanvasRenderingContext2D, doc: DocumentView, item: Node): PlainPath | null {
-  try {
-    return !item.hidden && isPlainPath(item) ? plainPath(context, doc, item) : null;
-  } catch {
-    return null;
-  }
 }

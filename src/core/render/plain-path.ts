@@ -63,7 +63,20 @@ export function isPlainPath(node: Node): node is PathNode | CompoundNode {
   );
 }
 
+/** Prepares a plain path for drawing. Returns null for a damaged one, which is left to `paintNode`. */
 export function plainPath(
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  node: PathNode | CompoundNode,
+): PlainPath | null {
+  try {
+    return prepared(context, doc, node);
+  } catch {
+    return null;
+  }
+}
+
+function prepared(
   context: CanvasRenderingContext2D,
   doc: DocumentView,
   node: PathNode | CompoundNode,
