@@ -5,12 +5,13 @@ import type { GroupNode, Node } from '../document/node';
 import { clippingParts, clipsAsShown } from '../live/clipping-parts';
 import { lineAfterEffects } from '../live/line-after-effects';
 import { textEngine } from '../text/text-engine';
-import { contextMatrix, devicePixelRect } from './device-rect';
+import { drawApart } from './draw-apart';
 import { type DrawOptions, thinnestLine } from './draw-options';
 import type { PaintNode } from './knockout-group';
 import { effectPath, fillRuleOf } from './node-path';
 import { offscreenLayerPool } from './offscreen-layers';
 import { resolvePaint } from './paint-style';
+import { layOver } from './raster-effects';
 import { strokeAligned } from './stroke-path';
 
 /** Draws the contents of a clip group: all children but the last, which is the clipping path. */
@@ -66,28 +67,17 @@ function drawMasked(
   options: DrawOptions,
   drawOthers: DrawClipped,
 ): void {
-  const bounds = sharedBounds(doc, clip, 'painted');
-  const rect = bounds && devicePixelRect(context, bounds);
-  if (!rect) return;
-  const [a, b, c, d, e, f] = contextMatrix(context);
-  const content = offscreenLayerPool.acquire(rect.w, rect.h);
-  const mask = offscreenLayerPool.acquire(rect.w, rect.h);
-  try {
-    for (const layer of [content, mask]) layer.context.setTransform(a, b, c, d, e - rect.x, f - rect.y);
-    drawOthers(content.context);
-    drawSilhouette(mask.context, doc, clip, options);
-    content.context.resetTransform();
-    content.context.globalAlpha = 1;
-    content.context.globalCompositeOperation = 'destination-in';
-    content.context.drawImage(mask.canvas, 0, 0);
-    context.save();
-    context.resetTransform();
-    context.drawImage(content.canvas, rect.x, rect.y);
-    context.restore();
-  } finally {
-    offscreenLayerPool.release(mask);
-    offscreenLayerPool.release(content);
-  }
+  drawApart(context, sharedBounds(doc, clip, 'painted'), content => {
+    const mask = offscreenLayerPool.acquire(content.canvas.width, content.canvas.height);
+    try {
+      mask.context.setTransform(content.getTransform());
+      drawOthers(content);
+      drawSilhouette(mask.context, doc, clip, options);
+      layOver(content, mask.canvas, 0, 0, 'destination-in');
+    } finally {
+      offscreenLayerPool.release(mask);
+    }
+  });
 }
 
 function drawSilhouette(

@@ -32,7 +32,7 @@ export function drawPart(context: CanvasRenderingContext2D, part: DeviceRect, dr
 export function devicePixelRect(
   context: CanvasRenderingContext2D,
   rect: Rect,
-  margin = 96,
+  margin: number,
 ): DeviceRect | null {
   const { a, b, c, d, e, f } = context.getTransform();
   const around = Math.ceil(margin);
