@@ -125,7 +125,7 @@ export function drawVariableWidth(
   const { items, vdoc } = generateLive(doc, node);
   // The fill comes first, followed by a group with the pieces of the stroke.
   const [first] = items;
-  if (first && first.type !== 'group') drawNode(context, vdoc ?? doc, first, options);
+  if (first && first.type !== 'group') drawNode(context, vdoc, first, options);
   drawStrokeGradient(context, doc, node, false, () =>
     varyingStroke(doc, node, variableWidthItems(doc, node)),
   );

@@ -154,8 +154,8 @@ class BakedDocument extends DerivedDocument {
   private standIn(node: Node, { items, vdoc, error }: LiveResult): Node {
     if (error) throw error;
     for (const item of items) {
-      if (vdoc!.get(item.id) !== item) this.extra.set(item.id, item);
-      else this.settle(item.id, vdoc!);
+      if (vdoc.get(item.id) !== item) this.extra.set(item.id, item);
+      else this.settle(item.id, vdoc);
     }
     const children = items.map(({ id }) => id);
     if (node.type === 'layer') return { ...node, children, appearance: undefined };

@@ -87,7 +87,7 @@ function sharedOutline(doc: DocumentView, instance: SymbolInstance): Path2D | nu
   let whole = outlines.get(artwork);
   if (!whole) {
     outlines.set(artwork, (whole = new Path2D()));
-    for (const path of outlinesOf(artwork.vdoc ?? shared.doc, artwork.items)) whole.addPath(path);
+    for (const path of outlinesOf(artwork.vdoc, artwork.items)) whole.addPath(path);
   }
   const placed = new Path2D();
   placed.addPath(whole, new DOMMatrix([...shared.matrix]));
@@ -104,7 +104,7 @@ function outlinesOf(doc: DocumentView, nodes: readonly Node[]): Path2D[] {
     if (node.hidden) return [];
     if (isInstance(node)) {
       const { items, vdoc } = generateLive(doc, node);
-      return outlinesOf(vdoc ?? doc, items);
+      return outlinesOf(vdoc, items);
     }
     if (node.type === 'group') return outlinesOf(doc, childRecords(doc, node));
     return ((node.type === 'path' || node.type === 'compound') && nodePath(doc, node)) || [];

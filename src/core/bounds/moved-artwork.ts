@@ -41,7 +41,11 @@ function artworkIn(doc: DocumentView, { doc: home, result, count }: Generated): 
   return viewedIn(doc, result, count);
 }
 
-function viewedIn(doc: DocumentView, { items, extra }: LiveResult, count: GenerationCount): LiveResult {
+function viewedIn(
+  doc: DocumentView,
+  { items, extra }: Pick<LiveResult, 'items' | 'extra'>,
+  count: GenerationCount,
+): LiveResult {
   const vdoc = new VirtualDocument(doc, extra);
   vdoc.count = count;
   vdoc.complete = true;
@@ -80,16 +84,15 @@ class MovedArtwork implements LiveResult {
     if (this.made) return this.made;
     const { from, x, y } = this.moved;
     const matrix = translateMatrix(x, y);
-    const view = from.vdoc ?? this.doc;
     const patches: Patches = new Map();
-    for (const item of from.items) transformNode(view, item, matrix, {}, patches);
+    for (const item of from.items) transformNode(from.vdoc, item, matrix, {}, patches);
     const moved = (node: Node) => {
       const effects = movedFrames(node.effects, this.moved);
       return { ...node, ...patches.get(node.id), ...(effects && { effects }) } as Node;
     };
     const extra = new Map(Array.from(from.extra, ([id, node]) => [id, moved(node)]));
     const items = from.items.map(({ id }) => extra.get(id)!);
-    this.made = viewedIn(this.doc, { items, vdoc: null, extra }, this.count);
+    this.made = viewedIn(this.doc, { items, extra }, this.count);
     return this.made;
   }
 }

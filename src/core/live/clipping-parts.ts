@@ -19,7 +19,7 @@ export function clippingParts(doc: DocumentView, node: Node): ClippingParts {
   const live = liveArtwork(node);
   if (!live) return { doc, nodes: childRecords(doc, node) };
   const { items, vdoc } = generateLive(doc, live);
-  return { doc: vdoc ?? doc, nodes: items.filter(({ hidden }) => !hidden) };
+  return { doc: vdoc, nodes: items.filter(({ hidden }) => !hidden) };
 }
 
 /** Whether an object clips with generated artwork. */

@@ -113,7 +113,7 @@ export function isAllOutlines(doc: DocumentView, node: Node): boolean {
   if (isMasked(node)) return false;
   if (isLiveNode(node)) {
     const { items, vdoc } = generateLive(doc, node);
-    return items.every(item => isAllOutlines(vdoc ?? doc, item));
+    return items.every(item => isAllOutlines(vdoc, item));
   }
   if (node.type !== 'group') return ['path', 'compound', 'text'].includes(node.type);
   return !isOneObject(node) && node.children.every(id => isAllOutlines(doc, doc.get(id)!));

@@ -33,7 +33,7 @@ export function expandLiveToNodes(doc: DocumentView, node: Node): Subtree {
     // Paths that only guide the objects of a live group are useless in a plain one.
     const isPlain = !liveGeneratorOf(record);
     const children = record.children?.flatMap(child => {
-      const childRecord = (vdoc ?? doc).get(child);
+      const childRecord = vdoc.get(child);
       return childRecord && !(isPlain && onlyLeads(childRecord)) ? add(childRecord, id) : [];
     });
     nodes[at] = { ...plain, id, parent, ...(children && { children }) } as Node;

@@ -117,7 +117,7 @@ function itemGroup(doc: DocumentView, node: Node, item: AppearanceItem, extra: M
   const repaintArtwork = (live: Node, within = doc): string => {
     const { items, extra: shown, vdoc } = generateLive(within, live);
     for (const record of shown.values()) keep(extra, record);
-    const children = items.flatMap(item => repaint(item, vdoc!) ?? []);
+    const children = items.flatMap(item => repaint(item, vdoc) ?? []);
     return keep(extra, createGroup(children, { id: newVirtualId(live.id), source: live.source ?? live.id }));
   };
 

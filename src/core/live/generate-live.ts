@@ -4,6 +4,7 @@ import type { Node } from '../document/node';
 import { GenerationCount, GenerationLimitError, generationHooks } from './generation-count';
 import {
   type AlikeArtwork,
+  type GeneratedArtwork,
   isLiveNode,
   liveGeneratorOf,
   liveGeneratorsVersion,
@@ -14,8 +15,8 @@ import { VirtualDocument, virtualDocument } from './virtual-document';
 export interface LiveResult {
   /** In drawing order. */
   readonly items: readonly Node[];
-  /** Finds both generated nodes and those of the document. Null only for nodes that aren't live. */
-  readonly vdoc: DocumentView | null;
+  /** Finds both generated nodes and those of the document. */
+  readonly vdoc: DocumentView;
   readonly extra: ReadonlyMap<string, Node>;
   /**
    * Set if this is the same artwork as another result, moved by `x` and `y`. Drawing and measuring that one
@@ -25,12 +26,6 @@ export interface LiveResult {
   /** Why the artwork or a part of it is missing. The screen ignores this, exports throw it. */
   readonly error?: unknown;
 }
-
-const EMPTY_LIVE_RESULT: LiveResult = Object.freeze({
-  items: Object.freeze([]) as readonly Node[],
-  vdoc: null,
-  extra: new Map<string, Node>(),
-});
 
 /** A result with everything that it was generated from, compared by identity. */
 export interface Generated {
@@ -79,7 +74,7 @@ let running: GenerationCount | null = null;
 /** Returns the artwork of a live node, or an empty result for other nodes. */
 export function generateLive(doc: DocumentView, node: Node | null | undefined): LiveResult {
   const kind = liveGeneratorOf(node);
-  return kind && node ? generateAs(kind, doc, node) : EMPTY_LIVE_RESULT;
+  return kind && node ? generateAs(kind, doc, node) : { items: [], vdoc: doc, extra: new Map() };
 }
 
 /**
@@ -120,11 +115,8 @@ export function generateLiveStrictly(doc: DocumentView, node: Node): LiveResult 
 }
 
 /** Converts the result of a kind: looks up ids and drops missing items. */
-export function resolveArtwork(
-  doc: DocumentView,
-  artwork: { items: readonly (Node | string)[]; extra?: unknown },
-): LiveResult {
-  const extra: ReadonlyMap<string, Node> = artwork.extra instanceof Map ? artwork.extra : new Map();
+export function resolveArtwork(doc: DocumentView, artwork: GeneratedArtwork): LiveResult {
+  const { extra = new Map<string, Node>() } = artwork;
   const vdoc = virtualDocument(doc, extra);
   const items = artwork.items.flatMap(item => (typeof item === 'string' ? vdoc.get(item) : item) ?? []);
   return { items, vdoc, extra };
@@ -267,7 +259,7 @@ function generate(
 /** Returns an error result. If a group would generate too much, it at least shows its children. */
 function withoutArtwork(doc: DocumentView, node: Node, error: unknown): LiveResult {
   const isTooMuch = error instanceof GenerationLimitError && node.type === 'group';
-  return { ...EMPTY_LIVE_RESULT, items: isTooMuch ? childRecords(doc, node) : [], vdoc: doc, error };
+  return { items: isTooMuch ? childRecords(doc, node) : [], vdoc: doc, extra: new Map(), error };
 }
 
 function dependencies(kind: RegisteredLiveKind, doc: DocumentView, node: Node): readonly unknown[] {

@@ -160,7 +160,7 @@ export interface LiveKind {
 /** Artwork that looks like that of a node, possibly generated for another one. */
 export interface AlikeArtwork {
   readonly items: readonly Node[];
-  readonly vdoc: DocumentView | null;
+  readonly vdoc: DocumentView;
 }
 
 /** A kind with its key in the registry. */

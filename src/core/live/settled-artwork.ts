@@ -197,7 +197,7 @@ function* makeArtwork(doc: DocumentView, node: Node | undefined, making: Making,
   if (isStack || isLiveNode(node)) {
     const make = isStack ? appearanceExpansion : generateLive;
     const { items, vdoc } = asPicture ? artworkAlike(doc, node, make) : make(doc, node);
-    yield* makeEach(vdoc ?? doc, items, elsewhere, stretch);
+    yield* makeEach(vdoc, items, elsewhere, stretch);
   } else if (isPathOrCompound(node)) effectSubpaths(doc, node);
   else yield* makeEach(doc, childRecords(doc, node), { ...making, areas }, stretch);
   yield stretch[1];

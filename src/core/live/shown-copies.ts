@@ -20,7 +20,7 @@ export function shownCopy(doc: DocumentView, { id, type, parent }: Node): ShownC
     if (liveGeneratorOf(up)?.highlight !== 'artwork') continue;
     const { extra, vdoc } = generateLive(doc, up);
     for (const node of extra.values())
-      if (node.source === id && node.type === type) return { node, doc: vdoc ?? doc };
+      if (node.source === id && node.type === type) return { node, doc: vdoc };
   }
   return null;
 }

@@ -48,7 +48,7 @@ function collectFrom(doc: DocumentView, node: Node, entries: StyledSubpaths[]): 
     collectStyledSubpaths(doc, node, entries);
   } else if (isLiveNode(node)) {
     const { items, vdoc } = generateLive(doc, node);
-    for (const item of items) collectFrom(vdoc ?? doc, item, entries);
+    for (const item of items) collectFrom(vdoc, item, entries);
   } else if (node.type === 'text') {
     entries.push(...(textOutlineHook.text?.(doc, node) ?? []));
   }

@@ -93,7 +93,7 @@ function artworkBlends(doc: DocumentView, node: Node): boolean {
   const result = made.moved?.from ?? made;
   let answer = blending.get(result);
   if (answer === undefined) {
-    answer = result.items.some(item => showsBlending(result.vdoc ?? doc, item));
+    answer = result.items.some(item => showsBlending(result.vdoc, item));
     blending.set(result, answer);
   }
   return answer;

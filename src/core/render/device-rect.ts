@@ -51,5 +51,5 @@ export function devicePixelRect(
 }
 
 function wholeBitmap({ canvas }: CanvasRenderingContext2D): DeviceRect {
-  return { x: 0, y: 0, w: canvas?.width ?? 4096, h: canvas?.height ?? 4096 };
+  return { x: 0, y: 0, w: canvas.width, h: canvas.height };
 }

@@ -266,7 +266,7 @@ function drawContent(
       if (hasAppearance(node) && !options.outline) {
         const { items, vdoc, error } = appearanceExpansion(doc, node);
         if (error && options.strict) throw error;
-        for (const item of items) paintNode(context, vdoc ?? doc, item, options);
+        for (const item of items) paintNode(context, vdoc, item, options);
       } else drawMembers(context, doc, node, options, node.children.length);
       return;
     default:
@@ -293,7 +293,7 @@ function drawLive(
   const result = options.strict ? generateLiveStrictly(doc, node) : generateLive(doc, node);
   const { moved } = result;
   if (!moved) {
-    drawArtwork(context, doc, node, result, inner);
+    drawArtwork(context, node, result, inner);
     return;
   }
   const { from, x, y } = moved;
@@ -302,7 +302,7 @@ function drawLive(
   context.save();
   try {
     context.translate(x, y);
-    drawArtwork(context, doc, node, from, inner);
+    drawArtwork(context, node, from, inner);
   } finally {
     context.restore();
   }
@@ -310,15 +310,13 @@ function drawLive(
 
 function drawArtwork(
   context: CanvasRenderingContext2D,
-  doc: DocumentView,
   node: Node,
   { items, vdoc }: LiveResult,
   options: DrawOptions,
 ): void {
-  const view = vdoc ?? doc;
   if (node.knockout && !options.outline && !hasAppearance(node))
-    drawKnockout(context, view, items, options, paintNode);
-  else drawItems(context, view, items, options, paintNode);
+    drawKnockout(context, vdoc, items, options, paintNode);
+  else drawItems(context, vdoc, items, options, paintNode);
 }
 
 function drawGroup(

@@ -87,7 +87,7 @@ function leavesInPlace(doc: DocumentView, node: Node): HighlightLeaf[] {
   const instead = (group: Node) => {
     if (liveGeneratorOf(group)?.highlight !== 'artwork') return null;
     const { items, vdoc } = generateLive(doc, group);
-    return vdoc ? copiedLeaves(doc, vdoc, items) : [];
+    return copiedLeaves(doc, vdoc, items);
   };
   return leavesOf(doc, node, instead, MOST_CLIPPED);
 }

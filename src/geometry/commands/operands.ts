@@ -73,7 +73,7 @@ function hasShadowsInside(doc: DocumentView, node: Node): boolean {
   return items.some(
     item =>
       item.effects?.some(({ type, hidden }) => !hidden && !hasPathEffectType(type)) ||
-      hasShadowsInside(vdoc ?? doc, item),
+      hasShadowsInside(vdoc, item),
   );
 }
 

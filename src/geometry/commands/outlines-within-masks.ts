@@ -29,7 +29,7 @@ export async function outlinesWithinMasks(
     (await Promise.all(items.map(item => outlinesWithinMasks(inner, item, around)))).flat();
   if (!isPathItem(node) && isLiveNode(node)) {
     const { items, vdoc } = generateLive(view, node);
-    return inside(vdoc ?? view, items, masks);
+    return inside(vdoc, items, masks);
   }
   if (node.type === 'group') {
     const mask = clippingPathId(node);

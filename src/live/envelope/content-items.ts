@@ -71,7 +71,7 @@ export function collectContentItem(
     const own = { ...options, source };
     return group(
       standInGroup(node),
-      items.map(item => collectContentItem(vdoc ?? doc, item, isVirtualId(item.id) ? own : options)),
+      items.map(item => collectContentItem(vdoc, item, isVirtualId(item.id) ? own : options)),
     );
   }
   if (node.type === 'path' || node.type === 'compound') return collectShape(doc, node, options, source);

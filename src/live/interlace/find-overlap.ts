@@ -52,7 +52,7 @@ async function drawnShapes(doc: DocumentView, node: Node | undefined): Promise<G
     (await Promise.all(nodes.map(each => drawnShapes(view, each)))).flat();
   if (liveGeneratorOf(node)) {
     const { items, vdoc } = generateLive(doc, node);
-    return all(vdoc ?? doc, items);
+    return all(vdoc, items);
   }
   if (node.type === 'group') {
     const clipping = node.clip ? clippingPath(doc, node) : null;

@@ -57,7 +57,7 @@ function projectedOutlines(doc: DocumentView, group: PerspectiveAttachment): Sub
     else {
       // The clipping path is the last child; only its outline is visible.
       const children = node.type === 'group' && node.clip ? node.children.slice(-1) : (node.children ?? []);
-      for (const id of children) collect((vdoc ?? doc).get(id));
+      for (const id of children) collect(vdoc.get(id));
     }
   };
   items.forEach(collect);

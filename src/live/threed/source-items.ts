@@ -106,7 +106,7 @@ class SourceCollector {
     else if (kind?.key === 'threeD') this.visit(doc, flatCopyOf(node), clips, opacity);
     else if (kind) {
       const { items, vdoc } = generateLive(doc, node);
-      for (const item of items) this.visit(vdoc ?? doc, item, clips, opacity);
+      for (const item of items) this.visit(vdoc, item, clips, opacity);
     } else if (node.type === 'path' || node.type === 'compound') {
       this.addPainted(doc, node, effectSubpaths(doc, node), clips, opacity);
     } else if (node.type === 'text') this.addText(doc, node, clips, opacity);

@@ -19,7 +19,7 @@ export function hasTransparency(
   if (overprint === 'simulate' && (node.overprintFill || node.overprintStroke)) return true;
   if (isLiveNode(node)) {
     const { items, vdoc } = artworkAlike(doc, node);
-    return items.some(item => hasTransparency(vdoc ?? doc, item, overprint));
+    return items.some(item => hasTransparency(vdoc, item, overprint));
   }
   if (isTranslucent(node.fill) || (!!node.strokeWidth && isTranslucent(node.stroke))) return true;
   return (

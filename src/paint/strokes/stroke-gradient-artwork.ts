@@ -32,7 +32,7 @@ export function drawStrokeGradientNode(
   options: DrawOptions,
 ): void {
   const { items, vdoc } = generateLive(doc, node);
-  const drawFill = () => node.fill && drawNode(context, vdoc ?? doc, items[0], options);
+  const drawFill = () => node.fill && drawNode(context, vdoc, items[0], options);
   const underFill = isOutsideStroke(node) && isOpaquePaint(node.fill);
   if (!underFill) drawFill();
   drawStrokeGradient(context, doc, node, underFill);

@@ -26,7 +26,7 @@ export function drawInstance(
   context.save();
   try {
     context.transform(...(shared.matrix as Matrix));
-    drawItems(context, artwork.vdoc ?? shared.doc, artwork.items, optionsInside(shared, options), paintNode);
+    drawItems(context, artwork.vdoc, artwork.items, optionsInside(shared, options), paintNode);
   } finally {
     context.restore();
   }

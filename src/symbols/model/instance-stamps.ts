@@ -67,7 +67,7 @@ export function drawStamp(
     if (picture === undefined) {
       if (pictures.size >= MOST_PICTURES) pictures.clear();
       const box = transformRectBounds(bounds, own);
-      pictures.set(key, (picture = pictureOf(shared, artwork, options, own, box)));
+      pictures.set(key, (picture = pictureOf(artwork, options, own, box)));
     }
     return picture;
   });
@@ -116,7 +116,6 @@ function stampsOf(artwork: LiveResult): Stamps {
 }
 
 function pictureOf(
-  { doc }: SharedArtwork,
   { items, vdoc }: LiveResult,
   options: DrawOptions,
   matrix: Matrix,
@@ -132,6 +131,6 @@ function pictureOf(
   const scale = matrixScaleFactor(matrix);
   // The bitmap is kept, so it must show filters from the beginning.
   const inside = { ...options, ...OF_EDITED_ARTWORK, viewRect: undefined, scale, drafts: undefined };
-  const { loading } = imagesMissedBy(() => drawItems(context, vdoc ?? doc, items, inside, paintNode));
+  const { loading } = imagesMissedBy(() => drawItems(context, vdoc, items, inside, paintNode));
   return loading.length ? null : { canvas, matrix: [1, 0, 0, 1, left, top] };
 }

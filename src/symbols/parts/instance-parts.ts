@@ -112,14 +112,13 @@ export function hitTestInstance(
   hit: HitTest,
 ): InstanceHit | null {
   const { items, vdoc } = generateLive(doc, instance);
-  const view = vdoc ?? doc;
   const search = (nodes: readonly (Node | undefined)[]): Node | null => {
     for (const node of nodes.toReversed()) {
       if (!node || node.hidden) continue;
       const found =
         node.type === 'group'
-          ? search(node.children.map(id => view.get(id)))
-          : hit(view, node, x, y, tolerance)
+          ? search(node.children.map(id => vdoc.get(id)))
+          : hit(vdoc, node, x, y, tolerance)
             ? node
             : null;
       if (found) return found;
@@ -127,7 +126,7 @@ export function hitTestInstance(
     return null;
   };
   const vnode = search(items);
-  return vnode && { vnode, masterId: masterOf(vnode) ?? null, vdoc: view };
+  return vnode && { vnode, masterId: masterOf(vnode) ?? null, vdoc };
 }
 
 /** Returns the generated nodes that represent parts of the symbol in an instance. */
@@ -137,13 +136,12 @@ export function partNodesInInstance(
   masterIds: readonly string[],
 ): { nodes: Node[]; vdoc: DocumentView } {
   const { items, vdoc } = generateLive(doc, instance);
-  const view = vdoc ?? doc;
   const nodes: Node[] = [];
   const search = (node: Node | undefined): void => {
     if (!node) return;
     if (masterIds.includes(masterOf(node) ?? '')) nodes.push(node);
-    else if (node.type !== 'compound') for (const id of node.children ?? []) search(view.get(id));
+    else if (node.type !== 'compound') for (const id of node.children ?? []) search(vdoc.get(id));
   };
   for (const item of items) search(item);
-  return { nodes, vdoc: view };
+  return { nodes, vdoc };
 }
