@@ -23,7 +23,7 @@ function innerLight(
 ): OffscreenLayer {
   const light = offscreenLayerPool.acquire(layer.canvas.width, layer.canvas.height);
   const color = `rgba(${r},${g},${b},${opacity})`;
-  if (fromCenter) drawShadowOnly(light.context, layer.canvas, color, blur, 0, 0, 0, 0);
+  if (fromCenter) drawShadowOnly(light.context, layer.canvas, color, blur, 0, 0);
   else drawLightFromEdges(light.context, layer, { blur, color });
   light.context.globalCompositeOperation = 'destination-in';
   light.context.drawImage(layer.canvas, 0, 0);

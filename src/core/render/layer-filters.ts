@@ -14,23 +14,21 @@ export function copyLayer(layer: OffscreenLayer): OffscreenLayer {
 const WIDE_SIGMA = 16;
 
 /**
- * Draws the blurred silhouette of a picture without the picture itself. `blur` is twice the standard
- * deviation.
+ * Draws the blurred silhouette of a picture at a place, without the picture itself. `blur` is twice the
+ * standard deviation.
  */
 export function drawShadowOnly(
   context: CanvasRenderingContext2D,
   image: HTMLCanvasElement,
   color: string,
   blur: number,
-  dx: number,
-  dy: number,
   x: number,
   y: number,
 ): void {
   const { width, height } = image;
   const factor = shrinkFactor(blur / 2);
   if (factor === 1) {
-    throwShadow(context, image, color, blur, x + dx, y + dy, width, height);
+    throwShadow(context, image, color, blur, x, y, width, height);
     return;
   }
   const margin = 3 * WIDE_SIGMA + 2;
@@ -40,7 +38,7 @@ export function drawShadowOnly(
   context.save();
   context.imageSmoothingQuality = 'high';
   const { canvas } = small;
-  const [left, top] = [x + dx - margin * factor, y + dy - margin * factor];
+  const [left, top] = [x - margin * factor, y - margin * factor];
   context.drawImage(canvas, left, top, canvas.width * factor, canvas.height * factor);
   context.restore();
   offscreenLayerPool.release(small);

@@ -248,15 +248,15 @@ export function drawEffectBeneath(
     // The shadow's offset is in document coordinates, so it rotates with the view.
     const offset = applyLinear(transform, numberOf(effect, 'x', 0), numberOf(effect, 'y', 0));
     const factor = scale / (matrixScaleFactor(transform) || 1);
-    const [dx, dy] = [offset.x * factor, offset.y * factor];
+    const [left, top] = [x + offset.x * factor, y + offset.y * factor];
     const blur = Math.max(0, numberOf(effect, 'blur', 0) * scale);
     if (effect.shadowFrom !== 'darkness') {
-      drawShadowOnly(target, layer.canvas, shadowColor(effect), blur, dx, dy, x, y);
+      drawShadowOnly(target, layer.canvas, shadowColor(effect), blur, left, top);
       return;
     }
     const shadow = darkenedLayer(layer, darkOf(effect), blur / 2);
     target.globalAlpha = alpha * clamp(numberOf(effect, 'opacity', 0.75), 0, 1);
-    target.drawImage(shadow.canvas, x + dx, y + dy);
+    target.drawImage(shadow.canvas, left, top);
     offscreenLayerPool.release(shadow);
   } finally {
     target.globalCompositeOperation = composite;
