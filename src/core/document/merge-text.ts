@@ -1,7 +1,7 @@
 import { changedMembers } from '../../base/changed-members';
 import { deepEqual } from '../../base/equal';
 import { finderOf, type NamedContent, NameList, placesByName } from './letter-names';
-import { partOf, sharedEnds, withPart } from './text-parts';
+import { composed, partOf, sharedEnds, withPart } from './text-parts';
 import type { ParaAttrs, RunOverrides, TextRun } from './text-types';
 
 /**
@@ -188,10 +188,5 @@ function contentOfLetters(letters: readonly Letter[]): NamedContent {
   const paras = letters
     .filter(({ char }) => !char || char === '\n')
     .map(({ para }) => (Object.keys(para).length ? para : null));
-  return {
-    text: letters.map(({ char }) => char).join(''),
-    ...(runs.some(run => Object.keys(run).length > 1) && { runs }),
-    ...(paras.some(para => para) && { paras }),
-    names: names.runs,
-  };
+  return composed(textOf(letters), runs, paras, names);
 }

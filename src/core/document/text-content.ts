@@ -1,11 +1,11 @@
 import type { Node, NodePatch } from './node';
-import type { ParaAttrs, TextRun } from './text-types';
+import type { ParagraphOverrides, TextRun } from './text-types';
 
 /** The content of a text: its characters and their formats. They only fit together. */
 export interface TextContent {
   text: string;
   runs?: TextRun[];
-  paras?: (Partial<ParaAttrs> | null)[];
+  paras?: ParagraphOverrides;
   /** The data set that has filled the text. Words of different data sets are never merged. */
   dataSet?: string;
 }

@@ -1,7 +1,7 @@
 import { commonEnds } from '../../base/common-ends';
 import { deepEqual } from '../../base/equal';
 import { type LetterRun, type NamedContent, NameList } from './letter-names';
-import type { TextRun } from './text-types';
+import type { ParagraphOverrides, TextRun } from './text-types';
 
 /**
  * Returns how many letters two versions of a text share at the start and at the end, with equal formats and
@@ -129,10 +129,20 @@ export function withPart(
   }
   const names = new NameList();
   for (const each of parts) for (const run of each.names) names.add(...run);
+  return composed(parts.map(({ text }) => text).join(''), runs, paras, names);
+}
+
+/** Returns the content of a text, without formats if there are none. */
+export function composed(
+  text: string,
+  runs: TextRun[],
+  paras: ParagraphOverrides,
+  { runs: names }: NameList,
+): NamedContent {
   return {
-    text: parts.map(({ text }) => text).join(''),
+    text,
     ...(runs.some(run => Object.keys(run).length > 1) && { runs }),
     ...(paras.some(para => para) && { paras }),
-    names: names.runs,
+    names,
   };
 }
