@@ -1,4 +1,5 @@
 import { copySubtrees, linkCopies } from '../document/copy-subtrees';
+import { createGroup } from '../document/create-node';
 import type { Document } from '../document/document';
 import type { DocumentView } from '../document/document-view';
 import { newVirtualId } from '../document/ids';
@@ -77,22 +78,14 @@ export function effectsAroundArtwork(node: Node): Effect[] {
  * includes.
  */
 export function standInGroup(node: Node): GroupNode {
-  const group: GroupNode = {
-    id: newVirtualId(node.id),
-    type: 'group',
-    name: node.name || '',
-    children: [],
-    clip: false,
-    hidden: false,
-    locked: false,
-  };
-  if (node.opacity !== undefined) group.opacity = node.opacity;
-  if (node.blendMode !== undefined) group.blendMode = node.blendMode;
-  if (node.isolate !== undefined) group.isolate = node.isolate;
-  if (node.knockout !== undefined) group.knockout = node.knockout;
-  if (node.opacityMask) group.opacityMask = node.opacityMask;
-  if (node.textWrap) group.textWrap = node.textWrap;
+  const look = LOOK_OF_WHOLE.filter(name => node[name] !== undefined).map(name => [name, node[name]]);
   const effects = effectsAroundArtwork(node);
-  if (effects.length) group.effects = effects;
-  return group;
+  return createGroup([], {
+    id: newVirtualId(node.id),
+    name: node.name || '',
+    ...Object.fromEntries(look),
+    ...(effects.length && { effects }),
+  });
 }
+
+const LOOK_OF_WHOLE = ['opacity', 'blendMode', 'isolate', 'knockout', 'opacityMask', 'textWrap'] as const;

@@ -84,7 +84,6 @@ function itemGroup(doc: DocumentView, node: Node, item: AppearanceItem, extra: M
   // If an effect combines outlines, all effects have to work on the whole group, in their order.
   const joins = effects.some(effect => !effect.hidden && pathEffectDefinition(effect.type)?.combine);
   const [onLeaves, onWhole] = partition(effects, effect => !joins && hasPathEffectType(effect.type));
-  const clips = node.type === 'group' && node.clip;
   const showsContents = effectiveAppearance(node).some(({ type, hidden }) => type === 'contents' && !hidden);
 
   const repaintChildren = (parent: Node, within = doc): string[] =>
@@ -122,21 +121,20 @@ function itemGroup(doc: DocumentView, node: Node, item: AppearanceItem, extra: M
   };
 
   const isPlain = node.type === 'layer' || isPlainGroup(node);
-  return keep(extra, {
+  const children = isPlain
+    ? repaintChildren(node)
+    : [repaintArtwork({ ...node, appearance: undefined } as Node)];
+  const group = createGroup(children, {
     id: newVirtualId(node.id),
-    type: 'group',
-    name: '',
-    children: isPlain ? repaintChildren(node) : [repaintArtwork({ ...node, appearance: undefined } as Node)],
-    clip: clips,
+    clip: node.type === 'group' && node.clip,
     ...(node.frameAngle && { frameAngle: node.frameAngle }),
-    hidden: false,
-    locked: false,
     opacity: item.opacity ?? 1,
     blendMode: item.blendMode ?? 'normal',
     effects: onWhole,
     source: node.source ?? node.id,
     appearanceItem: item.type,
   });
+  return keep(extra, group);
 }
 
 /** Returns the fields with which `copy` shows only one item of `owner`. */
