@@ -3,7 +3,7 @@ import type { RasterImage } from '../../base/raster-image';
 import { hexToRgb } from '../paint/color';
 import { joinClusters, kMeansPlusPlus, nearestCenter } from './clusters';
 import { colorDistance, luma709, oklabOf, type Rgb8, srgbToOklab } from './oklab';
-import { reducePalette } from './reduce-palette';
+import { fringes, reducePalette } from './reduce-palette';
 import type { TraceOptions } from './trace-options';
 
 /** Pixels with a lower alpha count as transparent. */
@@ -194,10 +194,11 @@ function labelByCenter({ data, width, height }: RasterImage, centers: Float64Arr
 
 /**
  * Returns the most common color of each cluster, so that white paper stays white and a logo keeps its exact
- * red. If no color makes up a tenth of the cluster, as in photos and thin lines, returns the one nearest to its
- * center: an average would include the soft edges of other colors.
+ * red. If no color makes up a tenth of the cluster, as in photos, returns the average. Thin lines have the color
+ * nearest to their center, since an average would include their soft edges.
  */
-function clusterColors({ data }: RasterImage, labels: Int32Array, centers: Float64Array): Rgb8[] {
+function clusterColors({ data, width }: RasterImage, labels: Int32Array, centers: Float64Array): Rgb8[] {
+  const isThin = fringes(labels, width, centers.length / 3);
   const uses = Array.from({ length: centers.length / 3 }, () => new Map<number, number>());
   // Every few pixels are enough.
   const step = Math.ceil(labels.length / MOST_SAMPLES);
@@ -213,11 +214,23 @@ function clusterColors({ data }: RasterImage, labels: Int32Array, centers: Float
     const total = colors.reduce((sum, [, count]) => sum + count, 0);
     const [common, most] = colors.reduce((best, one) => (one[1] > best[1] ? one : best), [0, 0]);
     if (most * 10 >= total) return rgbOf(common);
+    if (!isThin[label]) return averageOf(colors, total);
     const center = centers.subarray(3 * label, 3 * label + 3);
     const distances = colors.map(([color]) => colorDistance(oklabOf(rgbOf(color)), center));
     const least = distances.reduce((a, b) => Math.min(a, b));
     return rgbOf(colors[distances.indexOf(least)][0]);
   });
+}
+
+function averageOf(colors: readonly [color: number, count: number][], total: number): Rgb8 {
+  const average = { r: 0, g: 0, b: 0 };
+  for (const [color, count] of colors) {
+    const { r, g, b } = rgbOf(color);
+    average.r += (r * count) / total;
+    average.g += (g * count) / total;
+    average.b += (b * count) / total;
+  }
+  return average;
 }
 
 const rgbOf = (color: number): Rgb8 => ({ r: color >> 16, g: (color >> 8) & 255, b: color & 255 });

@@ -39,7 +39,7 @@ export function reducePalette(
 }
 
 /** Returns which clusters only occur on edges. */
-function fringes(labels: Int32Array, width: number, k: number): boolean[] {
+export function fringes(labels: Int32Array, width: number, k: number): boolean[] {
   const all = new Int32Array(k);
   const inner = new Int32Array(k);
   for (let i = 0, x = 0; i < labels.length; i++, x = x + 1 === width ? 0 : x + 1) {
