@@ -20,7 +20,7 @@ function map(instances: number, paths: number, turned: boolean, opacity = 1): Do
   const doc = Document.create({ width: 1000, height: 700 });
   const random = seededRandom(7);
   doc.transact('Prepare', () => {
-    const { id } = createSymbol(doc, 'Tree');
+    const { id } = createSymbol(doc, { name: 'Tree' });
     for (let i = 0; i < paths; i++)
       doc.insert(
         createPath(polygonAnchors(random() * 12, random() * 12, 1 + random(), 5), true, {

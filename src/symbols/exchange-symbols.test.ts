@@ -47,10 +47,10 @@ it('symbols travel with their instances, with all that is in them, and come back
   const doc = drawing();
   doc.assets.set('photo', { data: 'data:image/png;base64,' });
   doc.transact('Prepare', () => {
-    const inner = createSymbol(doc, 'Inner').id;
+    const inner = createSymbol(doc, { name: 'Inner' }).id;
     doc.insert(createImage('photo', 5, 5), inner);
     doc.insert(rectPath('part', 0, 0, 5, 5), inner);
-    const outer = createSymbol(doc, 'Outer').id;
+    const outer = createSymbol(doc, { name: 'Outer' }).id;
     const overrides = { part: { strokeWidth: 9 } };
     doc.insert(makeInstance(inner, undefined, { overrides }), outer);
     doc.insert(makeInstance(outer, undefined, { id: 'shown' }), 'layer');
@@ -86,7 +86,7 @@ it('symbols in patterns and opacity masks travel with them, and are no unused on
   const shown = (id: string, symbol: string) => makeInstance(symbol, undefined, { id, parent: null });
   doc.transact('Prepare', () => {
     const [tile, mask, fill] = ['Tile', 'Mask', 'Fill'].map(name => {
-      const { id } = createSymbol(doc, name);
+      const { id } = createSymbol(doc, { name });
       doc.insert(rectPath(`${name}-art`, 0, 0, 5, 5), id);
       return id;
     });
@@ -115,7 +115,6 @@ it('symbols in patterns and opacity masks travel with them, and are no unused on
     deleteSymbols(
       other,
       symbolDefinitions(other).map(({ id }) => id),
-      'expand',
     ),
   );
   expect(instancesElsewhere(other)).toEqual([]);
@@ -180,7 +179,7 @@ it('what is placed here becomes symbols as a step of its own; what collaborators
 
 it('records from files are mended where the program would trust them, and sound ones stay', () => {
   const doc = drawing();
-  doc.transact('Prepare', () => doc.insert(makeInstance(createSymbol(doc, 'S').id), 'layer'));
+  doc.transact('Prepare', () => doc.insert(makeInstance(createSymbol(doc, {}).id), 'layer'));
   const { data, repaired } = validateData(structuredClone(doc.toJSON()));
   expect([repaired, data.nodes.get('symbols')]).toEqual([0, doc.get('symbols')]);
   const group = { ...createGroup(), symbolDef: { kind: 7, reg: { x: 'a' }, slice9: {} } };

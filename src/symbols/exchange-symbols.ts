@@ -5,7 +5,13 @@ import type { Document } from '../core/document/document';
 import { renamedIn } from '../core/document/named-records';
 import type { Node, Subtree } from '../core/document/node';
 import { SYMBOLS_NODE_ID, type SymbolDefinition } from '../core/document/symbol-records';
-import { ensureSymbolsNode, getSymbol, symbolDefinitions, uniqueSymbolName } from './model/symbol-store';
+import {
+  ensureSymbolsNode,
+  getSymbol,
+  symbolDefinitions,
+  symbolNameCache,
+  uniqueSymbolName,
+} from './model/symbol-store';
 
 /** A symbol with its artwork, independent of a document. */
 export type PackedSymbol = Definition & Subtree;
@@ -30,7 +36,9 @@ export const SYMBOL_KIND = defineKind<PackedSymbol>({
     const [{ node, descendants }] = copySubtrees([given]);
     const name = uniqueSymbolName(doc, given.name);
     const symbolDef = { ...(node as SymbolDefinition).symbolDef, origin: originOf(given) };
-    return doc.insert({ ...node, name, symbolDef } as Node, SYMBOLS_NODE_ID, undefined, descendants).id;
+    const { id } = doc.insert({ ...node, name, symbolDef } as Node, SYMBOLS_NODE_ID, undefined, descendants);
+    symbolNameCache.set(id, name);
+    return id;
   },
   parts: ({ nodes }) => nodes.map(({ id }) => id),
 });

@@ -82,7 +82,7 @@ export function makeSymbolsAfter({ doc }: Editor, change: DocumentChange): void 
 }
 
 function symbolFrom(doc: Document, group: MarkedGroup, name: string): string {
-  const { id } = createSymbol(doc, name);
+  const { id } = createSymbol(doc, { name });
   const art = doc.insertAll(doc.cloneSubtrees(group.children), id).map(node => node.id);
   const back = invertMatrix(group.importedSymbol.m);
   transformNodes(doc, art, back, { ...ENLARGED, slantsGradients: true });

@@ -2,11 +2,17 @@ import type { Document } from '../core/document/document';
 import type { DocumentView } from '../core/document/document-view';
 import { lastingFieldsOf, renamedTo } from '../core/document/in-place-of';
 import type { Node, NodePatch } from '../core/document/node';
-import { isInstance, type SymbolDefinition, type SymbolInstance } from '../core/document/symbol-records';
+import {
+  isInstance,
+  makeInstance,
+  type SymbolDefinition,
+  type SymbolInstance,
+} from '../core/document/symbol-records';
 import { applyMatrix, multiplyMatrix, translateMatrix } from '../core/geometry/matrix';
 import type { Matrix, Point } from '../core/geometry/types';
 import { expandLiveNode } from '../core/live/expand-live';
 import { symbolBounds } from './model/symbol-bounds';
+import { refuseInItself } from './model/symbol-dependencies';
 import { getSymbol } from './model/symbol-store';
 
 /**
@@ -24,6 +30,22 @@ export function instanceTransformAt(
   const art = pixelAlign ? symbolBounds(doc, definition) : null;
   if (!art) return translateMatrix(dx, dy);
   return translateMatrix(Math.round(art.x + dx) - art.x, Math.round(art.y + dy) - art.y);
+}
+
+/** Inserts an instance with its registration point at a position. Must run inside a transaction. */
+export function placeInstance(
+  doc: Document,
+  symbolId: string,
+  parentId: string,
+  x: number,
+  y: number,
+  index?: number,
+): SymbolInstance | null {
+  const definition = getSymbol(doc, symbolId);
+  if (!definition) return null;
+  const instance = makeInstance(symbolId, instanceTransformAt(doc, definition, x, y));
+  refuseInItself(doc, [instance]);
+  return doc.insert(instance, parentId, index) as SymbolInstance;
 }
 
 /** Returns the position of the registration point that centers the artwork at a point. */

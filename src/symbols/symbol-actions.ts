@@ -4,7 +4,6 @@ import type { Node } from '../core/document/node';
 import {
   isInstance,
   isSymbolSet,
-  makeInstance,
   type SymbolDefinition,
   type SymbolInstance,
 } from '../core/document/symbol-records';
@@ -26,7 +25,7 @@ import {
 import {
   breakInstanceLink,
   centeredAt,
-  instanceTransformAt,
+  placeInstance,
   replaceSymbolPatch,
   resetInstanceTransform,
 } from './place-instance';
@@ -73,10 +72,10 @@ export async function newSymbol(
     if (chosen.registration) app.prefs.set('symbolRegistration', chosen.registration);
     values = { ...chosen, registration: chosen.registration ?? 'cc' };
   }
-  const instance = doc.transact('New Symbol', () => newSymbolFromSelection(doc, art, values));
-  if (!instance) return;
-  editor.select([instance.id]);
-  setPanelSymbols(editor, [instance.symbol]);
+  const made = doc.transact('New Symbol', () => newSymbolFromSelection(doc, art, values));
+  if (!made) return;
+  editor.select([made.instance!.id]);
+  setPanelSymbols(editor, [made.def.id]);
 }
 
 /**
@@ -105,9 +104,7 @@ export function placeOnTarget(
   const target = editor.drawTarget();
   if (!target) return null;
   const { x, y } = point ?? centeredAt(doc, definition, view.center);
-  const instance = makeInstance(definition.id, instanceTransformAt(doc, definition, x, y));
-  refuseInItself(doc, [instance]);
-  return doc.insert(instance, target.parentId, target.index) as SymbolInstance;
+  return placeInstance(doc, definition.id, target.parentId, x, y, target.index);
 }
 
 /** Makes the selected instances show another symbol. */
@@ -154,7 +151,9 @@ export function resetTransformations(editor: Editor): void {
 
 export function duplicateSymbols(editor: Editor, ids: readonly string[]): void {
   const { doc } = editor;
-  const copies = doc.transact('Duplicate Symbol', () => ids.flatMap(id => duplicateSymbol(doc, id) ?? []));
+  const copies = doc.transact('Duplicate Symbol', () =>
+    ids.flatMap(id => duplicateSymbol(doc, id)?.id ?? []),
+  );
   setPanelSymbols(editor, copies);
 }
 
@@ -180,7 +179,7 @@ export async function askToDeleteSymbols(app: App, editor: Editor, ids: readonly
       doc,
       instances.map(({ id }) => id),
     );
-  doc.transact('Delete Symbol', () => deleteSymbols(doc, ids, choice));
+  doc.transact('Delete Symbol', () => deleteSymbols(doc, ids, { instances: choice }));
   setPanelSymbols(editor, []);
 }
 

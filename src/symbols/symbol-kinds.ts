@@ -1,14 +1,14 @@
 import { artworkModule, now } from '../base/artwork-modules';
 import { isInstance } from '../core/document/symbol-records';
 import { registerLiveKind } from '../core/live/live-kinds';
-import { symbolName } from './model/symbol-store';
+import { symbolNameCache } from './model/symbol-store';
 
 export const symbolArtwork = artworkModule(() => import('./symbol-artwork'));
 
 /** Registers how instances and symbol sets are drawn. */
 export function registerSymbolKinds(): void {
   registerLiveKind('instance', {
-    label: node => (isInstance(node) && symbolName(node.symbol)) || '<Symbol>',
+    label: node => (isInstance(node) && symbolNameCache.get(node.symbol)) || '<Symbol>',
     typeName: 'Symbol Instance',
     icon: 'symbol',
     test: isInstance,

@@ -8,6 +8,7 @@ import {
   isInstance,
   makeInstance,
   SYMBOLS_NODE_ID,
+  type SymbolDefinition,
   type SymbolInstance,
   type SymbolKind,
 } from '../core/document/symbol-records';
@@ -34,52 +35,53 @@ import { breakInstanceLink } from './place-instance';
 /** The following functions must run inside a transaction. */
 
 export interface SymbolFromArt {
-  name: string;
-  kind: SymbolKind;
-  registration: RegistrationCode;
-  slice9: boolean;
-  pixelAlign: boolean;
+  name?: string | null;
+  kind?: SymbolKind;
+  registration?: RegistrationCode | null;
+  slice9?: boolean;
+  pixelAlign?: boolean;
+  /** If false, the artwork is copied and stays unchanged. */
+  replace?: boolean;
 }
 
-const PLAIN_SYMBOL: SymbolFromArt = {
-  name: 'New Symbol',
-  kind: 'dynamic',
-  registration: 'cc',
-  slice9: false,
-  pixelAlign: false,
-};
-
-/** Creates a symbol from objects, replaces them with an instance and returns it. */
+/** Creates a symbol from objects and replaces them with an instance. */
 export function newSymbolFromSelection(
   doc: Document,
   ids: readonly string[],
-  { name, kind, registration, slice9, pixelAlign } = PLAIN_SYMBOL,
-): SymbolInstance | null {
+  options: SymbolFromArt = {},
+): { def: SymbolDefinition; instance: SymbolInstance | null } | null {
   const art = doc.sortByPaintOrder(ids.filter(id => doc.has(id)));
-  const top = art.at(-1);
-  if (!top) return null;
+  if (!art.length) return null;
+  const { name = 'New Symbol', kind, registration, slice9, pixelAlign, replace = true } = options;
   const bounds = idsBounds(doc, art);
-  const { id } = createSymbol(doc, name, {
-    kind,
-    pixelAlign,
-    reg: registrationPoint(bounds, registration),
+  const { id } = createSymbol(doc, {
+    ...{ name, kind, pixelAlign },
+    reg: registrationPoint(bounds, registration ?? 'cc'),
     slice9: slice9 && bounds ? defaultSlice9(bounds) : null,
   });
-  const parent = doc.parentOf(top)!;
-  const instance = doc.insert(makeInstance(id), parent.id, parent.children!.indexOf(top) + 1);
-  partThreads(doc, art);
-  doc.moveAll(art, id);
-  handUpWrap(doc, art, instance.id);
+  let instance: SymbolInstance | null = null;
+  if (replace) {
+    const top = art.at(-1)!;
+    const parent = doc.parentOf(top)!;
+    instance = doc.insert(makeInstance(id), parent.id, parent.children!.indexOf(top) + 1) as SymbolInstance;
+    partThreads(doc, art);
+    doc.moveAll(art, id);
+    handUpWrap(doc, art, instance.id);
+  } else doc.insertAll(doc.cloneSubtrees(art), id);
   freeFromPage(doc, getSymbol(doc, id)!.children);
-  return instance as SymbolInstance;
+  return { def: getSymbol(doc, id)!, instance };
 }
 
 /** Replaces a symbol's artwork with a copy of other objects, centered at the registration point. */
-export function redefineSymbol(doc: Document, symbolId: string, ids: readonly string[]): void {
+export function redefineSymbol(
+  doc: Document,
+  symbolId: string,
+  ids: readonly string[],
+): SymbolDefinition | null {
   const definition = getSymbol(doc, symbolId);
   const isOther = (id: string) => doc.has(id) && id !== symbolId && !doc.isAncestor(symbolId, id);
   const art = doc.sortByPaintOrder(ids.filter(isOther));
-  if (!definition || !art.length) return;
+  if (!definition || !art.length) return null;
   const { reg, slice9 } = definition.symbolDef;
   const bounds = idsBounds(doc, art);
   const copies = doc.cloneSubtrees(art);
@@ -93,28 +95,31 @@ export function redefineSymbol(doc: Document, symbolId: string, ids: readonly st
   if (slice9) updateSymbolDefinition(doc, symbolId, { slice9: placed && defaultSlice9(placed) });
   // The overrides refer to parts that no longer exist.
   changeInstances(doc, symbolId, ({ overrides }) => (overrides ? { overrides: undefined } : null));
+  return getSymbol(doc, symbolId);
 }
 
-/** Creates a copy of a symbol, lists it after the original and returns its id. */
-export function duplicateSymbol(doc: Document, symbolId: string): string | null {
+/** Creates a copy of a symbol and lists it after the original. */
+export function duplicateSymbol(doc: Document, symbolId: string): SymbolDefinition | null {
   const definition = getSymbol(doc, symbolId);
   if (!definition) return null;
   const { kind, reg, slice9, pixelAlign } = definition.symbolDef;
   const place = symbolsNode(doc)!.children.indexOf(symbolId);
-  const { id } = createSymbol(
-    doc,
-    copyName(definition.name, symbolDefinitions(doc)),
-    { kind, reg, slice9, pixelAlign },
-    place >= 0 ? place + 1 : undefined,
-  );
-  doc.insertAll(doc.cloneSubtrees(definition.children), id);
-  return id;
+  const copy = createSymbol(doc, {
+    ...{ name: copyName(definition.name, symbolDefinitions(doc)), kind, reg, slice9, pixelAlign },
+    ...(place >= 0 && { index: place + 1 }),
+  });
+  doc.insertAll(doc.cloneSubtrees(definition.children), copy.id);
+  return getSymbol(doc, copy.id);
 }
 
 /**
  * Deletes symbols. Their instances, including those in other symbols, are deleted or become plain artwork.
  */
-export function deleteSymbols(doc: Document, ids: readonly string[], instances: 'expand' | 'delete'): void {
+export function deleteSymbols(
+  doc: Document,
+  ids: readonly string[],
+  { instances = 'expand' }: { instances?: 'expand' | 'delete' } = {},
+): void {
   const leaving = new Set(ids);
   takeFromElsewhere(doc, leaving, instances);
   // Repeat, because expanded artwork may contain instances of other deleted symbols.

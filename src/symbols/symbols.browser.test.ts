@@ -29,7 +29,7 @@ const solid = (color: string): SolidPaint => ({ type: 'solid', color });
 async function open(...more: Node[]) {
   const doc = drawing(...more);
   doc.transact('Prepare', () => {
-    const { id } = createSymbol(doc, 'A');
+    const { id } = createSymbol(doc, { name: 'A' });
     doc.insert(rectPath('part', 0, 0, 20, 20, { fill: solid('#ff0000') }), id);
     doc.insert(makeInstance(id, translateMatrix(100, 100), { id: 'one' }), 'layer');
     const turned = rotateMatrix(45, 200, 100);
@@ -168,7 +168,7 @@ it('edits symbols in each other, a level after the other, also in a file that wa
   const { doc, editor, run, symbol, app } = await open();
   const inner = symbol().id;
   const outer = doc.transact('Nest', () => {
-    const { id } = createSymbol(doc, 'Outer');
+    const { id } = createSymbol(doc, { name: 'Outer' });
     doc.insert(makeInstance(inner, undefined, { id: 'inner' }), id);
     doc.insert(rectPath('beside', 40, 0, 9, 9), id);
     doc.insert(makeInstance(id, translateMatrix(300, 100), { id: 'outer' }), 'layer');
@@ -205,7 +205,7 @@ it('edits symbols in each other, a level after the other, also in a file that wa
 it('shows a symbol that is edited in another one only there', async () => {
   const { doc, run, symbol } = await open();
   doc.transact('Nest', () => {
-    const { id } = createSymbol(doc, 'Outer');
+    const { id } = createSymbol(doc, { name: 'Outer' });
     doc.insert(makeInstance(symbol().id, [0.5, 0, 0, 0.5, 0, 0], { id: 'inner' }), id);
     doc.insert(makeInstance(id, translateMatrix(300, 100), { id: 'outer' }), 'layer');
     doc.insert(makeInstance(id, translateMatrix(300, 200), { id: 'again' }), 'layer');
@@ -295,7 +295,7 @@ it('gives one part of an instance another color', async () => {
 it('deletes symbols that stand in each other and keeps all that they show', async () => {
   const { doc, editor, run, symbol } = await open();
   const outer = doc.transact('Nest', () => {
-    const { id } = createSymbol(doc, 'Outer');
+    const { id } = createSymbol(doc, { name: 'Outer' });
     doc.insert(makeInstance(symbol().id, translateMatrix(0, 0), { id: 'inner' }), id);
     doc.insert(makeInstance(id, translateMatrix(300, 100), { id: 'outer' }), 'layer');
     return id;

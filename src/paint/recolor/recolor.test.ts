@@ -117,7 +117,7 @@ describe('changing colors', () => {
     const free: Paint = { type: 'freeform', mode: 'points', points: [{ x: 0, y: 0, color: '#ff0000' }] };
     doc.transact('More', () => {
       doc.insert(box('free', 0, free), 'layer');
-      const { id: symbol } = createSymbol(doc, 'S');
+      const { id: symbol } = createSymbol(doc, { name: 'S' });
       doc.insert(makeInstance(symbol, undefined, { id: 'shown' }), 'layer');
     });
     editor.select(['tile', 'free', 'shown']);

@@ -50,7 +50,7 @@ function addLibrarySymbol(doc: Document, library: SymbolLibrary, symbol: Library
   const source = libraryKey(library, symbol);
   const present = symbolDefinitions(doc).find(({ symbolDef }) => symbolDef.source === source);
   if (present) return present;
-  const { id } = createSymbol(doc, symbol.name, { reg: { x: 32, y: 32 }, source });
+  const { id } = createSymbol(doc, { name: symbol.name, reg: { x: 32, y: 32 }, source });
   doc.insertAll(librarySymbolNodes(symbol), id);
   return getSymbol(doc, id)!;
 }

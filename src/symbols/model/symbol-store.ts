@@ -10,21 +10,14 @@ import {
   type SymbolDefinition,
   type SymbolEditEntry,
   type SymbolInstance,
+  type SymbolKind,
   type SymbolsNode,
 } from '../../core/document/symbol-records';
+import type { Point, Rect } from '../../core/geometry/types';
 import { patternsOf } from '../../engines/paint/pattern-definitions';
 
-/** The names of symbols by id. Labels of instances are made without their document. */
-const names = new Map<string, string>();
-
-export function symbolName(id: string): string | undefined {
-  return names.get(id);
-}
-
-/** Stores the names of a document's symbols for `symbolName`. */
-export function refreshSymbolNames(doc: DocumentView): void {
-  for (const { id, name } of symbolDefinitions(doc)) names.set(id, name);
-}
+/** The names of symbols by id, for labels of instances. Shared by all open documents. */
+export const symbolNameCache = new Map<string, string>();
 
 export function symbolsNode(doc: DocumentView): SymbolsNode | null {
   const node = doc.get(SYMBOLS_NODE_ID);
@@ -55,7 +48,14 @@ export function symbolDefinitions(doc: DocumentView): SymbolDefinition[] {
   const ids = [...store.children];
   for (const { id, index } of store.editing)
     if (!ids.includes(id)) ids.splice(Math.min(index ?? ids.length, ids.length), 0, id);
-  return ids.flatMap(id => getSymbol(doc, id) ?? []);
+  const definitions = ids.flatMap(id => getSymbol(doc, id) ?? []);
+  for (const { id, name } of definitions) symbolNameCache.set(id, name);
+  return definitions;
+}
+
+/** Updates the cached names, which are used to label instances. */
+export function refreshSymbolNames(doc: DocumentView): void {
+  symbolDefinitions(doc);
 }
 
 export function getSymbol(doc: DocumentView, id: string | null | undefined): SymbolDefinition | null {
@@ -121,9 +121,13 @@ export function unusedSymbols(doc: Document): SymbolDefinition[] {
   return symbolDefinitions(doc).filter(({ id }) => !used.has(id));
 }
 
-/** Returns the name, with a number if a symbol other than `exceptId` has it. Ignores case. */
-export function uniqueSymbolName(doc: DocumentView, name: string, exceptId?: string): string {
-  const base = name.trim() || 'New Symbol';
+/** Returns the name, with a number if another symbol has it. Ignores case. */
+export function uniqueSymbolName(
+  doc: DocumentView,
+  name: string | null | undefined,
+  exceptId: string | null = null,
+): string {
+  const base = String(name ?? '').trim() || 'New Symbol';
   const others = symbolDefinitions(doc).filter(({ id }) => id !== exceptId);
   const taken = new Set(others.map(each => each.name.toLowerCase()));
   if (!taken.has(base.toLowerCase())) return base;
@@ -131,24 +135,37 @@ export function uniqueSymbolName(doc: DocumentView, name: string, exceptId?: str
   for (let k = 2; ; k++) if (!taken.has(`${stem} ${k}`.toLowerCase())) return `${stem} ${k}`;
 }
 
-/** Creates a symbol without artwork, at a position in the panel or at the end. Must run inside a transaction. */
-export function createSymbol(
-  doc: Document,
-  name: string,
-  symbolDef: Partial<SymbolDef> = {},
-  index?: number,
-): SymbolDefinition {
+export interface NewSymbol {
+  name?: string | null;
+  kind?: SymbolKind;
+  reg?: Point | null;
+  slice9?: Rect | null;
+  pixelAlign?: boolean;
+  source?: string;
+  index?: number;
+}
+
+/** Creates a symbol without artwork. Must run inside a transaction. */
+export function createSymbol(doc: Document, symbol: NewSymbol): SymbolDefinition {
   ensureSymbolsNode(doc);
+  const { reg, slice9 = null, pixelAlign, source, index } = symbol;
   const definition: SymbolDefinition = {
     id: newId('y'),
     type: 'group',
-    name: uniqueSymbolName(doc, name),
+    name: uniqueSymbolName(doc, symbol.name),
     children: [],
     clip: false,
     hidden: false,
     locked: false,
-    symbolDef: { kind: 'dynamic', reg: { x: 0, y: 0 }, slice9: null, pixelAlign: false, ...symbolDef },
+    symbolDef: {
+      kind: soundKind(symbol.kind),
+      reg: reg ?? { x: 0, y: 0 },
+      slice9,
+      pixelAlign: !!pixelAlign,
+      ...(source !== undefined && { source }),
+    },
   };
+  symbolNameCache.set(definition.id, definition.name);
   return doc.insert(definition, SYMBOLS_NODE_ID, index) as SymbolDefinition;
 }
 
@@ -160,10 +177,11 @@ export function updateSymbolDefinition(
 ): SymbolDefinition | null {
   const definition = getSymbol(doc, id);
   if (!definition) return null;
-  return doc.update(id, {
-    name: name === undefined ? definition.name : uniqueSymbolName(doc, name, id),
-    symbolDef: { ...definition.symbolDef, ...patch },
-  }) as SymbolDefinition;
+  const symbolDef = { ...definition.symbolDef, ...patch };
+  symbolDef.kind = soundKind(symbolDef.kind);
+  const renamed = name === undefined ? definition.name : uniqueSymbolName(doc, name, id);
+  symbolNameCache.set(id, renamed);
+  return doc.update(id, { name: renamed, symbolDef }) as SymbolDefinition;
 }
 
 /**
@@ -173,3 +191,5 @@ export function updateSymbolDefinition(
 export function masterArt(doc: DocumentView, definition: SymbolDefinition): Node[] {
   return childRecords(doc, definition).filter(node => !isSymbolDefinition(node));
 }
+
+const soundKind = (kind: SymbolKind | undefined): SymbolKind => (kind === 'static' ? 'static' : 'dynamic');

@@ -83,14 +83,14 @@ describe('names', () => {
     [[], '  ', 'New Symbol'],
   ])('with %j, %s becomes %s', (present, name, expected) => {
     const doc = drawing();
-    doc.transact('Make', () => present.forEach(each => void createSymbol(doc, each)));
+    doc.transact('Make', () => present.forEach(each => void createSymbol(doc, { name: each })));
     expect(uniqueSymbolName(doc, name)).toBe(expected);
   });
 });
 
 it('keeps definitions outside the layers, through undo and files', () => {
   const doc = drawing();
-  doc.transact('New', () => createSymbol(doc, 'A'));
+  doc.transact('New', () => createSymbol(doc, { name: 'A' }));
   expect(doc.root.children).toEqual(['layer']);
   expect(doc.get('symbols')).toMatchObject({ parent: null });
   const copy = (doc.constructor as typeof Document).fromJSON(structuredClone(doc.toJSON()));

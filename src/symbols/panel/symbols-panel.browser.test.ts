@@ -25,7 +25,7 @@ beforeEach(async () => {
   const doc = drawing(rectPath('art', 0, 0, 10, 10));
   doc.transact('Prepare', () => {
     for (const name of ['One', 'Two', 'Three'])
-      doc.insert(rectPath(name, 0, 0, 8, 8), createSymbol(doc, name).id);
+      doc.insert(rectPath(name, 0, 0, 8, 8), createSymbol(doc, { name }).id);
     doc.insert(makeInstance(symbolDefinitions(doc)[0]!.id, undefined, { id: 'shown' }), 'layer');
   });
   editor = app.addDocument(doc);

@@ -25,7 +25,7 @@ afterEach(() => {
 async function open(...places: [x: number, y: number][]) {
   const doc = drawing();
   doc.transact('Prepare', () => {
-    const { id } = createSymbol(doc, 'Square');
+    const { id } = createSymbol(doc, { name: 'Square' });
     doc.insert(rectPath('part', 0, 0, 10, 10, { fill: { type: 'solid', color: '#000000' } }), id);
     for (const [i, [x, y]] of places.entries())
       doc.insert(makeInstance(id, translateMatrix(x - 5, y - 5), { id: `i${i}` }), 'layer');

@@ -213,7 +213,7 @@ test('symbols in a pattern stay symbols, and can be edited in the middle of it',
   const doc = drawing(rectPath('a', 100, 100, 100, 100));
   const blue = { type: 'solid', color: '#0000ff' } as const;
   const symbol = doc.transact('Prepare', () => {
-    const { id } = createSymbol(doc, 'Square');
+    const { id } = createSymbol(doc, { name: 'Square' });
     doc.insert(rectPath('part', 0, 0, 20, 20, { fill: red }), id);
     doc.insert(makeInstance(id, [1, 0, 0, 1, 300, 100], { id: 'one' }), 'layer');
     return id;
@@ -250,7 +250,7 @@ test('symbols in a pattern stay symbols, and can be edited in the middle of it',
 test('a symbol that is edited where an instance was moved to stays in its place in patterns and masks', async () => {
   const doc = drawing(rectPath('a', 0, 0, 50, 50));
   doc.transact('Prepare', () => {
-    const { id } = createSymbol(doc, 'Square');
+    const { id } = createSymbol(doc, { name: 'Square' });
     doc.insert(rectPath('part', 0, 0, 20, 20), id);
     doc.insert(makeInstance(id, [1, 0, 0, 1, 300, 100], { id: 'one' }), 'layer');
     const nodes = [{ ...makeInstance(id, [2, 0, 0, 2, 5, 7]), id: 'kept', parent: null }];
