@@ -1,5 +1,4 @@
 import { transformNodes } from '../../../core/bounds/transform-nodes';
-import { copyName, freeName } from '../../../core/document/definitions';
 import type { Document } from '../../../core/document/document';
 import type { Editor } from '../../../core/editor/editor';
 import { translateMatrix } from '../../../core/geometry/matrix';
@@ -49,7 +48,7 @@ export function makePattern(app: App, editor: Editor): string | null {
   if (patternEditLayer(doc)) return null;
   const selected = selectedObjects(editor).filter(id => doc.get(id)?.type !== 'layer');
   const { layer, copies } = doc.transact('Make Pattern', () => {
-    const name = freeName(PATTERN_DEFAULTS.name, namesakes(doc));
+    const name = uniquePatternName(doc);
     const { id } = putPattern(doc, { name, art: { roots: [], nodes: [] } });
     const swatchId = addSwatch(doc, { name, paint: patternPaint(id) });
     const made = doc.addLayer(name);
@@ -162,7 +161,7 @@ export function savePatternCopy({ doc }: Editor, name = ''): string | null {
   const layer = patternEditLayer(doc);
   if (!layer) return null;
   return doc.transact('Save Pattern Copy', () => {
-    const own = name || copyName(layer.pattern.name, namesakes(doc));
+    const own = name || uniquePatternName(doc, `${layer.pattern.name} copy`);
     const { id } = putPattern(doc, patternFromEditLayer(doc, layer, { id: newPatternId(), name: own }));
     addSwatch(doc, { name: own, paint: patternPaint(id) });
     return id;
@@ -188,9 +187,13 @@ export function applyPatternOptions(
   );
 }
 
-/** Returns everything whose name a new pattern can't have. */
-function namesakes(doc: Document): { name: string }[] {
-  return [...swatchesOf(doc), ...patternsOf(doc)];
+/** Returns a name that no swatch or pattern has. */
+function uniquePatternName(doc: Document, base: string = PATTERN_DEFAULTS.name): string {
+  const taken = new Set([...swatchesOf(doc), ...patternsOf(doc)].map(({ name }) => name));
+  if (!taken.has(base)) return base;
+  let count = 2;
+  while (taken.has(`${base} ${count}`)) count++;
+  return `${base} ${count}`;
 }
 
 /**
