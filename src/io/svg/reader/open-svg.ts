@@ -1,4 +1,3 @@
-import type { OnProgress } from '../../../base/long-work';
 import type { Editor } from '../../../core/editor/editor';
 import { decodeSvg } from '../../../engines/svg/parse-svg';
 import { baseName, stripKnownExtension } from '../../../files/format/file-names';
@@ -7,42 +6,56 @@ import type { ImportedDocument } from '../../../files/imported-document';
 import type { App } from '../../../shell/app/app';
 import { documentFromImport, placeResultFromImport } from '../../import-document';
 import { withImportProgress } from '../../import-progress';
+import type { ImportTree, PlaceResult } from '../../import-types';
 import type { PlaceOptions } from '../../importers';
 import { placeImported } from '../../place/place-imported';
 import { placeTargetLayer } from '../../place/place-target';
 import { SvgImporter } from './svg-importer';
 
+interface Progress {
+  onProgress?(share: number): void;
+}
+
 /** Converts SVG text to a document without blocking the page. */
 export async function svgToDocument(
   text: string,
-  name = 'Untitled',
-  onProgress?: OnProgress,
+  { name = 'Untitled', onProgress }: { name?: string } & Progress = {},
 ): Promise<ImportedDocument> {
-  const tree = await new SvgImporter(text).runAsync(onProgress);
+  const tree = await new SvgImporter(text).runAsync({ onProgress });
   return documentFromImport({ ...tree, name });
+}
+
+/** Converts SVG text to a single object without blocking the page. */
+export async function svgToNodesAsync(text: string, { onProgress }: Progress = {}): Promise<PlaceResult> {
+  return asOneObject(await new SvgImporter(text).runAsync({ onProgress }));
 }
 
 export async function openSvgFile(app: App, bytes: Uint8Array, fileName: string): Promise<ImportedDocument> {
   const text = await textOf(bytes);
   const name = stripKnownExtension(baseName(fileName));
-  return withImportProgress(app, 'Importing SVG', onProgress => svgToDocument(text, name, onProgress));
+  return withImportProgress(app, 'Importing SVG', onProgress => svgToDocument(text, { name, onProgress }));
 }
 
-/** Places the artwork of an SVG file. Returns null if it shows nothing or there is nowhere to place it. */
 export async function placeSvgFile(
   app: App,
   editor: Editor,
   file: File,
   options: PlaceOptions,
 ): Promise<string | null> {
-  const text = await readSvgFileText(file);
+  return placeSvg(app, editor, await readSvgFileText(file), options);
+}
+
+/** Places the artwork of an SVG text. Returns null if it shows nothing or there is nowhere to place it. */
+async function placeSvg(
+  app: App,
+  editor: Editor,
+  text: string,
+  options: PlaceOptions = {},
+): Promise<string | null> {
   if (!placeTargetLayer(app, editor)) return null;
-  const tree = await withImportProgress(app, 'Importing SVG', onProgress =>
-    new SvgImporter(text).runAsync(onProgress),
+  const result = await withImportProgress(app, 'Importing SVG', onProgress =>
+    svgToNodesAsync(text, { onProgress }),
   );
-  // Placed artwork has no layers.
-  const layers = [{ name: '', ids: tree.layers.flatMap(({ ids }) => ids) }];
-  const result = placeResultFromImport({ ...tree, layers });
   return placeImported(app, editor, result, { ...options, empty: 'The SVG has no visible artwork.' });
 }
 
@@ -53,4 +66,12 @@ export async function readSvgFileText(file: Blob): Promise<string> {
 
 async function textOf(bytes: Uint8Array): Promise<string> {
   return decodeSvg(isGzip(bytes) ? await unpackFile(bytes) : bytes);
+}
+
+/** Merges all layers into one, since placed artwork has none. */
+function asOneObject(tree: ImportTree): PlaceResult {
+  return placeResultFromImport({
+    ...tree,
+    layers: [{ name: '', ids: tree.layers.flatMap(({ ids }) => ids) }],
+  });
 }

@@ -1,4 +1,3 @@
-import type { OnProgress } from '../../../base/long-work';
 import { nextTask } from '../../../base/time-slices';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import { roundedRectAnchors } from '../../../core/geometry/shapes';
@@ -17,8 +16,12 @@ import { shownTransform } from './own-box';
 import { openRoot, type RootView } from './svg-root';
 import { atOnce, type Steps, SvgSource, type WalkContext } from './svg-source';
 
-/** The longest time in milliseconds for which the page may be blocked. */
-const SLICE = 12;
+export interface ImportRunOptions {
+  /** Called with the progress from 0 to 1. */
+  onProgress?(share: number): void;
+  /** The longest time in milliseconds for which the page may be blocked. */
+  slice?: number;
+}
 
 /** Converts SVG text to layers of new nodes. Use one importer per file. */
 export class SvgImporter {
@@ -38,11 +41,11 @@ export class SvgImporter {
   }
 
   /** Converts the file in slices, so that the page stays responsive. */
-  async runAsync(onProgress?: OnProgress): Promise<ImportTree> {
+  async runAsync({ onProgress, slice = 12 }: ImportRunOptions = {}): Promise<ImportTree> {
     const { art, source } = this;
     const total = Math.max(1, source.count);
     const steps = this.convert();
-    let end = performance.now() + SLICE;
+    let end = performance.now() + slice;
     for (;;) {
       const { done, value } = steps.next();
       if (done) return value;
@@ -50,7 +53,7 @@ export class SvgImporter {
       if (performance.now() < end) continue;
       onProgress?.(Math.min(1, art.count / total));
       await nextTask();
-      end = performance.now() + SLICE;
+      end = performance.now() + slice;
     }
   }
 
