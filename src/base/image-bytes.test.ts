@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { bytesToDataUrl, dataUrlToBytes, imageSize, jpegInfo, sniffMime } from './image-bytes';
+import { bytesToDataUrl, dataUrlToBytes, imageSize, jpegInfo, sniffMime, svgImageSize } from './image-bytes';
 
 const ascii = (text: string) => Uint8Array.from(text, letter => letter.charCodeAt(0));
 
@@ -42,6 +42,14 @@ test('a header that is cut off has no size', () => {
     progressive: false,
   });
 });
+
+test.each([
+  ['<svg width="10cm" height="5cm">', { width: 10, height: 5 }],
+  ['<?xml?><SVG width="100%" height="50" viewBox="0 0 40 30">', { width: 40, height: 30 }],
+  ["<svg width='100' height='50%' viewBox='0,0 40,30'>", { width: 40, height: 30 }],
+  ['<svg data-a="x > y" width="7" height="8">', { width: 7, height: 8 }],
+  ['<svg/>', null],
+])('%s', (text, size) => expect(svgImageSize(text)).toEqual(size));
 
 test('data addresses are read back, damaged ones not', () => {
   const read = (url: string) => {

@@ -161,6 +161,25 @@ function exifEntry(
   return null;
 }
 
+/** Returns the size that an SVG text specifies, in its own units, or null if there is none. */
+export function svgImageSize(text: string): PixelSize | null {
+  const tag = /<svg(?:\s(?:"[^"]*"|'[^']*'|[^>"'])*)?>/i.exec(text)?.[0] ?? '';
+  const values = new Map(
+    [...tag.matchAll(/([\w:-]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g)].map(([, name, double, single]) => [
+      name,
+      double ?? single,
+    ]),
+  );
+  const sides = ['width', 'height'].map(name => values.get(name) ?? '');
+  const [width, height] = sides.map(Number.parseFloat);
+  if (Number.isFinite(width + height) && !sides.some(side => side.includes('%'))) return { width, height };
+  const box = (values.get('viewBox') ?? '')
+    .trim()
+    .split(/[\s,]+/)
+    .map(Number);
+  return box.length === 4 && box.every(Number.isFinite) ? { width: box[2], height: box[3] } : null;
+}
+
 /** Decodes a `data:` URL. Null for other and invalid URLs. */
 export function dataUrlToBytes(url: string): { mime: string; bytes: Uint8Array<ArrayBuffer> } | null {
   const comma = url.indexOf(',');
