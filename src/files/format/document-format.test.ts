@@ -4,7 +4,13 @@ import { formatBytes } from '../../base/format-bytes';
 import { isCanceled } from '../../base/long-work';
 import { createGroup, createPath } from '../../core/document/create-node';
 import { Document } from '../../core/document/document';
-import { documentFileName, fileExtension, nextUntitledName, safeFileName, withExtension } from './file-names';
+import {
+  documentFileName,
+  fileExtension,
+  nextUntitledName,
+  sanitizeFileName,
+  withExtension,
+} from './file-names';
 import { decodeBytes, isGzip, parseDocument, readThumbnail } from './read-document';
 import { serializeDocument } from './write-document';
 
@@ -241,9 +247,9 @@ it('makes file names that every system takes', () => {
   expect(withExtension('Poster.SVG')).toBe('Poster.tessary');
   expect(withExtension('a/b.tessary')).toBe('a-b.tessary');
   expect(documentFileName('')).toBe('Untitled.tessary');
-  expect(safeFileName('..  a:b  ')).toBe('a-b');
-  expect(safeFileName('x'.repeat(200), '', 120)).toHaveLength(120);
-  expect(safeFileName('漢'.repeat(200), '', 120)).toHaveLength(73);
+  expect(sanitizeFileName('..  a:b  ')).toBe('a-b');
+  expect(sanitizeFileName('x'.repeat(200))).toHaveLength(120);
+  expect(sanitizeFileName('漢'.repeat(200))).toHaveLength(73);
   expect(fileExtension('a.b/Plan.SVG')).toBe('.svg');
   expect(fileExtension('a.b/Plan')).toBe('');
   expect([812, 10_239, 10_240, 1_048_576, Number.NaN].map(formatBytes)).toEqual([

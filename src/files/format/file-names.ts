@@ -46,6 +46,11 @@ export function stripKnownExtension(name: string): string {
   return name.replace(KNOWN_EXTENSION, '');
 }
 
+/** Returns a name that is valid on every file system, with at most 120 characters. */
+export function sanitizeFileName(name: string): string {
+  return safeFileName(name, 'Untitled', 120);
+}
+
 /**
  * Replaces characters that are special to file systems or servers. At the start of the name they are removed,
  * since a dot would hide the file and command-line tools take a hyphen for an option. Returns the fallback if
@@ -74,15 +79,13 @@ function cutName(name: string, length: number): string {
   return cut;
 }
 
-const LONGEST_STEM = 120;
-
 /** Makes a name safe and replaces a known extension with this one. */
 export function withExtension(name: string, extension = DOCUMENT_EXTENSION): string {
   const trimmed = name.trim();
   const stem = trimmed.toLowerCase().endsWith(extension.toLowerCase())
     ? trimmed.slice(0, -extension.length)
     : stripKnownExtension(trimmed);
-  return safeFileName(stem, 'Untitled', LONGEST_STEM) + extension;
+  return sanitizeFileName(stem) + extension;
 }
 
 export function documentFileName(name: string | null | undefined): string {
