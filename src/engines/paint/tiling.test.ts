@@ -12,6 +12,7 @@ import {
   updatePattern,
 } from './pattern-definitions';
 import {
+  isTilingRefused,
   parseBrickOffset,
   tileLattice,
   tileOffsetsCovering,
@@ -55,7 +56,7 @@ describe('the lattice of a pattern', () => {
       ...size,
     ]);
     const places = (x: number, y: number) =>
-      tileOffsetsCovering(tiles, { ...cell, x, y }, TILE)!
+      tileOffsetsCovering(tiles, { ...cell, x, y }, TILE)
         .map(({ dx, dy }) => `${(dx - x).toFixed(6)} ${(dy - y).toFixed(6)}`)
         .sort();
     expect(places(cell.w, 0)).toEqual(places(0, 0));
@@ -75,13 +76,18 @@ describe('the lattice of a pattern', () => {
   });
 
   it('lists the copies that show in a rectangle, and tells when there are too many', () => {
-    expect(tileOffsetsCovering(layout(), { x: 20, y: 0, w: 20, h: 20 }, TILE)).toEqual([{ dx: 20, dy: 0 }]);
+    expect(tileOffsetsCovering(layout(), { x: 20, y: 0, w: 20, h: 20 }, TILE)).toEqual([
+      { dx: 20, dy: 0, i: 1, j: 0 },
+    ]);
     const tiny = layout({ width: 1, height: 1 });
     const dot = { x: 0, y: 0, w: 1, h: 1 };
-    expect(tileOffsetsCovering(tiny, { x: 0, y: 0, w: 200, h: 100 }, dot)).toHaveLength(20000);
-    expect(tileOffsetsCovering(tiny, { x: 0, y: 0, w: 201, h: 100 }, dot)).toBeNull();
-    expect(tileOffsetsCovering(tiny, { x: 0, y: 0, w: 400, h: 400 }, dot)).toBeNull();
-    expect(tileOffsetsCovering(layout({ width: 0, height: -4 }), TILE, dot)).toBeNull();
+    const many = { x: 0, y: 0, w: 200, h: 200 };
+    expect(tileOffsetsCovering(tiny, many, dot)).toHaveLength(20001);
+    expect(isTilingRefused(tiny, many, dot)).toBe(false);
+    const tooMany = { x: 0, y: 0, w: 400, h: 400 };
+    expect(tileOffsetsCovering(tiny, tooMany, dot)).toEqual([]);
+    expect(isTilingRefused(tiny, tooMany, dot)).toBe(true);
+    expect(tileOffsetsCovering(layout({ width: 0, height: -4 }), TILE, null)).toEqual([]);
   });
 
   it.each(['grid', 'brickRow', 'brickColumn', 'hexColumn', 'hexRow'] as const)(

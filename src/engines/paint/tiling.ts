@@ -13,10 +13,12 @@ export interface TileLayout {
   overlapV: 'top' | 'bottom';
 }
 
-/** The offset of a tile copy. */
+/** The offset of a tile copy: `i` and `j` steps along the lattice vectors. */
 export interface TileOffset {
   dx: number;
   dy: number;
+  i: number;
+  j: number;
 }
 
 /** The vectors to adjacent tiles, and the smallest rectangle that repeats the whole pattern. */
@@ -29,10 +31,10 @@ export interface TileLattice {
 /** Default limit for the number of listed copies. */
 const MOST_COPIES = 20000;
 
-/** Parses a fraction below 1 into its denominator and value. Returns one half for anything else. */
-export function parseBrickOffset(text: string | undefined): { q: number; v: number } {
+/** Parses a fraction below 1 into numerator, denominator, and value. Returns one half for anything else. */
+export function parseBrickOffset(text: string | undefined): { p: number; q: number; v: number } {
   const [, p, q] = (/^\s*(\d+)\s*\/\s*(\d+)\s*$/.exec(text ?? '') ?? []).map(Number);
-  return p > 0 && p < q ? { q, v: p / q } : { q: 2, v: 0.5 };
+  return p > 0 && p < q ? { p, q, v: p / q } : { p: 1, q: 2, v: 0.5 };
 }
 
 export function tileLattice(layout: TileLayout): TileLattice {
@@ -75,7 +77,10 @@ export function tileOutline({ tileType, width, height }: TileLayout): Point[] {
 export function tileOverlapOrder({
   overlapH,
   overlapV,
-}: Pick<TileLayout, 'overlapH' | 'overlapV'>): (e: TileOffset, f: TileOffset) => number {
+}: Pick<TileLayout, 'overlapH' | 'overlapV'>): (
+  e: { dx: number; dy: number },
+  f: { dx: number; dy: number },
+) => number {
   const down = overlapV === 'bottom' ? 1 : -1;
   const right = overlapH === 'right' ? 1 : -1;
   return (e, f) => (Math.abs(e.dy - f.dy) > 1e-9 ? down * (e.dy - f.dy) : right * (e.dx - f.dx));
@@ -83,21 +88,21 @@ export function tileOverlapOrder({
 
 /**
  * Returns the copies whose artwork is visible in a rectangle, in paint order. `art` is the bounding box of
- * the tile's artwork. Returns null for more than `most` copies.
+ * the tile's artwork. There are too many copies if the result has `cap + 1` entries, or none because the
+ * estimate exceeds four times `cap`.
  */
 export function tileOffsetsCovering(
   layout: TileLayout,
-  rect: Rect,
-  art: Rect,
-  most = MOST_COPIES,
-): TileOffset[] | null {
+  rect: Rect | null,
+  art: Rect | null,
+  cap = MOST_COPIES,
+): TileOffset[] {
+  const range = rect && art && coveringRange(layout, rect, art);
+  if (!range || range.count > 4 * cap) return [];
   const { a, b } = tileLattice(layout);
-  const { i0, i1, j0, j1 } = coveringRange({ a, b }, rect, art);
-  // The range also contains steps at which nothing is visible.
-  if ((i1 - i0 + 1) * (j1 - j0 + 1) > 4 * most) return null;
   const offsets: TileOffset[] = [];
-  for (let j = j0; j <= j1; j++) {
-    for (let i = i0; i <= i1; i++) {
+  for (let j = range.j0; j <= range.j1 && offsets.length <= cap; j++) {
+    for (let i = range.i0; i <= range.i1 && offsets.length <= cap; i++) {
       const dx = i * a.x + j * b.x;
       const dy = i * a.y + j * b.y;
       const shows =
@@ -105,15 +110,22 @@ export function tileOffsetsCovering(
         art.x + art.w + dx > rect.x &&
         art.y + dy < rect.y + rect.h &&
         art.y + art.h + dy > rect.y;
-      if (shows) offsets.push({ dx, dy });
+      if (shows) offsets.push({ dx, dy, i, j });
     }
   }
-  return offsets.length > most ? null : offsets.sort(tileOverlapOrder(layout));
+  return offsets.sort(tileOverlapOrder(layout));
+}
+
+/** Whether `tileOffsetsCovering` returns no copies because there would be too many. */
+export function isTilingRefused(layout: TileLayout, rect: Rect, art: Rect, cap = MOST_COPIES): boolean {
+  return (coveringRange(layout, rect, art)?.count ?? 0) > 4 * cap;
 }
 
 /** Returns the range of lattice steps that contains all copies that may intersect a rectangle. */
-function coveringRange({ a, b }: Pick<TileLattice, 'a' | 'b'>, rect: Rect, art: Rect) {
+function coveringRange(layout: TileLayout, rect: Rect, art: Rect) {
+  const { a, b } = tileLattice(layout);
   const det = a.x * b.y - a.y * b.x;
+  if (Math.abs(det) < 1e-12) return null;
   const [x0, y0] = [rect.x - (art.x + art.w), rect.y - (art.y + art.h)];
   const [x1, y1] = [rect.x + rect.w - art.x, rect.y + rect.h - art.y];
   const corners = [
@@ -124,24 +136,24 @@ function coveringRange({ a, b }: Pick<TileLattice, 'a' | 'b'>, rect: Rect, art: 
   ];
   const is = corners.map(([x, y]) => (x * b.y - y * b.x) / det);
   const js = corners.map(([x, y]) => (y * a.x - x * a.y) / det);
-  return {
-    i0: Math.floor(Math.min(...is)) - 1,
-    i1: Math.ceil(Math.max(...is)) + 1,
-    j0: Math.floor(Math.min(...js)) - 1,
-    j1: Math.ceil(Math.max(...js)) + 1,
-  };
+  const [i0, i1] = [Math.floor(Math.min(...is)) - 1, Math.ceil(Math.max(...is)) + 1];
+  const [j0, j1] = [Math.floor(Math.min(...js)) - 1, Math.ceil(Math.max(...js)) + 1];
+  return { i0, i1, j0, j1, count: (i1 - i0 + 1) * (j1 - j0 + 1) };
 }
 
 /**
  * Returns the block of copies shown while a pattern is edited, as columns x rows in paint order. Shifted rows
  * and columns wrap by whole tiles, so that the block stays rectangular.
  */
-export function tilePreviewOffsets(layout: TileLayout, copies = '5x5'): (TileOffset & { center: boolean })[] {
+export function tilePreviewOffsets(
+  layout: TileLayout,
+  copies = '5x5',
+): { dx: number; dy: number; center: boolean }[] {
   const [, columns, rows] = (/^(\d+)x(\d+)$/.exec(copies) ?? ['', 5, 5]).map(Number);
   const { a, b } = tileLattice(layout);
   const { v } = parseBrickOffset(layout.brickOffset);
   const [right, down] = [Math.floor(columns / 2), Math.floor(rows / 2)];
-  const offsets: (TileOffset & { center: boolean })[] = [];
+  const offsets: { dx: number; dy: number; center: boolean }[] = [];
   for (let r = -down; r <= down; r++) {
     for (let c = -right; c <= right; c++) {
       let [i, j] = [c, r];

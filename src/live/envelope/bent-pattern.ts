@@ -3,7 +3,7 @@ import type { PatternPaint } from '../../core/document/paint-types';
 import { IDENTITY_MATRIX, invertMatrix, multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Rect } from '../../core/geometry/types';
 import { patternOfPaint } from '../../engines/paint/pattern-definitions';
-import { tileOffsetsCovering } from '../../engines/paint/tiling';
+import { isTilingRefused, tileOffsetsCovering } from '../../engines/paint/tiling';
 import { patternArtBounds, patternArtDocument } from '../../paint/patterns/pattern-art';
 import { collectContentItem } from './content-items';
 import type { ContentsDistortion } from './distort-contents';
@@ -25,9 +25,10 @@ export function bentTiles(
   const { transform = IDENTITY_MATRIX } = fill;
   const area = transformRectBounds(shape, invertMatrix(transform));
   const bounds = patternArtBounds(pattern, distortion.doc);
-  if (!bounds) return null;
-  const offsets = tileOffsetsCovering(pattern, area, bounds, distortion.mostTiles);
-  if (!offsets) {
+  const { mostTiles } = distortion;
+  const offsets = tileOffsetsCovering(pattern, area, bounds, mostTiles);
+  const isRefused = !!bounds && isTilingRefused(pattern, area, bounds, mostTiles);
+  if (isRefused || offsets.length > mostTiles) {
     distortion.tellOfLimit(TOO_MANY_TILES);
     return null;
   }

@@ -7,6 +7,7 @@ import { IDENTITY_MATRIX, invertMatrix, multiplyMatrix, translateMatrix } from '
 import type { Matrix, Rect } from '../../core/geometry/types';
 import type { PatternSwatch } from '../../engines/paint/pattern-definitions';
 import {
+  isTilingRefused,
   type TileLayout,
   type TileOffset,
   tileLattice,
@@ -31,7 +32,8 @@ export function copiesCovering(
   if (!rect || !art) return [];
   const area = transformRectBounds(rect, invertMatrix(transform));
   const offsets = tileOffsetsCovering(pattern, area, art, MOST_COPIES);
-  return offsets?.map(({ dx, dy }) => multiplyMatrix(transform, translateMatrix(dx, dy))) ?? null;
+  if (offsets.length > MOST_COPIES || isTilingRefused(pattern, area, art, MOST_COPIES)) return null;
+  return offsets.map(({ dx, dy }) => multiplyMatrix(transform, translateMatrix(dx, dy)));
 }
 
 /** A block of tiles and the transforms of its copies. */
@@ -63,7 +65,7 @@ export function blocksCovering(
   // A tile belongs to the block that contains its reference point. The factor is irrational, so that the
   // point never lies on a block's edge, even in shifted rows.
   const inner = { x: Math.SQRT1_2 * width, y: Math.SQRT1_2 * height, w: 0, h: 0 };
-  const tiles = tileOffsetsCovering(pattern, block, inner) ?? [];
+  const tiles = tileOffsetsCovering(pattern, block, inner);
   const bounds = tiles
     .map(({ dx, dy }) => ({ ...art, x: art.x + dx, y: art.y + dy }))
     .reduce<Rect | null>(unionRect, null);
@@ -71,7 +73,7 @@ export function blocksCovering(
   const layout: TileLayout = { ...pattern, tileType: 'grid', width: block.w, height: block.h };
   const area = transformRectBounds(rect, invertMatrix(transform));
   const offsets = tileOffsetsCovering(layout, area, bounds, Math.floor(most / tiles.length));
-  if (!offsets?.length) return null;
+  if (!offsets.length || offsets.length * tiles.length > most) return null;
   const places = offsets.map(({ dx, dy }) => multiplyMatrix(transform, translateMatrix(dx, dy)));
   return { tiles, bounds, places };
 }

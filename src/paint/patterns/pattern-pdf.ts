@@ -44,8 +44,7 @@ export async function writePatternPdf(
   const { cell } = tileLattice(pattern);
   const shown = isOpaque(pattern) ? inflateRect(cell, OVERLAP) : cell;
   const own: TileOffset[] = [];
-  const offsets = tileOffsetsCovering(pattern, shown, art) ?? [];
-  const copies = offsets.map(offset => {
+  const copies = tileOffsetsCovering(pattern, shown, art).map(offset => {
     const { dx, dy } = offset;
     const copy = `q\n${matrixOps([1, 0, 0, 1, dx, dy])}/Fm1 Do\nQ\n`;
     if (own.some(each => isWhole((dx - each.dx) / cell.w) && isWhole((dy - each.dy) / cell.h)))

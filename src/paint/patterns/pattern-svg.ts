@@ -28,8 +28,7 @@ export function writePatternSvg(
   const artId = art && artDefinition(writer, pattern);
   if (!artId) return null;
   const { cell } = tileLattice(pattern);
-  const offsets = tileOffsetsCovering(pattern, cell, art) ?? [];
-  const copies = offsets.map(({ dx, dy }) => {
+  const copies = tileOffsetsCovering(pattern, cell, art).map(({ dx, dy }) => {
     const place = dx || dy ? ` x="${writer.n(dx)}" y="${writer.n(dy)}"` : '';
     return `${writer.nl(3)}<use${writer.href(`#${artId}`)}${place}/>`;
   });

@@ -10,7 +10,12 @@ import { isInFileDetail } from '../../core/render/file-detail';
 import { KeptBitmaps } from '../../core/render/kept-bitmaps';
 import { newLayer } from '../../core/render/offscreen-layers';
 import type { PatternSwatch } from '../../engines/paint/pattern-definitions';
-import { parseBrickOffset, tileLattice, tileOffsetsCovering } from '../../engines/paint/tiling';
+import {
+  isTilingRefused,
+  parseBrickOffset,
+  tileLattice,
+  tileOffsetsCovering,
+} from '../../engines/paint/tiling';
 import { closeJoints, partsWithJoints } from '../../raster/close-joints';
 import {
   type PatternArtDocument,
@@ -143,7 +148,7 @@ function drawTile(
   const [kx, ky] = [width / cell.w, height / cell.h];
   const most = Math.max(FEW_COPIES, Math.floor(MOST_DRAWN / recordsBelow(view, view.root).length));
   const offsets = tileOffsetsCovering(pattern, cell, art, most);
-  if (!offsets) {
+  if (offsets.length > most || isTilingRefused(pattern, cell, art, most)) {
     context.fillStyle = patternRepresentativeColor(pattern).color;
     context.fillRect(0, 0, width, height);
     return { canvas, cell, styles: new WeakMap(), missing: null };
