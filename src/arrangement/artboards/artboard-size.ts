@@ -44,13 +44,13 @@ export function artboardPresetId(w: number, h: number): string {
 }
 
 /** Resizes a rectangle to a preset and keeps its orientation. Unknown presets change nothing. */
-export function withPreset(rect: Rect, presetId: string): Rect {
+export function withPreset(rect: Rect, presetId: string, index = artboardReference.index): Rect {
   const preset = ARTBOARD_PRESETS.find(({ id }) => id === presetId);
   if (!preset) return rect;
   const [short, long] = [Math.min(preset.w, preset.h), Math.max(preset.w, preset.h)];
   return rect.w > rect.h
-    ? resizeRectAtReference(rect, long, short)
-    : resizeRectAtReference(rect, short, long);
+    ? resizeRectAtReference(rect, long, short, index)
+    : resizeRectAtReference(rect, short, long, index);
 }
 
 export type Orientation = 'portrait' | 'landscape';
@@ -58,23 +58,34 @@ export type Orientation = 'portrait' | 'landscape';
 export const orientationOf = ({ w, h }: Pick<Rect, 'w' | 'h'>): Orientation =>
   w > h ? 'landscape' : 'portrait';
 
-export function withOrientation(rect: Rect, wanted: Orientation): Rect {
-  return orientationOf(rect) === wanted ? rect : resizeRectAtReference(rect, rect.h, rect.w);
+export function withOrientation(rect: Rect, wanted: Orientation, index = artboardReference.index): Rect {
+  return orientationOf(rect) === wanted ? rect : resizeRectAtReference(rect, rect.h, rect.w, index);
 }
 
-export function rectReferencePoint({ x, y, w, h }: Rect): Point {
-  const at = REFERENCE_POINTS[artboardReference.index];
+export function rectReferencePoint({ x, y, w, h }: Rect, index = artboardReference.index): Point {
+  const at = REFERENCE_POINTS[index] ?? REFERENCE_POINTS[4];
   return { x: x + w * at.x, y: y + h * at.y };
 }
 
 /** Returns a rectangle with the given size and position of its reference point. */
-export function rectAtReference(w: number, h: number, x: number, y: number): Rect {
-  const at = REFERENCE_POINTS[artboardReference.index];
+export function rectAtReference(
+  w: number,
+  h: number,
+  x: number,
+  y: number,
+  index = artboardReference.index,
+): Rect {
+  const at = REFERENCE_POINTS[index] ?? REFERENCE_POINTS[4];
   return { x: x - w * at.x, y: y - h * at.y, w, h };
 }
 
 /** Resizes a rectangle about its reference point. */
-export function resizeRectAtReference(rect: Rect, w: number, h: number): Rect {
-  const { x, y } = rectReferencePoint(rect);
-  return rectAtReference(w, h, x, y);
+export function resizeRectAtReference(
+  rect: Rect,
+  w: number,
+  h: number,
+  index = artboardReference.index,
+): Rect {
+  const { x, y } = rectReferencePoint(rect, index);
+  return rectAtReference(w, h, x, y, index);
 }

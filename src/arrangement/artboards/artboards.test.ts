@@ -15,7 +15,7 @@ import {
   reorderArtboards,
   updateArtboard,
 } from './artboard-list';
-import { artboardPresetId, artboardReference, withOrientation, withPreset } from './artboard-size';
+import { artboardPresetId, withOrientation, withPreset } from './artboard-size';
 import { convertToArtboards, fitArtboardToArtwork, fitArtboardToSelection } from './fit-artboards';
 import { pickArtboard, pickedArtboards } from './picked-artboards';
 import { arrangedPlaces, rearrangeArtboards } from './rearrange-artboards';
@@ -184,11 +184,14 @@ it('knows sizes by name and keeps artboards lying or standing about the referenc
     'custom',
   ]);
   const lying = { x: 0, y: 0, w: 792, h: 612 };
-  expect(withOrientation(lying, 'portrait')).toEqual({ x: 90, y: -90, w: 612, h: 792 });
-  artboardReference.index = 0;
-  expect(withPreset(lying, 'a4')).toEqual({ x: 0, y: 0, w: 841.89, h: 595.276 });
-  artboardReference.index = 8;
-  expect(withPreset({ x: 0, y: 0, w: 100, h: 100 }, 'icon-512')).toMatchObject({ x: -412, y: -412 });
+  expect(withPreset(lying, 'a4', 0)).toEqual({ x: 0, y: 0, w: 841.89, h: 595.276 });
+  expect(withPreset({ x: 0, y: 0, w: 100, h: 100 }, 'icon-512', 8)).toEqual({
+    x: -412,
+    y: -412,
+    w: 512,
+    h: 512,
+  });
+  expect(withOrientation(lying, 'portrait', 4)).toEqual({ x: 90, y: -90, w: 612, h: 792 });
 });
 
 describe('rearranging', () => {
