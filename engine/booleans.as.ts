@@ -133,3 +133,17 @@ export function runGroups(tolerance: f64): bool {
   }
   return true;
 }
+
+/** Writes one result per shape: its area with a single outline. */
+export function runNormalize(tolerance: f64): bool {
+  startResults();
+  operation = UNITE;
+  for (let s = 0; s < shapeCount; s++) {
+    clearSegments();
+    takeShape(s, flagsOf(s) & ~STRING);
+    if (!solvePlane(tolerance, judge)) return false;
+    joinClasses(1);
+    writeResult(0, s, -1);
+  }
+  return true;
+}

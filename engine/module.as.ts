@@ -1,9 +1,10 @@
-import { runBoolean, runGroups } from './booleans.as';
+import { runBoolean, runGroups, runNormalize } from './booleans.as';
 import { runCutting, runOutline } from './cutting.as';
 import { input, readInput } from './input.as';
 import { setDrawn } from './joints.as';
 import {
   CROP,
+  NORMALIZE,
   OFFSET,
   OUTLINE,
   PLANE,
@@ -38,6 +39,7 @@ export function run(op: i32, tolerance: f64): i32 {
   else if (op == STROKE) done = runStroke(tolerance);
   else if (op == OFFSET) done = runOffset(tolerance);
   else if (op == SIMPLIFY) done = runSimplify();
+  else if (op == NORMALIZE) done = runNormalize(tolerance);
   else if (op == UNITE_GROUPS) done = runGroups(tolerance);
   else done = runPlane(tolerance);
   return done ? OK : NO_ANSWER;

@@ -16,6 +16,7 @@ export const SLICE_EACH = 12;
 export const STROKE = 13;
 export const OFFSET = 14;
 export const SIMPLIFY = 15;
-export const UNITE_GROUPS = 16;
+export const NORMALIZE = 16;
+export const UNITE_GROUPS = 17;
 /** Not an operation on shapes: returns the plane as the shapes divide it, in its own format. */
-export const PLANE = 17;
+export const PLANE = 18;

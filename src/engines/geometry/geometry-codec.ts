@@ -18,7 +18,8 @@ export const GeomOp = Object.freeze({
   STROKE: 13,
   OFFSET: 14,
   SIMPLIFY: 15,
-  UNITE_GROUPS: 16,
+  NORMALIZE: 16,
+  UNITE_GROUPS: 17,
 } as const);
 
 export type GeomOpCode = (typeof GeomOp)[keyof typeof GeomOp];

@@ -6,7 +6,7 @@ import { stretchOf } from './segment-parts';
 import { moveEnds, type SettledPiece } from './settle-ends';
 
 /** Operation code for a planar subdivision; see `engine/plane.as.ts`. */
-const PLANE = 17;
+const PLANE = 18;
 /** Edges within half of this distance are merged. */
 const TOLERANCE = 0.1;
 

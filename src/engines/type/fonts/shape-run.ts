@@ -28,7 +28,13 @@ export function installShapingHooks(): (() => void)[] {
  * Replaces measured characters in [start, end) with the glyphs for a style's OpenType features. Returns false
  * if the style has none or its font isn't parsed yet.
  */
-export function shapeRun(style: ResolvedStyle, start: number, end: number, chars: CharMetrics): boolean {
+export function shapeRun(
+  style: ResolvedStyle,
+  _text: string,
+  start: number,
+  end: number,
+  chars: CharMetrics,
+): boolean {
   const font = hasOpenTypeFeatures(style) ? parsedFontFor(style) : null;
   if (!font) return false;
   chars.glyph ??= new Int32Array(chars.text.length).fill(UNSHAPED);

@@ -20,7 +20,8 @@ export class FontMeter {
   private readonly inks = new Map<string, Rect | null>();
   private heights: FontHeights | null = null;
   private reach: number | null = null;
-  private readonly font: string;
+
+  readonly font: string;
   /** Any style that uses the face. */
   private readonly style: ResolvedStyle;
 

@@ -260,7 +260,16 @@ export interface TextEngineCallbacks {
   /** Requests the font for a style, and additional files for characters beyond Western European ones. */
   ensureFont: ((style: ResolvedStyle, character?: string) => unknown) | null;
   /** Replaces glyphs, widths, and kerning of the units [start, end). Returns whether it did. */
-  shape: ((style: ResolvedStyle, start: number, end: number, chars: CharMetrics) => boolean) | null;
+  shape:
+    | ((
+        style: ResolvedStyle,
+        text: string,
+        start: number,
+        end: number,
+        chars: CharMetrics,
+        font: string,
+      ) => boolean)
+    | null;
   /** Returns the outline of a glyph. Its origin is on the baseline. */
   glyphPath: ((style: ResolvedStyle, glyph: number, size: number) => Path2D | null) | null;
   /** Returns the vertical form of a character or glyph, or null if the font has none. */

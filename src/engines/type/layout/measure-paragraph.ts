@@ -158,7 +158,7 @@ function measureSpan(chars: CharMetrics, start: number, end: number, style: Reso
     previous = shown;
     previousFactor = factor;
   }
-  const shaped = !!TextEngineHooks.shape?.(style, start, end, chars);
+  const shaped = !!TextEngineHooks.shape?.(style, text, start, end, chars, meter.font);
   if (vertical) applyVerticalForms(chars, start, end, style);
   return shaped;
 }

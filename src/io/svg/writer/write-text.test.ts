@@ -181,8 +181,8 @@ it('switches font features on by classes that texts share', () => {
 
 it('writes fractions with the slash by which every program makes them', () => {
   const recipe = (glyph: number) => {
-    const restore = wrap(TextEngineHooks, 'shape', () => (_style, _start, _end, chars) => {
-      chars.glyph = new Int32Array(chars.text.length).fill(glyph);
+    const restore = wrap(TextEngineHooks, 'shape', () => (_style, text, _start, _end, chars) => {
+      chars.glyph = new Int32Array(text.length).fill(glyph);
       return true;
     });
     const markup = written('1/2 or 2', {}, { fractions: true });
