@@ -23,10 +23,12 @@ export interface ParsedDocument {
   doc: Document;
   /** Author, date, and thumbnail. Never used to build the document. */
   meta: Record<string, unknown>;
-  /** Whether the file had an older format. */
+  /** The format version of the file, or 0 without one. */
+  version: number;
   migrated: boolean;
   /** How many damaged items were removed or repaired. */
   repaired: number;
+  compressed: boolean;
 }
 
 /** Loaded on demand, since it isn't needed until a file is opened. */
@@ -127,7 +129,14 @@ export async function parseDocument(
   try {
     const { data: checked, repaired } = validateData(value);
     const { data, migrated } = migrate(checked);
-    return { doc: buildDocument(data), meta: data.meta, migrated, repaired };
+    return {
+      doc: buildDocument(data),
+      meta: data.meta,
+      version: checked.version,
+      migrated,
+      repaired,
+      compressed: isGzip(bytes),
+    };
   } catch (error) {
     if (error instanceof FileFormatError) throw error;
     const reason = error instanceof Error ? error.message : String(error);
