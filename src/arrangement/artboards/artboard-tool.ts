@@ -32,7 +32,7 @@ export class ArtboardTool extends GestureTool {
     if (!editor) return;
     const handle = handleAt(editor, event);
     if (handle) this.setCursor(resizeCursorFor(editor, { angle: 0 }, handle));
-    else if (editor.artboardAt(event) >= 0) this.setCursor(event.alt ? 'copy' : 'move');
+    else if (editor.artboardAt(event.x, event.y) >= 0) this.setCursor(event.alt ? 'copy' : 'move');
     else this.setCursor('crosshair');
   }
 
@@ -40,7 +40,7 @@ export class ArtboardTool extends GestureTool {
     const { editor, open } = this;
     if (!editor) return;
     const handle = handleAt(editor, event);
-    const index = editor.artboardAt(event);
+    const index = editor.artboardAt(event.x, event.y);
     if (handle) this.drag = resizeArtboard(editor, event, editor.activeArtboard, handle, open);
     else if (index < 0) this.drag = drawArtboard(editor, event, open);
     else {
@@ -52,7 +52,7 @@ export class ArtboardTool extends GestureTool {
 
   override onDoubleClick(event: ToolEvent): void {
     const { editor } = this;
-    const index = editor?.artboardAt(event) ?? -1;
+    const index = editor?.artboardAt(event.x, event.y) ?? -1;
     if (!editor || index < 0) return;
     editor.setActiveArtboard(index);
     this.openOptions();

@@ -90,7 +90,7 @@ describe('selecting', () => {
     expect(editor.activeArtboard).toBe(1);
     editor.setActiveArtboard(7);
     expect([editor.activeArtboard, editor.artboard(5)?.id]).toEqual([2, 'ab2']);
-    expect([editor.artboardAt({ x: 90, y: 0 }), editor.artboardAt({ x: 95, y: 0 })]).toEqual([0, -1]);
+    expect([editor.artboardAt(90, 0), editor.artboardAt(95, 0)]).toEqual([0, -1]);
   });
 
   it('answers bounds that follow the document', () => {

@@ -382,7 +382,7 @@ export class Editor extends Emitter<EditorEvents> {
   activateArtboardAt(point: Point): void {
     const active = this.artboard();
     if (active && pointInRect(point, active)) return;
-    const index = this.artboardAt(point);
+    const index = this.artboardAt(point.x, point.y);
     if (index >= 0) this.setActiveArtboard(index);
   }
 
@@ -392,8 +392,8 @@ export class Editor extends Emitter<EditorEvents> {
   }
 
   /** Returns the index of the topmost artboard that contains the point, or -1. */
-  artboardAt(point: Point): number {
-    return this.doc.artboards.findLastIndex(board => pointInRect(point, board));
+  artboardAt(x: number, y: number): number {
+    return this.doc.artboards.findLastIndex(board => pointInRect({ x, y }, board));
   }
 
   setViewOption<K extends keyof ViewOptions>(key: K, value: ViewOptions[K]): void {
