@@ -36,7 +36,7 @@ export function applyPreferencesToPage(app: App): void {
   const { prefs } = app;
   const { style, dataset } = document.documentElement;
   const colorUnless = (key: 'guideColor' | 'alignmentGuideColor' | 'gridColor', own: string) =>
-    prefs.get(key) === own ? '' : guideColorValue(prefs.get(key));
+    prefs.get(key) === own ? '' : guideColorValue(prefs.get(key), '');
   style.setProperty('--guide-color', colorUnless('guideColor', 'cyan'));
   style.setProperty('--guide-style', prefs.get('guideStyle') === 'dots' ? 'dots' : '');
   style.setProperty('--alignment-guide-color', colorUnless('alignmentGuideColor', 'magenta'));

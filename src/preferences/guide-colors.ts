@@ -9,9 +9,9 @@ export const GUIDE_COLORS = [
   { value: 'gray', label: 'Gray', color: '#8f8f8f' },
 ] as const;
 
-/** Returns the color of a preset, or a custom color as it is. Empty if the name is neither. */
-export function guideColorValue(name: string): string {
+/** Returns the color of a preset, or a custom color as it is. Returns the fallback if the name is neither. */
+export function guideColorValue(name: string, fallback: string): string {
   const preset = GUIDE_COLORS.find(each => each.value === name);
   if (preset) return preset.color;
-  return /^#[0-9a-f]{6}$/i.test(name) ? name : '';
+  return /^#[0-9a-f]{6}$/i.test(name) ? name : fallback;
 }

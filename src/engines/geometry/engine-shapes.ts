@@ -31,7 +31,7 @@ export function nodeSubpaths(doc: DocumentView, node: Node): Subpath[] {
 
 export function geomShapeOf(doc: DocumentView, node: Node, { string = false } = {}): GeomShape {
   const evenodd = node.type === 'compound' && node.fillRule === 'evenodd';
-  return { subpaths: nodeSubpaths(doc, node), filled: !!node.fill, evenodd, string };
+  return { subpaths: nodeSubpaths(doc, node), filled: !!node.fill, evenodd, string, key: -1 };
 }
 
 /** Whether the node is an open path without a fill, which has no area to unite or divide. */
