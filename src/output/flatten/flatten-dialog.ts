@@ -1,12 +1,12 @@
 import { askInDialog } from '../../effects/dialogs/ask-in-dialog';
 import { withGeometryBusy } from '../../geometry/geometry-busy';
-import { outlineTexts } from '../../io/text-outlines';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { formKit } from '../../shell/ui/form-kit';
 import { smallButton } from '../../shell/ui/small-controls';
 import { savePresetAs } from '../presets/name-preset';
 import { presetSelect } from '../presets/preset-select';
+import { flattenOptions } from './flatten-options';
 import { flattenTransparency } from './flatten-transparency';
 import { flattenerControls } from './flattener-controls';
 import { type FlattenerPreset, normalizeFlattenerPreset } from './flattener-preset';
@@ -29,15 +29,9 @@ export async function flattenTransparencyCommand(app: App): Promise<boolean> {
   const values = await askHowToFlatten(app);
   if (!values) return false;
   try {
-    const { error } = await withGeometryBusy(app, 'Flatten Transparency', async () => {
-      const outline = values.textToOutlines ? app.textOutlines : undefined;
-      const ids = editor.topSelection();
-      return flattenTransparency(
-        editor,
-        values,
-        outline && (await outlineTexts(editor.doc, outline, { ids })),
-      );
-    });
+    const { error } = await withGeometryBusy(app, 'Flatten Transparency', async () =>
+      flattenTransparency(editor, await flattenOptions(app, editor.doc, editor.topSelection(), values)),
+    );
     if (error) app.notify(error);
     return !error;
   } catch (error) {

@@ -37,32 +37,43 @@ import type { Rgb } from '../../engines/paint/composite-color';
 import type { TextOutlines } from '../../io/text-outlines';
 import { buildBlendTree, type FlatShape, regionColor, regionInks, visibleCover } from './blend-tree';
 import { strokeAreas, strokedPaths } from './flat-strokes';
-import type { FlattenerPreset } from './flattener-preset';
 import { hasTransparency } from './has-transparency';
 import { strokesKeptAsVector, textsKept, wrapsKept } from './kept-artwork';
 import { type PicturedPlaces, picturedPlaces } from './pictured-places';
+
+export interface FlattenOptions {
+  /** From 0 (one raster image) to 100 (as many vector shapes as possible). Defaults to 75. */
+  balance?: number;
+  /** Resolution of the raster image in pixels per inch. Defaults to 300. */
+  resolution?: number;
+  /** Resolution if only gradients are rasterized. */
+  gradientResolution?: number;
+  antialias?: boolean;
+  /** If false, uncovered strokes stay strokes. Defaults to true. */
+  strokesToOutlines?: boolean;
+  /** If false, clips the raster image to boxes instead of outlines. Defaults to true. */
+  clipComplex?: boolean;
+  /** Without this, texts stay texts only if nothing lies above them. Others are rasterized. */
+  textOutlines?: TextOutlines;
+}
 
 /** An error message, or the id of the flattened artwork. */
 export type FlattenResult = { error: string } | { error?: undefined; id: string };
 
 /**
  * Replaces the selected artwork with opaque shapes that look the same on white, and a raster image where
- * needed. If that isn't possible, returns an error message and leaves the document unchanged. Without
- * `textOutlines`, texts stay texts if nothing lies above them, and others are rasterized.
+ * needed. If that isn't possible, returns an error message and leaves the document unchanged.
  */
 export async function flattenTransparency(
   editor: Pick<Editor, 'doc' | 'topSelection' | 'select' | 'selectionChanges'>,
-  preset: FlattenerPreset,
-  textOutlines?: TextOutlines,
+  options: FlattenOptions = {},
 ): Promise<FlattenResult> {
   const { doc, selectionChanges } = editor;
   const ids = doc.sortByPaintOrder(editor.topSelection().filter(id => doc.get(id)?.type !== 'layer'));
   const nodes = ids.flatMap(id => doc.get(id) ?? []);
   if (!nodes.length) return { error: 'Select the artwork to flatten.' };
   const snapshot = snapshotRecords(doc, nodes);
-  const flat = await seenTogether(doc, ids, (seen, seenIds) =>
-    flatArtwork(seen, seenIds, preset, textOutlines),
-  );
+  const flat = await seenTogether(doc, ids, (seen, seenIds) => flatArtwork(seen, seenIds, options));
   if (typeof flat === 'string') return { error: flat };
   const flattened = applyToUnchanged(doc, snapshot, 'Flatten Transparency', () => {
     const hasGoneOn = editor.selectionChanges !== selectionChanges;
@@ -80,8 +91,7 @@ type FlatArtwork = (doc: Document) => BuiltItem[];
 async function flatArtwork(
   doc: Document,
   ids: readonly string[],
-  preset: FlattenerPreset,
-  textOutlines: TextOutlines | undefined,
+  options: FlattenOptions,
 ): Promise<FlatArtwork | string> {
   await artworkComplete(doc, ids);
   if (!ids.some(id => hasTransparency(doc, doc.get(id)!)))
@@ -90,9 +100,10 @@ async function flatArtwork(
   const shown = shownBounds(doc, ids);
   const places: PicturedPlaces = shown ? await picturedPlaces(doc, ids, shown) : new Map();
   const strokes = strokedPaths(doc, ids);
-  const kept = preset.strokesToOutlines ? new Set() : strokesKeptAsVector(doc, ids, strokes, places);
+  const kept =
+    options.strokesToOutlines === false ? strokesKeptAsVector(doc, ids, strokes, places) : new Set();
   const outlined = strokes.filter(({ id }) => !kept.has(id));
-  const { above, beneath } = textOutlines ? { above: [], beneath: [] } : textsKept(doc, ids, places);
+  const { above, beneath } = options.textOutlines ? { above: [], beneath: [] } : textsKept(doc, ids, places);
   const texts = [...beneath, ...above];
   const wraps = wrapsKept(doc, ids, texts);
   const areas = await strokeAreas(doc, outlined);
@@ -100,21 +111,21 @@ async function flatArtwork(
     shown &&
     buildBlendTree(doc, ids, {
       strokes: areas,
-      textOutlines,
+      textOutlines: options.textOutlines,
       kept: new Set(texts.map(({ id }) => id)),
       shown,
       places,
     });
   if (!shapes?.length) return 'Nothing in the selection can be flattened.';
 
-  const pieces = await piecesOf(shapes, preset);
+  const pieces = await piecesOf(shapes, options);
   const rect = pieces.picture.length ? inWholePixels(inflateRect(shown!, 1), pieces.ppi) : null;
   const picture =
     rect &&
     (await renderArtwork(withoutNodes(doc, above), ids, rect, {
       ppi: pieces.ppi,
       background: 'white',
-      antialias: preset.antialias,
+      antialias: options.antialias !== false,
     }));
   const order = doc.sortByPaintOrder([...above.map(({ id }) => id), ...wraps.keys()]);
   return into => [
@@ -139,7 +150,7 @@ interface Pieces {
 
 async function piecesOf(
   shapes: readonly FlatShape[],
-  { balance, lineArtPpi, gradientPpi, clipComplex }: FlattenerPreset,
+  { balance = 75, resolution = 300, gradientResolution, clipComplex }: FlattenOptions,
 ): Promise<Pieces> {
   const faces = balance > 0 ? await runGeometry(GeomOp.DIVIDE, shapes) : [];
   const seen = new Map(faces.map(face => [face, visibleCover(shapes, face.cover)]));
@@ -155,7 +166,7 @@ async function piecesOf(
   const simple = faces.filter(face => !complex.includes(face));
   if (balance <= 0 || simple.length > flattenPieceLimit(balance)) {
     const [all] = await runGeometry(GeomOp.UNITE, shapes);
-    return { colors: new Map(), fills: new Map(), picture: all?.subpaths ?? [], ppi: lineArtPpi };
+    return { colors: new Map(), fills: new Map(), picture: all?.subpaths ?? [], ppi: resolution };
   }
 
   const groups = new Map<string, Subpath[][]>();
@@ -180,8 +191,8 @@ async function piecesOf(
   return {
     colors: areas,
     fills,
-    picture: clipComplex ? outline : complex.map(({ subpaths }) => boxAround(subpaths)),
-    ppi: needsGradientsOnly ? gradientPpi : lineArtPpi,
+    picture: clipComplex === false ? complex.map(({ subpaths }) => boxAround(subpaths)) : outline,
+    ppi: (needsGradientsOnly && gradientResolution) || resolution,
   };
 }
 

@@ -7,18 +7,17 @@ import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { lineAnchors } from '../../core/geometry/shapes';
 import '../../geometry/effects/geometry-effects';
-import { flattenTransparency } from './flatten-transparency';
-import { DEFAULT_FLATTENER_PRESET, type FlattenerPreset } from './flattener-preset';
+import { type FlattenOptions, flattenTransparency } from './flatten-transparency';
 
 const solid = (color: string, opacity?: number) => ({ type: 'solid', color, opacity }) as const;
 const half = { opacity: 0.5 };
 const square = (id: string, x: number, extra: object) => rectPath(id, x, 0, 10, 10, extra);
 
 /** Flattens a whole drawing and returns its new contents. */
-async function flatten(doc: Document, changes: Partial<FlattenerPreset> = {}) {
+async function flatten(doc: Document, options: FlattenOptions = {}) {
   const editor = new Editor(doc, new Preferences(null));
   editor.select(doc.get('layer')!.children!);
-  const result = await flattenTransparency(editor, { ...DEFAULT_FLATTENER_PRESET, ...changes });
+  const result = await flattenTransparency(editor, options);
   if (result.error !== undefined) return result.error;
   const shapes: string[] = [];
   doc.walk(node => {
@@ -73,7 +72,7 @@ describe('Flatten Transparency', () => {
     ]);
     const editor = new Editor(doc, new Preferences(null));
     editor.select(['a', 'b']);
-    await flattenTransparency(editor, DEFAULT_FLATTENER_PRESET);
+    await flattenTransparency(editor);
     const colors = doc.leaves().map(({ fill }) => fill?.type === 'solid' && fill.color);
     expect(colors).toEqual(['#ff0000', '#800080', '#8080ff']);
     expect(doc.ancestors(editor.topSelection()[0]).map(({ id }) => id)).toEqual(['layer']);
@@ -89,8 +88,10 @@ describe('Flatten Transparency', () => {
       square('a', 0, { fill: gradient }),
       square('b', 5, { fill: solid('#0000ff'), ...half }),
     ];
-    const options = { gradientPpi: 144, lineArtPpi: 72 };
-    expect(await flatten(drawing(...nodes()), options)).toEqual(['linear', '#8080ff', 'image 34', 'clip']);
+    const options = { gradientResolution: 144, resolution: 72 };
+    expect(await flatten(drawing(...nodes()), options)).toEqual([
+      ...['linear', '#8080ff', 'image 34', 'clip'],
+    ]);
     expect(await flatten(drawing(...nodes()), { ...options, balance: 0 })).toEqual(['image 17', 'clip']);
   });
 
