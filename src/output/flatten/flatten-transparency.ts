@@ -57,8 +57,16 @@ export interface FlattenOptions {
   textOutlines?: TextOutlines;
 }
 
-/** An error message, or the id of the flattened artwork. */
-export type FlattenResult = { error: string } | { error?: undefined; id: string };
+export type FlattenResult =
+  | { error: string }
+  | {
+      error?: undefined;
+      id: string;
+      /** The number of vector shapes. */
+      vector: number;
+      /** Whether a raster image was added. */
+      raster: boolean;
+    };
 
 /**
  * Replaces the selected artwork with opaque shapes that look the same on white, and a raster image where
@@ -67,31 +75,37 @@ export type FlattenResult = { error: string } | { error?: undefined; id: string 
 export async function flattenTransparency(
   editor: Pick<Editor, 'doc' | 'topSelection' | 'select' | 'selectionChanges'>,
   options: FlattenOptions = {},
+  { render = renderArtwork } = {},
 ): Promise<FlattenResult> {
   const { doc, selectionChanges } = editor;
   const ids = doc.sortByPaintOrder(editor.topSelection().filter(id => doc.get(id)?.type !== 'layer'));
   const nodes = ids.flatMap(id => doc.get(id) ?? []);
   if (!nodes.length) return { error: 'Select the artwork to flatten.' };
   const snapshot = snapshotRecords(doc, nodes);
-  const flat = await seenTogether(doc, ids, (seen, seenIds) => flatArtwork(seen, seenIds, options));
+  const flat = await seenTogether(doc, ids, (seen, seenIds) => flatArtwork(seen, seenIds, options, render));
   if (typeof flat === 'string') return { error: flat };
   const flattened = applyToUnchanged(doc, snapshot, 'Flatten Transparency', () => {
     const hasGoneOn = editor.selectionChanges !== selectionChanges;
-    const id = replaceArtwork(doc, nodes, groupItems(flat(doc)));
+    const id = replaceArtwork(doc, nodes, groupItems(flat.items(doc)));
     if (!hasGoneOn) editor.select([id]);
-    return { id };
+    return { id, vector: flat.vector, raster: flat.raster };
   });
   return (await flattened) ?? { error: 'Flatten Transparency was canceled because the artwork changed.' };
 }
 
-/** Builds the replacement artwork and adds its raster image to the given document. */
-type FlatArtwork = (doc: Document) => BuiltItem[];
+interface FlatArtwork {
+  /** Builds the replacement artwork and adds its raster image to the given document. */
+  items(doc: Document): BuiltItem[];
+  vector: number;
+  raster: boolean;
+}
 
-/** Flattens artwork, or returns an error message. */
+/** Builds the opaque artwork, or returns an error message. */
 async function flatArtwork(
   doc: Document,
   ids: readonly string[],
   options: FlattenOptions,
+  render: typeof renderArtwork,
 ): Promise<FlatArtwork | string> {
   await artworkComplete(doc, ids);
   if (!ids.some(id => hasTransparency(doc, doc.get(id)!)))
@@ -122,20 +136,24 @@ async function flatArtwork(
   const rect = pieces.picture.length ? inWholePixels(inflateRect(shown!, 1), pieces.ppi) : null;
   const picture =
     rect &&
-    (await renderArtwork(withoutNodes(doc, above), ids, rect, {
+    (await render(withoutNodes(doc, above), ids, rect, {
       ppi: pieces.ppi,
       background: 'white',
       antialias: options.antialias !== false,
     }));
   const order = doc.sortByPaintOrder([...above.map(({ id }) => id), ...wraps.keys()]);
-  return into => [
-    ...[...pieces.colors].flatMap(([key, subpaths]) => plainShape(subpaths, pieces.fills.get(key)!) ?? []),
-    ...beneath.map(copyOfText),
-    ...(picture ? [clippedPicture(into, picture, rect, pieces.picture)] : []),
-    ...strokes.filter(({ id }) => kept.has(id)).map(plainStroke),
-    // Texts keep their position relative to the objects they wrap around.
-    ...order.map(id => wraps.get(id) ?? copyOfText(above.find(text => text.id === id)!)),
-  ];
+  return {
+    items: into => [
+      ...[...pieces.colors].flatMap(([key, subpaths]) => plainShape(subpaths, pieces.fills.get(key)!) ?? []),
+      ...beneath.map(copyOfText),
+      ...(picture ? [clippedPicture(into, picture, rect, pieces.picture)] : []),
+      ...strokes.filter(({ id }) => kept.has(id)).map(plainStroke),
+      // Texts keep their position relative to the objects they wrap around.
+      ...order.map(id => wraps.get(id) ?? copyOfText(above.find(text => text.id === id)!)),
+    ],
+    vector: pieces.colors.size + kept.size + texts.length,
+    raster: !!picture,
+  };
 }
 
 /** The flattened areas. */
