@@ -11,7 +11,7 @@ declare module '../../core/editor/editor' {
 }
 
 /** Returns the guide at a point, or −1. Hidden and locked guides are ignored. */
-export function guideAt({ doc, view, viewOptions }: Editor, point: Point, pixels: number): number {
+export function guideAt({ doc, view, viewOptions }: Editor, point: Point, pixels = 3): number {
   if (!viewOptions.guides || viewOptions.lockGuides) return -1;
   let found = -1;
   let least = pixels * view.unit;
