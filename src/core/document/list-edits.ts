@@ -43,7 +43,7 @@ export function diffChildren(old: readonly string[], now: readonly string[]): Ch
 
 const FEW = 20;
 
-export function applyChildEdits(list: readonly string[], edits: readonly ChildEdit[]): string[] {
+export function applyKidsOps(list: readonly string[], edits: readonly ChildEdit[]): string[] {
   // For a few edits, searching a long list is much faster than indexing it.
   if (edits.length > FEW) return applyManyChildEdits(list, edits);
   const ids = [...list];
@@ -126,7 +126,7 @@ export function applyEntryEdits(list: unknown, edits: readonly EntryEdit[]): Lis
     if (kind === '+' && !present) entries.set(key, entry);
     if (kind === '=' && present) entries.set(key, patchFields(present, edit[2], entry));
   }
-  return applyChildEdits(keys, order).map(key => entries.get(key)!);
+  return applyKidsOps(keys, order).map(key => entries.get(key)!);
 }
 
 /**

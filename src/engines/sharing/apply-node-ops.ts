@@ -1,7 +1,7 @@
 import { deepEqual } from '../../base/equal';
 import { ensureLayer } from '../../core/document/ensure-layer';
 import { firstNames, type LetterNames, MOST_RUNS, type NamedContent } from '../../core/document/letter-names';
-import { applyChildEdits, applyEntryEdits } from '../../core/document/list-edits';
+import { applyEntryEdits, applyKidsOps } from '../../core/document/list-edits';
 import { mergeText } from '../../core/document/merge-text';
 import type { Node, RootRecord } from '../../core/document/node';
 import { fieldsOf } from '../../core/document/record-fields';
@@ -117,7 +117,7 @@ class TreeChange {
     const written = text && node.type === 'text' && this.write(text, old);
     if (written) for (const name of TEXT_CONTENT) delete node[name];
     if (text) this.correct(old, text);
-    const children = kids && { children: applyChildEdits(old.children ?? [], kids) };
+    const children = kids && { children: applyKidsOps(old.children ?? [], kids) };
     for (const [, child] of kids ?? []) this.moved.add(child);
     const now = {
       ...node,
