@@ -2,7 +2,13 @@ import { loadOnce } from '../../base/load-once';
 import { onOff } from '../../base/setting-values';
 import type { App } from '../../shell/app/app';
 import type { SelectOption } from '../../shell/ui/small-controls';
-import { listPresets, type Presets, registerPresetKind, type SummaryRow } from '../presets/preset-registry';
+import {
+  findPreset,
+  listPresets,
+  type Presets,
+  registerPresetKind,
+  type SummaryRow,
+} from '../presets/preset-registry';
 import { DEFAULT_FLATTENER_PRESET, type FlattenerPreset, normalizeFlattenerPreset } from './flattener-preset';
 
 const dialog = loadOnce(() => import('./flattener-preset-dialog'));
@@ -59,8 +65,7 @@ registerPresetKind('flattener', {
 
 /** Returns the values of the preset with this name, or the default ones if it was deleted. */
 export function flattenerPreset(app: Pick<App, 'prefs'>, name: string): FlattenerPreset {
-  const preset = listPresets(app, 'flattener').find(each => each.name === name);
-  return preset?.values ?? normalizeFlattenerPreset();
+  return findPreset(app, 'flattener', name)?.values ?? normalizeFlattenerPreset();
 }
 
 /** Returns all presets as the options of a menu. */

@@ -103,6 +103,14 @@ export function presetEntries<K extends PresetKindId>(
   ];
 }
 
+export function findPreset<K extends PresetKindId>(
+  app: HasPreferences,
+  id: K,
+  name: string,
+): PresetEntry<PresetValues[K]> | undefined {
+  return listPresets(app, id).find(entry => entry.name === name);
+}
+
 /** Stores a preset and replaces any with the same name. Throws for names of built-in presets. */
 export function storePreset(app: HasPreferences, id: PresetKindId, name: string, values: object): void {
   const { key, builtins, normalize } = presetKind(id);
