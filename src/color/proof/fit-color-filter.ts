@@ -1,9 +1,10 @@
 import { unit } from '../../engines/color/icc/color-math';
 import type { Matrix3 } from '../../engines/color/icc/matrix3';
 
-/** A color filter that applies a matrix, followed by a lookup table for each channel. */
+/** A color filter that applies a matrix and an offset, followed by a lookup table for each channel. */
 export interface ColorFilter {
   matrix: Matrix3;
+  offset: readonly number[];
   tables: readonly (readonly number[])[];
 }
 
@@ -21,7 +22,11 @@ export function fitColorFilter(convert: (rgb: number[]) => ArrayLike<number>): C
   const grays = sampleCurve(value => value, KNOTS).map(gray => convert([gray, gray, gray]));
   const samples = sampleColors(convert);
   const tables = [0, 1, 2].map(channel => Array.from(grays, color => unit(color[channel])));
-  return { matrix: tables.flatMap((table, channel) => fitRow(samples, channel, table)), tables };
+  return {
+    matrix: tables.flatMap((table, channel) => fitRow(samples, channel, table)),
+    offset: [0, 0, 0],
+    tables,
+  };
 }
 
 interface Sample {
@@ -36,27 +41,25 @@ function sampleColors(convert: (rgb: number[]) => ArrayLike<number>): Sample[] {
   );
 }
 
-/**
- * Fits a row of the matrix to the input of a channel's table by least squares. Its sum is 1, so that grays are
- * unchanged.
- */
+/** Fits a row of the matrix to the input of a channel's table. Its sum is 1, so that grays are unchanged. */
 function fitRow(samples: readonly Sample[], channel: number, table: readonly number[]): number[] {
-  // The row is [red, green, 1 - red - green], so red * x + green * y should equal z for each sample.
-  let [xx, xy, yy, xz, yz] = [0, 0, 0, 0, 0];
+  const sums = [
+    [0, 0],
+    [0, 0],
+  ];
+  const values = [0, 0];
   for (const { rgb, wanted } of samples) {
     const [r, g, b] = rgb;
     const distance = Math.hypot(wanted[0] - r, wanted[1] - g, wanted[2] - b);
     const weight = 1 / (1 + (distance / NEAR) ** 2);
-    const [x, y, z] = [r - b, g - b, positionIn(table, wanted[channel]) - b];
-    xx += weight * x * x;
-    xy += weight * x * y;
-    yy += weight * y * y;
-    xz += weight * x * z;
-    yz += weight * y * z;
+    const terms = [r - b, g - b];
+    const value = positionIn(table, wanted[channel]) - b;
+    for (let i = 0; i < 2; i++) {
+      values[i] += weight * terms[i] * value;
+      for (let k = 0; k < 2; k++) sums[i][k] += weight * terms[i] * terms[k];
+    }
   }
-  const determinant = xx * yy - xy * xy;
-  const red = (xz * yy - yz * xy) / determinant;
-  const green = (yz * xx - xz * xy) / determinant;
+  const [red, green] = solveLinearSystem(sums, values);
   return [red, green, 1 - red - green];
 }
 
@@ -68,6 +71,25 @@ function positionIn(table: readonly number[], value: number): number {
   if (above === 0) return 0;
   const step = table[above] - table[above - 1];
   return (above - 1 + (step > 0 ? (value - table[above - 1]) / step : 1)) / last;
+}
+
+/** Solves a system of linear equations. Skips equations without information. */
+function solveLinearSystem(matrix: readonly (readonly number[])[], values: readonly number[]): number[] {
+  const rows = matrix.map((row, i) => [...row, values[i]]);
+  const size = rows.length;
+  for (let column = 0; column < size; column++) {
+    let pivot = column;
+    for (let i = column + 1; i < size; i++)
+      if (Math.abs(rows[i][column]) > Math.abs(rows[pivot][column])) pivot = i;
+    [rows[column], rows[pivot]] = [rows[pivot], rows[column]];
+    const top = rows[column];
+    for (const row of rows) {
+      if (row === top) continue;
+      const factor = row[column] / (top[column] || 1e-12);
+      if (factor) for (let k = column; k <= size; k++) row[k] -= factor * top[k];
+    }
+  }
+  return rows.map((row, i) => row[size] / (row[i] || 1e-12));
 }
 
 /** Samples a function at evenly spaced positions from 0 to 1. */

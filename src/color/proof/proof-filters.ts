@@ -32,9 +32,8 @@ const fitted = new Map<string, ColorFilter>();
 /** Returns the filter that approximates a conversion. Cached by key. */
 export function proofFilterFromTransform(key: string, transform: ColorTransform | null): FilterBody {
   if (!transform) return IDENTITY;
-  const { matrix, tables } =
-    fitted.get(key) ?? keepLatest(fitted, key, fitColorFilter(transform.convert), MOST_FITTED);
-  return svgColorMatrix(matrix) + svgComponentTransfer(tables);
+  const filter = fitted.get(key) ?? keepLatest(fitted, key, fitColorFilter(transform.convert), MOST_FITTED);
+  return svgColorMatrix(filter.matrix, filter.offset) + svgComponentTransfer(filter.tables);
 }
 
 /** Returns a filter that interprets color values in another RGB profile. */
@@ -77,8 +76,8 @@ function svgComponentTransfer(tables: readonly (readonly number[])[]): FilterBod
   return `<feComponentTransfer>${functions.join('')}</feComponentTransfer>`;
 }
 
-function svgColorMatrix(m: Matrix3): FilterBody {
-  const rows = [0, 1, 2].map(row => [...m.slice(3 * row, 3 * row + 3), 0, 0]);
+function svgColorMatrix(m: Matrix3, offset: readonly number[] = [0, 0, 0]): FilterBody {
+  const rows = [0, 1, 2].map(row => [...m.slice(3 * row, 3 * row + 3), 0, offset[row]]);
   return `<feColorMatrix type="matrix" values="${text([...rows.flat(), 0, 0, 0, 1, 0])}"/>`;
 }
 
