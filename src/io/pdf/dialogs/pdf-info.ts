@@ -11,12 +11,16 @@ export interface PdfInfo {
   pages: readonly PdfPage[];
 }
 
+function pdfInfo(source: PdfDocument | Uint8Array, options: { password?: string } = {}): PdfInfo {
+  const doc = source instanceof PdfDocument ? source : new PdfDocument(source, options);
+  return { doc, title: doc.title, pages: doc.pages };
+}
+
 /** Opens a file and asks for its password if it has one. Returns null when the user cancels. */
 export async function openPDFInfo(app: App, bytes: Uint8Array, name: string): Promise<PdfInfo | null> {
   const attempt = (password?: string): PdfInfo | null => {
     try {
-      const doc = new PdfDocument(bytes, { password });
-      return { doc, title: doc.title, pages: doc.pages };
+      return pdfInfo(bytes, { password });
     } catch (error) {
       if (error instanceof PdfReadError && error.code === 'password') return null;
       throw error;
