@@ -68,7 +68,11 @@ export function builtinPresetOfType(type: PerspectiveType): PerspectivePreset {
 
 /** Returns an unused name for a new preset. */
 export function suggestedPresetName(prefs: Preferences, type: PerspectiveType): string {
-  return freeName(`${PERSPECTIVE_TYPE_LABELS[type]} Preset`, allPerspectivePresets(prefs));
+  return uniquePerspectivePresetName(prefs, `${PERSPECTIVE_TYPE_LABELS[type]} Preset`);
+}
+
+function uniquePerspectivePresetName(prefs: Preferences, base: string): string {
+  return freeName(base, allPerspectivePresets(prefs));
 }
 
 /**
