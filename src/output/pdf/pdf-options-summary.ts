@@ -16,14 +16,14 @@ import { mixesSpotInks } from './mixed-artwork';
 import { pdfBleed } from './pdf-job';
 import { pdfIntentProfile, pdfOutputProfile } from './pdf-output-colors';
 import type { PdfPreset } from './pdf-preset';
-import { type PdfWarningContext, pdfPresetWarnings, UNKNOWN_DOCUMENT } from './pdf-preset-warnings';
+import { type PdfWarningContext, pdfPresetWarnings } from './pdf-preset-warnings';
 import { pdfPresetSummary } from './pdf-presets';
 
 /** Summarizes a preset, with warnings for the active document. */
 export function pdfOptionsSummary(app: App, preset: PdfPreset): HTMLElement[] {
   const doc = app.editor?.doc;
   const rows = pdfPresetSummary(preset, doc && profileNames(app, doc, preset));
-  const context = doc ? documentContext(app, doc, preset) : UNKNOWN_DOCUMENT;
+  const context = doc && documentContext(app, doc, preset);
   const ofTexts = doc ? [missingFontsWarning(doc), cutOffTexts(doc)].filter(warning => !!warning) : [];
   const warnings = [...pdfPresetWarnings(preset, context), ...(ofTexts as string[])];
   const list = buildElement('div', settingsWarnings(warnings));
@@ -77,6 +77,6 @@ function documentContext(app: App, doc: DocumentView, preset: PdfPreset): PdfWar
     mixesBlack,
     mixesLight: isInked && paperMatters(doc),
     outputProfile: intent && { kind: intent.kind, version: intent.version ?? '2' },
-    hasBleed: Object.values(pdfBleed(doc, preset)).some(side => side > 0),
+    bleed: Object.values(pdfBleed(doc, preset)).some(side => side > 0),
   };
 }

@@ -19,11 +19,11 @@ export interface PdfWarningContext {
   /** The profile of the output intent. */
   outputProfile?: { kind: string; version: string };
   /** Whether the bleed is larger than zero. */
-  hasBleed: boolean;
+  bleed: boolean;
 }
 
-/** What is assumed while no document is open. */
-export const UNKNOWN_DOCUMENT: PdfWarningContext = {
+/** What is assumed about facts that aren't given. */
+const UNKNOWN_DOCUMENT: PdfWarningContext = {
   hasSpots: false,
   mixesSpots: false,
   mixesLight: false,
@@ -32,11 +32,12 @@ export const UNKNOWN_DOCUMENT: PdfWarningContext = {
   hasTextOutlines: true,
   hasText: true,
   hasRgb: true,
-  hasBleed: true,
+  bleed: true,
 };
 
 /** Returns warnings about unexpected results of a preset. */
-export function pdfPresetWarnings(preset: PdfPreset, context: PdfWarningContext): string[] {
+export function pdfPresetWarnings(preset: PdfPreset, facts: Partial<PdfWarningContext> = {}): string[] {
+  const context = { ...UNKNOWN_DOCUMENT, ...facts };
   const { hasSpots, mixesSpots, mixesLight, isInked } = context;
   const { compat, standard, requireOpen, restrict, spotsToProcess, flatten } = preset;
   const warnings: [boolean, string][] = [
@@ -78,7 +79,7 @@ export function pdfPresetWarnings(preset: PdfPreset, context: PdfWarningContext)
 }
 
 function pdfXWarnings({ standard }: PdfPreset, context: PdfWarningContext): [boolean, string][] {
-  const { hasTextOutlines, hasText, hasRgb, outputProfile, hasBleed } = context;
+  const { hasTextOutlines, hasText, hasRgb, outputProfile, bleed } = context;
   const name = PDF_STANDARDS[standard];
   const isX1a = standard === 'x1a';
   return [
@@ -102,10 +103,7 @@ function pdfXWarnings({ standard }: PdfPreset, context: PdfWarningContext): [boo
       isX1a && !!outputProfile?.version.startsWith('4'),
       `${name} needs a version 2 ICC output profile; this one is version 4.`,
     ],
-    [
-      !hasBleed,
-      `There is no bleed: artwork that touches the trim edge may show a white sliver after trimming.`,
-    ],
+    [!bleed, `There is no bleed: artwork that touches the trim edge may show a white sliver after trimming.`],
     [true, `${name} files carry no security, page thumbnails or links.`],
   ];
 }

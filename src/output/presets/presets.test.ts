@@ -7,7 +7,7 @@ import {
   pdfSecurityOn,
   pdfVersionFor,
 } from '../pdf/pdf-preset';
-import { pdfPresetWarnings, UNKNOWN_DOCUMENT } from '../pdf/pdf-preset-warnings';
+import { pdfPresetWarnings } from '../pdf/pdf-preset-warnings';
 import { jpegQualityLabel } from '../pdf/pdf-presets';
 import '../print/print-presets';
 import { listPresets, presetFile, readPresetFile, storePreset, uniquePresetName } from './preset-registry';
@@ -71,7 +71,7 @@ test.each([
 test('security raises the version and needs a password or restrictions', () => {
   const locked = { ...DEFAULT_PDF_PRESET, compat: '1.4', requireOpen: true, openPassword: 'a' } as const;
   expect([pdfVersionFor(locked), pdfVersionFor({ standard: 'x1a', compat: '1.7' })]).toEqual(['1.6', '1.3']);
-  expect(pdfPresetWarnings(locked, UNKNOWN_DOCUMENT)).toContain(
+  expect(pdfPresetWarnings(locked)).toContain(
     'Password protection uses AES, so the file is written as PDF 1.6.',
   );
   expect(pdfSecurityOn({ ...locked, openPassword: '' })).toBe(false);
@@ -79,7 +79,7 @@ test('security raises the version and needs a password or restrictions', () => {
 });
 
 test('a plain PDF/X-4 preset only tells what such files never have', () => {
-  expect(pdfPresetWarnings(normalizePdfPreset({ standard: 'x4' }), UNKNOWN_DOCUMENT)).toEqual([
+  expect(pdfPresetWarnings(normalizePdfPreset({ standard: 'x4' }))).toEqual([
     'PDF/X-4 files carry no security, page thumbnails or links.',
   ]);
   expect([jpegQualityLabel(0.855), jpegQualityLabel(0.6)]).toEqual(['High', '60%']);
@@ -88,9 +88,9 @@ test('a plain PDF/X-4 preset only tells what such files never have', () => {
 test('flattening says where it takes transparent artwork off its spot plates', () => {
   const flat = normalizePdfPreset({ standard: 'x1a' });
   const sentence = 'Spot colors in transparent artwork are converted to process colors.';
-  const spots = { ...UNKNOWN_DOCUMENT, hasSpots: true };
+  const spots = { hasSpots: true };
   expect(pdfPresetWarnings(flat, spots)).toContain(sentence);
-  expect(pdfPresetWarnings(flat, UNKNOWN_DOCUMENT)).not.toContain(sentence);
+  expect(pdfPresetWarnings(flat)).not.toContain(sentence);
   const inked = { ...spots, isInked: true };
   expect(pdfPresetWarnings(flat, inked)).not.toContain(sentence);
   expect(pdfPresetWarnings(flat, { ...inked, mixesLight: true })).toContain(sentence);
