@@ -1,4 +1,3 @@
-import { normalizeAngle } from '../../core/bounds/rects';
 import type { Effect, Node } from '../../core/document/node';
 import { registerEffectType } from '../../core/live/effect-types';
 import {
@@ -168,13 +167,18 @@ function normalizeThreeD(effect: ThreeDEffect): ThreeDEffect {
   const { rotX, rotY, rotZ, lightX, lightY, lightZ, lightColor } = effect;
   return {
     ...effect,
-    rotX: normalizeAngle(rotX),
-    rotY: normalizeAngle(rotY),
-    rotZ: normalizeAngle(rotZ),
+    rotX: wrapAngle(rotX),
+    rotY: wrapAngle(rotY),
+    rotZ: wrapAngle(rotZ),
     steps: Math.round(effect.steps),
     lightColor: /^#[0-9a-f]{6}$/i.test(lightColor) ? lightColor.toLowerCase() : '#ffffff',
     lightZ: Math.hypot(lightX, lightY, lightZ) < 0.001 ? 1 : lightZ,
   };
+}
+
+/** Normalizes an angle to the range from -180 to 180. Keeps 180. */
+function wrapAngle(angle: number): number {
+  return angle === 180 ? angle : ((((angle + 180) % 360) + 360) % 360) - 180;
 }
 
 function describeThreeD({ kind }: Pick<ThreeDEffect, 'kind'>): string {

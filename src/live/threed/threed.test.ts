@@ -315,7 +315,7 @@ test('records are made sound, and another kind brings its own defaults', () => {
   };
   expect(normalizeEffect({ ...stored, lightX: 0, lightY: 0, lightZ: 0, material: 'wood' })).toMatchObject({
     kind: 'extrude',
-    rotY: 180,
+    rotY: -180,
     rotX: 170,
     steps: 8,
     color: '',
