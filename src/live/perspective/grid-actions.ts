@@ -74,6 +74,6 @@ export async function planePositionDialog(app: App, plane: PerspectivePlane): Pr
   if (!answer || !Number.isFinite(answer.offset)) return;
   const { offset, objects } = answer;
   editor.doc.transact('Move Perspective Plane', () =>
-    movePerspectivePlane(editor.doc, plane, offset, objects),
+    movePerspectivePlane(editor.doc, plane, offset, objects === 'copy' ? 'copy' : objects === 'move'),
   );
 }

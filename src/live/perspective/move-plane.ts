@@ -6,18 +6,17 @@ import { attachmentsOnPlane, isPerspectiveAttachment } from './perspective-group
 import { setPlaneOffset, storeGrid } from './store-grid';
 
 /**
- * Moves a plane of the grid. Its objects stay, move along or are copied to the new position. Must run inside a
- * transaction.
+ * Moves a plane of the grid. Its objects stay, move along (`true`) or are copied to the new position. Returns
+ * the ids of the moved groups. Must run inside a transaction.
  */
 export function movePerspectivePlane(
   doc: Document,
   plane: PerspectivePlane,
   offset: number,
-  objects: 'stay' | 'move' | 'copy',
-): void {
+  objects: boolean | 'copy',
+): string[] {
   const before = docPerspectiveGrid(doc);
-  const moved =
-    objects === 'stay' ? [] : attachmentsOnPlane(doc, plane, before.planes[plane]).map(({ id }) => id);
+  const moved = objects ? attachmentsOnPlane(doc, plane, before.planes[plane]).map(({ id }) => id) : [];
   storeGrid(doc, withPlaneAt(before, plane, offset));
   if (objects === 'copy') leaveCopies(doc, moved);
   const grid = docPerspectiveGrid(doc);
@@ -25,6 +24,7 @@ export function movePerspectivePlane(
     const group = doc.get(id);
     if (isPerspectiveAttachment(group)) setPlaneOffset(doc, grid, group, offset);
   }
+  return moved;
 }
 
 /** Moves a plane of the grid to the position of a group, and returns that plane. */

@@ -220,7 +220,7 @@ describe('art on a plane', () => {
     };
     const before = depth();
     expect(before).toBeGreaterThan(1.2);
-    doc.transact('Move', () => movePerspectivePlane(doc, 'right', 260, 'move'));
+    doc.transact('Move', () => movePerspectivePlane(doc, 'right', 260, true));
     expect(depth()).toBeCloseTo(before);
     doc.transact('Move', () =>
       storeGrid(doc, { ...docPerspectiveGrid(doc), vx: docPerspectiveGrid(doc).vx! - 300 }),
