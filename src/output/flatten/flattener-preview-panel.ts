@@ -157,7 +157,7 @@ export class FlattenerPreviewPanel extends Panel {
   private refresh(): void {
     const doc = this.editor?.doc;
     if (!doc) return;
-    this.analysis = analyzeFlattening(doc, this.values, this.overprint);
+    this.analysis = analyzeFlattening(doc, this.values, { overprint: this.overprint });
     this.analyzed = { doc, version: doc.nodesVersion };
     this.draw();
   }

@@ -10,7 +10,7 @@ const square = (id: string, x: number, extra: object = {}) => rectPath(id, x, 0,
 const half = { opacity: 0.5 };
 const shadow = { effects: [{ type: 'dropShadow', x: 0, y: 0, blur: 1, color: '#000000' }] };
 const analyze = (doc: Document, balance = 75) =>
-  analyzeFlattening(doc, { ...DEFAULT_FLATTENER_PRESET, balance }, 'preserve');
+  analyzeFlattening(doc, { ...DEFAULT_FLATTENER_PRESET, balance });
 
 test('presets of any origin are complete', () => {
   expect(normalizeFlattenerPreset({})).toEqual(DEFAULT_FLATTENER_PRESET);
@@ -45,7 +45,7 @@ describe('what flattening affects', () => {
   test('only counts inks that overprint where their mix is simulated', () => {
     const doc = drawing(square('a', 0, { overprintFill: true }));
     const found = (['preserve', 'simulate', 'discard'] as const).map(
-      overprint => analyzeFlattening(doc, DEFAULT_FLATTENER_PRESET, overprint).transparent.size,
+      overprint => analyzeFlattening(doc, DEFAULT_FLATTENER_PRESET, { overprint }).transparent.size,
     );
     expect(found).toEqual([0, 1, 0]);
   });

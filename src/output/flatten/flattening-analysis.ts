@@ -13,6 +13,8 @@ import { blendsAsWhole, hasTransparency, type OverprintMode } from './has-transp
 
 /** Lists the objects that flattening changes, by id, and the areas it rasterizes. */
 export interface FlattenAnalysis {
+  /** All analyzed objects, from bottom to top. */
+  leaves: string[];
   /** Objects that blend with the artwork below, by themselves or through their group. */
   transparent: Set<string>;
   /** The transparent objects and the objects below them. */
@@ -36,16 +38,23 @@ interface Leaf {
   isTransparent: boolean;
 }
 
+export interface AnalysisOptions {
+  overprint?: OverprintMode;
+  /** Limits the analysis to this area. */
+  region?: Rect | null;
+}
+
 /** Predicts how a flattener preset changes the printed layers of a document. */
 export function analyzeFlattening(
   source: DocumentView,
   preset: FlattenerPreset,
-  overprint: OverprintMode,
+  { overprint = 'preserve', region }: AnalysisOptions = {},
 ): FlattenAnalysis {
   const doc = asDrawn(source);
-  const leaves = findLeaves(doc, overprint);
+  const leaves = findLeaves(doc, overprint, region);
   const affected = findAffected(leaves);
   const analysis: FlattenAnalysis = {
+    leaves: leaves.map(({ node }) => node.id),
     transparent: new Set(leaves.filter(leaf => leaf.isTransparent).map(({ node }) => node.id)),
     affected: new Set(affected.map(({ node }) => node.id)),
     links: new Set(),
@@ -63,7 +72,7 @@ export function analyzeFlattening(
 }
 
 /** Returns the objects that are flattened as a unit, in paint order. */
-function findLeaves(doc: DocumentView, overprint: OverprintMode): Leaf[] {
+function findLeaves(doc: DocumentView, overprint: OverprintMode, region?: Rect | null): Leaf[] {
   const leaves: Leaf[] = [];
   const visit = (node: Node, within: boolean): void => {
     if (node.hidden) return;
@@ -73,7 +82,8 @@ function findLeaves(doc: DocumentView, overprint: OverprintMode): Leaf[] {
       return;
     }
     const bounds = sharedBounds(doc, node, 'visual');
-    if (bounds) leaves.push({ node, bounds, isTransparent: within || hasTransparency(doc, node, overprint) });
+    if (!bounds || (region && !commonRect(bounds, region))) return;
+    leaves.push({ node, bounds, isTransparent: within || hasTransparency(doc, node, overprint) });
   };
   for (const id of printedLayers(doc)) visit(doc.get(id)!, false);
   return leaves;
