@@ -58,9 +58,9 @@ export function refuseWithoutService(app: App): void {
  * Returns the service. Asks the user to sign in if necessary, and returns null if they decline. The caller
  * should then stop without a message.
  */
-export async function requireGenerative(app: App): Promise<GenerativeProvider | null> {
+export async function requireGenerative(app: App, { ask = true } = {}): Promise<GenerativeProvider | null> {
   let available = generativeAvailability(app);
-  if (!available.ok && available.reason === 'signedOut' && app.onSignIn) {
+  if (!available.ok && available.reason === 'signedOut' && ask && app.onSignIn) {
     const agreed = await app.dialogs.confirm({
       title: 'Sign In to Generate',
       message: 'Generative features use Cirrane AI with your Cirrane account. Sign in to continue.',
