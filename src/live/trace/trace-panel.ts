@@ -239,7 +239,7 @@ export class ImageTracePanel extends Panel {
 
   private apply(patch: Partial<TraceOptions>): void {
     const options = normalizeTraceOptions({ ...this.state.options, ...patch });
-    this.choose({ preset: matchTracePreset(this.app.prefs, options)?.id ?? null, options });
+    this.choose({ preset: matchTracePreset(options, userTracePresets(this.app.prefs))?.id ?? null, options });
   }
 
   private choose(settings: TraceSettings): void {

@@ -29,7 +29,7 @@ export function tracePresetField(
   return {
     el,
     show(id) {
-      const preset = findTracePreset(prefs, id);
+      const preset = findTracePreset(id, userTracePresets(prefs));
       const options = presetOptions(prefs, !preset);
       const signature = JSON.stringify(options);
       if (signature !== shown) el.replaceChildren(...optionElements(options));

@@ -82,23 +82,28 @@ export const TRACE_PRESETS: readonly TracePreset[] = [
   },
 ];
 
-/** Returns the built-in or saved preset with this id. */
-export function findTracePreset(prefs: Preferences, id: string | null): TracePreset | null {
-  return allPresets(prefs).find(preset => preset.id === id) ?? null;
+export function findTracePreset(
+  id: string | null,
+  userPresets: readonly TracePreset[] = [],
+): TracePreset | null {
+  return [...TRACE_PRESETS, ...userPresets].find(preset => preset.id === id) ?? null;
 }
 
 /** Returns the first preset with exactly these options. */
-export function matchTracePreset(prefs: Preferences, options: TraceOptions): TracePreset | null {
-  return allPresets(prefs).find(preset => isEqual(normalizeTraceOptions(preset.options), options)) ?? null;
+export function matchTracePreset(
+  options: Partial<TraceOptions>,
+  userPresets: readonly TracePreset[] = [],
+): TracePreset | null {
+  const wanted = normalizeTraceOptions(options);
+  const isSame = (preset: TracePreset) => isEqual(normalizeTraceOptions(preset.options), wanted);
+  return [...TRACE_PRESETS, ...userPresets].find(isSame) ?? null;
 }
 
 /** Returns the settings that a preset stands for, or null if it doesn't exist. */
 export function presetSettings(prefs: Preferences, id: string): TraceSettings | null {
-  const preset = findTracePreset(prefs, id);
+  const preset = findTracePreset(id, userTracePresets(prefs));
   return preset && { preset: id, options: normalizeTraceOptions(preset.options) };
 }
-
-const allPresets = (prefs: Preferences) => [...TRACE_PRESETS, ...userTracePresets(prefs)];
 
 export function userTracePresets(prefs: Preferences): TracePreset[] {
   const stored: unknown = prefs.get('tracePresets');
