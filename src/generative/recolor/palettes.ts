@@ -14,17 +14,18 @@ export interface GeneratedPalette {
 }
 
 interface PaletteRequest {
+  count?: number;
   /** The number of colors in each palette. */
-  colors: number;
+  colors?: number;
   /** The current colors of the artwork. */
-  current: readonly string[];
+  current?: readonly string[];
 }
 
 /** Generates palettes from a description. Throws if no usable palette is returned. */
 export async function generatePalettes(
   provider: GenerativeProvider,
   prompt: string,
-  { signal, ...request }: PaletteRequest & { signal: AbortSignal },
+  { signal, ...request }: PaletteRequest & { signal?: AbortSignal } = {},
 ): Promise<GeneratedPalette[]> {
   const answer = await askChat(provider, buildPalettePrompt(prompt, request), { signal });
   const palettes = normalizePalettes(parseJsonAnswer(answer));
@@ -32,9 +33,12 @@ export async function generatePalettes(
   return palettes;
 }
 
-function buildPalettePrompt(prompt: string, { colors, current }: PaletteRequest): string {
+function buildPalettePrompt(
+  prompt: string,
+  { count = 4, colors = 5, current = [] }: PaletteRequest = {},
+): string {
   return [
-    `Create 4 different color palettes inspired by: "${cleanPrompt(prompt)}".`,
+    `Create ${count} different color palettes inspired by: "${cleanPrompt(prompt)}".`,
     `Each palette has exactly ${colors} colors that work together, ordered from the most dominant to the least, with a range of light and dark values.`,
     current.length &&
       `They will recolor art whose current colors are ${current.slice(0, 12).join(', ')}; keep enough contrast between light and dark.`,
