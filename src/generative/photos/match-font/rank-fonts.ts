@@ -24,8 +24,11 @@ export interface FontMatch {
 }
 
 /** Returns the available fonts that are most similar to the service's answer, best first. */
-export function rankFontMatches(answer: FontAnswer, fonts: readonly FontFamily[]): FontMatch[] {
-  const limit = 8;
+export function rankFontMatches(
+  answer: FontAnswer,
+  fonts: readonly FontFamily[],
+  { limit = 8 } = {},
+): FontMatch[] {
   const identified = answer.fonts.map(font => ({
     ...font,
     key: fontKey(font.name),
