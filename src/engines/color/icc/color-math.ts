@@ -107,9 +107,11 @@ export function srgbToXyz(rgb: ArrayLike<number>): [number, number, number] {
   ]);
 }
 
-/** Converts D50 XYZ to sRGB. Colors outside the gamut are clipped. */
-export function xyzToSrgb(xyz: ArrayLike<number>): [number, number, number] {
-  const channel = (v: number) => unit(encodeSrgb(unit(v)));
+/** Converts D50 XYZ to sRGB. Without `clamp`, colors outside the gamut have channels outside 0 to 1. */
+export function xyzToSrgb(xyz: ArrayLike<number>, clamp = true): [number, number, number] {
+  const channel = clamp
+    ? (v: number) => unit(encodeSrgb(unit(v)))
+    : (v: number) => Math.sign(v) * encodeSrgb(Math.abs(v));
   const [r, g, b] = transformTriple(SRGB_MATRIX_BACK, xyz);
   return [channel(r), channel(g), channel(b)];
 }
