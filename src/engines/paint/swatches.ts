@@ -97,7 +97,7 @@ export function colorSwatchName({ color, cmyk }: ChosenColor): string {
 }
 
 /** Adds a swatch and returns its id. */
-export function addSwatch(doc: Document, spec: SwatchSpec): string {
+export function addSwatch(doc: Document, spec: SwatchSpec, index = Number.POSITIVE_INFINITY): string {
   const { id = newSwatchId(), name, paint, mode, group, spot, spotCmyk, printAsProcess } = spec;
   const swatch: Swatch = {
     id,
@@ -110,7 +110,7 @@ export function addSwatch(doc: Document, spec: SwatchSpec): string {
     ...(spot && spotCmyk && { spotCmyk: { ...spotCmyk } }),
     ...(spot && printAsProcess && { printAsProcess: true }),
   };
-  doc.updateRoot({ swatches: [...swatchesOf(doc), swatch] });
+  doc.updateRoot({ swatches: swatchesOf(doc).toSpliced(Math.max(0, index), 0, swatch) });
   return id;
 }
 
