@@ -38,8 +38,8 @@ export class SpellDictionary {
   }
 
   /** Returns corrections, the most likely first. */
-  suggest(word: string): string[] {
-    return suggestWords(this, this.convert(word));
+  suggest(word: string, { limit = 8 } = {}): string[] {
+    return suggestWords(this, this.convert(word), limit);
   }
 
   /** Whether a word may be suggested. Some correct words aren't. */

@@ -16,12 +16,11 @@ const DEFAULT_TRY_CHARS = "abcdefghijklmnopqrstuvwxyz'";
 const ENOUGH = 3;
 const LONGEST_FOR_TWO = 12;
 const SECOND_MISTAKE = 1.2;
-const MOST_SUGGESTIONS = 8;
 
 type Offer = (candidate: string, cost: number) => void;
 
 /** Finds likely corrections of a word. Replacements of the dictionary are already applied to `word`. */
-export function suggestWords(dictionary: Vocabulary, word: string): string[] {
+export function suggestWords(dictionary: Vocabulary, word: string, limit: number): string[] {
   const kind = caseKind(word);
   const base = kind === 'mixed' ? word : word.toLowerCase();
   const costs = new Map<string, number>();
@@ -47,7 +46,7 @@ export function suggestWords(dictionary: Vocabulary, word: string): string[] {
 
   return [...costs]
     .sort(([a, costA], [b, costB]) => costA - costB || a.localeCompare(b))
-    .slice(0, MOST_SUGGESTIONS)
+    .slice(0, limit)
     .map(([found]) => inCase(found, kind));
 }
 
