@@ -66,8 +66,9 @@ export function checkSpelling(
   text: string,
   dictionary: SpellDictionary,
   options: SpellingOptions = SPELLING_OPTION_DEFAULTS,
+  isUserWord?: WordTest,
 ): SpellingIssue[] {
-  return runAtOnce(checkInSteps(text, dictionary, options));
+  return runAtOnce(checkInSteps(text, dictionary, options, isUserWord));
 }
 
 /** Like `checkSpelling`, in steps of a few words, since checking a long text takes longer than a frame. */
