@@ -50,6 +50,7 @@ export interface DxfDrawing {
   units: number;
   unitLabel: string;
   metric: boolean;
+  version: string;
 }
 
 /** Parses the text of a drawing. */
@@ -80,6 +81,7 @@ export function* parseDxfInSteps(text: string): Generator<void, DxfDrawing> {
     ...readDxfTables(pairs, sections.get('TABLES')),
     unitLabel: DXF_INSUNITS[units].label,
     metric: Number(header.get('$MEASUREMENT')?.get(70) ?? 1) === 1,
+    version: header.get('$ACADVER')?.get(1) ?? '',
   };
 }
 
