@@ -76,7 +76,7 @@ it('exporting data sets', async () => {
       let time = 0;
       for (const { id } of docDataSets(doc)) {
         still.transact('Show', () => applyDataSet(still, id, { loaded, placement: 'fit' }));
-        time += await timed(() => rasterExport(page, {}, { mime: 'image/png', scale: 1 }));
+        time += await timed(() => rasterExport(page));
         still.takeBack();
       }
       return time;

@@ -41,7 +41,7 @@ it('exporting pictures', async () => {
   };
   for (let i = 0; i < 20; i++) {
     await timed('browser', () => bare(doc, ellipses));
-    await timed('ours', () => rasterExport(editor, {}, { mime: 'image/png', scale: 1 }));
+    await timed('ours', () => rasterExport(editor));
   }
   const name = 'PNG of 4,000 × 4,000 pixels, against drawing and encoding alone';
   report('Exporting pictures', [{ name, ms: times.ours, baseline: times.browser, bound: 1.3 }]);

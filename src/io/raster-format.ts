@@ -42,7 +42,8 @@ export function rasterFormat(raster: Raster): ExportFormat {
     options: (_, values, kit) => rasterOptions(raster, values, kit),
     render: async (_, editor, region, { ppi, scale, ...options }) => {
       const pixelsPerPoint = Number(scale) || Number(ppi) / 72 || 1;
-      return (await writing()).rasterExport(editor, region, { ...options, mime, scale: pixelsPerPoint });
+      const format = mime.slice('image/'.length);
+      return (await writing()).rasterExport(editor, { ...options, ...region, format, scale: pixelsPerPoint });
     },
   };
 }

@@ -7,20 +7,33 @@ import { type RenderOptions, renderRegion } from './render-region';
 
 export interface RasterExportOptions
   extends Pick<RenderOptions, 'background' | 'antialias' | 'colorModel' | 'onProgress' | 'signal'> {
-  mime: string;
-  /** Pixels per point. */
-  scale: number;
+  /** `png`, `jpeg`, `jpg` or `webp` in any case. Defaults to PNG. */
+  format?: string;
+  /** Pixels per inch. Takes precedence over `scale`. */
+  ppi?: number;
+  /** Pixels per point. Defaults to 1. */
+  scale?: number;
   /** From 0 to 1. */
   quality?: number;
 }
 
+const MIME_TYPES = new Map([
+  ['png', 'image/png'],
+  ['jpeg', 'image/jpeg'],
+  ['jpg', 'image/jpeg'],
+  ['webp', 'image/webp'],
+]);
+
 /** Exports a region of a document as an image file. JPEG files have a white background by default. */
 export async function rasterExport(
   editor: Editor,
-  region: ExportRegion,
-  { mime, scale, quality, background, antialias, colorModel, onProgress, signal }: RasterExportOptions,
+  options: ExportRegion & RasterExportOptions = {},
 ): Promise<Blob> {
-  const { rect, ids } = exportRegion(editor, region);
+  const { format = 'png', quality, background, antialias, colorModel, onProgress, signal } = options;
+  const mime = MIME_TYPES.get(format.toLowerCase());
+  if (!mime) throw new Error(`Unknown image format "${format}".`);
+  const scale = options.ppi ? options.ppi / 72 : (options.scale ?? 1);
+  const { rect, ids } = exportRegion(editor, options);
   const isClear = !background || background === 'transparent';
   const canvas = await renderRegion(editor.doc, rect, {
     scale,
@@ -35,9 +48,7 @@ export async function rasterExport(
   const file = await encodeCanvas(canvas, mime, quality ?? (mime === 'image/png' ? undefined : 0.9));
   canvas.width = canvas.height = 0;
   if (file.type !== mime)
-    throw new UserError(
-      `This browser cannot create ${mime.slice(6).toUpperCase()} images. Choose another format.`,
-    );
+    throw new UserError(`This browser cannot create ${format.toUpperCase()} images. Choose another format.`);
   const ppi = 72 * scale;
   if (Math.abs(ppi - 72) <= 0.5) return file;
   const bytes = withResolution(new Uint8Array(await file.arrayBuffer()), ppi);

@@ -169,14 +169,14 @@ test('image files have the type, resolution and background that were asked for',
   const editor = edit(drawing(rectPath('a', 10, 10, 10, 10, { fill: red })));
   const rect = { x: 0, y: 0, w: 30, h: 20 };
   const resolution = async (ppi: number) => {
-    const file = await rasterExport(editor, { rect }, { mime: 'image/png', scale: ppi / 72 });
+    const file = await rasterExport(editor, { rect, ppi });
     const bytes = new Uint8Array(await file.arrayBuffer());
     const view = new DataView(bytes.buffer);
     return String.fromCharCode(...bytes.slice(37, 41)) === 'pHYs' && [view.getUint32(41), view.getUint32(45)];
   };
   expect([await resolution(72.4), await resolution(150)]).toEqual([false, [5906, 5906]]);
   const photoOf = (ppi: number) =>
-    rasterExport(editor, { rect }, { mime: 'image/jpeg', scale: ppi / 72, background: 'transparent' });
+    rasterExport(editor, { rect, ppi, format: 'jpeg', background: 'transparent' });
   const photo = await photoOf(300);
   expect([...new Uint8Array(await photo.arrayBuffer()).slice(13, 18)]).toEqual([1, 1, 44, 1, 44]);
   const jpeg = await createImageBitmap(await photoOf(144));
@@ -184,6 +184,6 @@ test('image files have the type, resolution and background that were asked for',
   context.drawImage(jpeg, 0, 0);
   const [r, g, b] = context.getImageData(2, 2, 1, 1).data;
   expect([jpeg.width, r, g, b]).toEqual([60, 255, 255, 255]);
-  const selection = rasterExport(editor, { selection: true }, { mime: 'image/png', scale: 1 });
+  const selection = rasterExport(editor, { selection: true });
   await expect(selection).rejects.toThrow('Select artwork to export.');
 });
