@@ -1,5 +1,5 @@
 import type { TraceOptions } from '../../engines/tracing/trace-options';
-import { optionById, type Proportion } from '../service/prompt-text';
+import { cleanPrompt, optionById, type Proportion } from '../service/prompt-text';
 
 /** An option for the user, and the phrase that it adds to the prompt. */
 export interface PromptOption {
@@ -122,11 +122,12 @@ export function buildImagePrompt({
   color,
   reference,
 }: GenerationSettings): string {
+  const text = cleanPrompt(prompt);
   const stylePhrase = optionById(STYLE_OPTIONS, style).phrase;
   const colorPhrase = optionById(COLOR_PALETTE_OPTIONS, color).phrase;
   const { description = '', colors = [] } = reference ?? {};
   return [
-    prompt ? `${prompt}.` : 'Something pleasant and simple.',
+    text ? `${text}.` : 'Something pleasant and simple.',
     `${optionById(CONTENT_TYPES, contentType).phrase}.`,
     stylePhrase && `Style: ${stylePhrase}.`,
     colorPhrase && `Colors: ${colorPhrase}.`,
@@ -199,7 +200,7 @@ export function vectorTraceOptions({
   color,
 }: Pick<GenerationSettings, 'contentType' | 'detail' | 'color'>): Partial<TraceOptions> {
   const row = TRACE_ROWS.get(contentType) ?? SUBJECT;
-  const level = detail - 1;
+  const level = Math.min(3, Math.max(1, Math.round(detail))) - 1;
   const { paths, corners, ignoreWhite } = row;
   const common = { corners, ignoreWhite, noise: row.noise[level], detail: row.detail[level] };
   const palette = optionById(COLOR_PALETTE_OPTIONS, color);
