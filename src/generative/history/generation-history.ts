@@ -33,6 +33,8 @@ export interface GenerationEntry {
   items: GenerationItem[];
 }
 
+export type NewGeneration = Pick<GenerationEntry, 'kind'> & Partial<Omit<GenerationEntry, 'id' | 'time'>>;
+
 declare module '../../shell/app/app' {
   interface AppExtras {
     generativeHistory?: GenerationHistory;
@@ -59,9 +61,10 @@ export class GenerationHistory extends Emitter<{ change: undefined }> {
     return this.entries.find(entry => entry.id === id);
   }
 
-  add(generation: Omit<GenerationEntry, 'id' | 'time'>): void {
-    const entry = { ...generation, id: newId('gen'), time: Date.now() };
+  add({ kind, prompt = '', settings = {}, items = [] }: NewGeneration): GenerationEntry {
+    const entry = { id: newId('gen'), kind, prompt, settings: { ...settings }, time: Date.now(), items };
     this.change([entry, ...this.entries].slice(0, MOST_ENTRIES));
+    return entry;
   }
 
   /** Returns false if there is no such entry. */
