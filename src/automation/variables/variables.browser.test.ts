@@ -14,7 +14,6 @@ import { installTrace } from '../../live/trace/install';
 import { isTraceStale } from '../../live/trace/trace-object';
 import { packageDocument } from '../../output/package/package-document';
 import { installPictures } from '../../pictures/install';
-import { linkSourceOf } from '../../pictures/links/linked-file';
 import { lastFind, replaceAll } from '../../typography/proofing/find/find-text';
 import { dataSetFiles } from './export-data-sets';
 import { installVariables } from './install';
@@ -288,8 +287,7 @@ test('what stands on the back is in the files, too', async () => {
 test('a package holds the pictures of all data sets, and finds them where they lie', async () => {
   await makeTags();
   const { app, editor } = hand;
-  const options = { folder: '', copyLinks: true, linksFolder: true, includeFonts: true, report: true };
-  const { entries, missing } = await packageDocument(editor, options, linkSourceOf(app, editor));
+  const { entries, missing } = await packageDocument(app, editor);
   expect(missing).toEqual([]);
   const names = entries.map(({ name }) => name.replace(/^.*?\//, ''));
   expect(names).toEqual(expect.arrayContaining(['Links/red-2.png', 'Links/blue.png']));

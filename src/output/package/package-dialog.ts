@@ -1,6 +1,5 @@
 import { createZip } from '../../base/zip';
 import { canSaveToCirrane, deliverFiles } from '../../files/deliver-files';
-import { linkSourceOf } from '../../pictures/links/linked-file';
 import type { App } from '../../shell/app/app';
 import { OPTIONS_HEADING } from '../../shell/ui/form-dialog';
 import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
@@ -36,12 +35,7 @@ export async function packageCommand(app: App): Promise<Blob | undefined> {
   });
   if (!options) return;
   const packed = await runWithProgress(app, 'Packaging', async (_, signal) => {
-    const { entries, base, missing } = await packageDocument(
-      editor,
-      options,
-      linkSourceOf(app, editor),
-      signal,
-    );
+    const { entries, base, missing } = await packageDocument(app, editor, options, signal);
     signal.throwIfAborted();
     const archive = await createZip(entries);
     signal.throwIfAborted();

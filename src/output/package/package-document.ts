@@ -5,13 +5,14 @@ import type { Editor } from '../../core/editor/editor';
 import { safeFileName, stripKnownExtension } from '../../files/format/file-names';
 import { serializeDocument } from '../../files/format/write-document';
 import { renderThumbnail } from '../../files/render-thumbnail';
-import type { LinkSource } from '../../pictures/links/linked-file';
+import { linkSourceOf } from '../../pictures/links/linked-file';
+import type { App } from '../../shell/app/app';
 import { namedPictures } from './named-pictures';
 import { packageFonts } from './package-fonts';
 import { packageImages, packageNamedPictures } from './package-images';
 
 export interface PackageOptions {
-  /** The folder name. Empty means the document's name. */
+  /** The folder name. Defaults to the document's name. */
   folder: string;
   copyLinks: boolean;
   linksFolder: boolean;
@@ -24,6 +25,7 @@ export interface PackagedDocument {
   entries: ZipEntry[];
   /** The folder that contains all entries. */
   base: string;
+  report: string;
   /** Names of files that could not be copied. */
   missing: string[];
 }
@@ -34,14 +36,15 @@ export function packageName({ name }: Pick<Editor, 'name'>): string {
 }
 
 export async function packageDocument(
+  app: App,
   editor: Editor,
-  { folder: chosen, copyLinks, linksFolder, includeFonts, report: hasReport }: PackageOptions,
-  source: LinkSource,
+  options: Partial<PackageOptions> = {},
   signal?: AbortSignal,
 ): Promise<PackagedDocument> {
+  const { copyLinks = true, linksFolder = true, includeFonts = true, report: hasReport = true } = options;
   const { doc } = editor;
   const name = packageName(editor);
-  const base = safeFileName(chosen, name);
+  const base = safeFileName(options.folder, name);
   // Takes a snapshot, since the user can keep editing meanwhile.
   const state = doc.beginSave();
   doc.endSave(state);
@@ -49,7 +52,12 @@ export async function packageDocument(
   const folder = linksFolder ? `${base}/Links` : base;
   const images = packageImages(doc, folder, taken);
   const paths = copyLinks ? new Set(namedPictures.flatMap(kind => [...kind.paths(doc)])) : [];
-  const named = await packageNamedPictures(paths, { folder, source, taken, signal });
+  const named = await packageNamedPictures(paths, {
+    folder,
+    source: linkSourceOf(app, editor),
+    taken,
+    signal,
+  });
   const places = new Map(
     [...named.places].map(([path, name]) => [path, linksFolder ? `Links/${name}` : name]),
   );
@@ -80,7 +88,7 @@ export async function packageDocument(
     ...fonts.entries,
     ...(hasReport ? [{ name: `${base}/Report.txt`, data: report }] : []),
   ];
-  return { entries, base, missing: [...images.missing, ...named.missing, ...fonts.missing] };
+  return { entries, base, report, missing: [...images.missing, ...named.missing, ...fonts.missing] };
 }
 
 function section(title: string, lines: readonly string[]): string[] {

@@ -4,13 +4,10 @@ import { openApp } from '../../../test/fixtures/open-app';
 import { createImage, createText } from '../../core/document/create-node';
 import type { ImageNode, TextNode } from '../../core/document/node';
 import { parseDocument } from '../../files/format/read-document';
-import { linkSourceOf } from '../../pictures/links/linked-file';
 import { packageDocument } from './package-document';
 
 const PNG =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
-
-const PACKAGE_ALL = { folder: '', copyLinks: true, linksFolder: true, includeFonts: true, report: true };
 
 function linked(asset: string, name: string): ImageNode {
   const link = { source: 'cirrane' as const, path: `/ann/${name}`, name, size: 1, modified: 1 };
@@ -36,8 +33,7 @@ it('holds all that a colleague needs, and names what it lacks', async () => {
   doc.assets.set('web', { data: 'https://example.org/a.png', external: true, name: 'a.png' });
   const editor = app.addDocument(doc);
   editor.file = { kind: 'import', name: '../../Plan.tessary' };
-  const { entries, missing } = await packageDocument(editor, PACKAGE_ALL, linkSourceOf(app, editor));
-  const report = entries.at(-1)!.data;
+  const { entries, report, missing } = await packageDocument(app, editor);
   expect(entries.map(({ name }) => name)).toEqual([
     'Plan/Plan.tessary',
     'Plan/Links/logo.png',
@@ -61,9 +57,7 @@ it('holds all that a colleague needs, and names what it lacks', async () => {
 it('says that there is nothing to copy', async () => {
   const app = await openApp(() => {});
   const editor = app.newDocument({ name: 'Plan' });
-  const options = { ...PACKAGE_ALL, folder: 'For Ann' };
-  const { entries } = await packageDocument(editor, options, linkSourceOf(app, editor));
-  const report = entries.at(-1)!.data;
+  const { entries, report } = await packageDocument(app, editor, { folder: 'For Ann' });
   expect(entries.map(({ name }) => name)).toEqual(['For Ann/Plan.tessary', 'For Ann/Report.txt']);
   expect(report).toMatch(/\n\nImages \(0\):\n {2}None\n\nFonts \(0\):\n {2}None\n$/);
 });
