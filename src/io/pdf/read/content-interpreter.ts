@@ -38,6 +38,8 @@ import { TEXT_OPERATORS } from './text-operators';
 
 export interface InterpreterOptions extends PdfReadOptions {
   builder?: ImportTreeBuilder;
+  /** The maximum number of operators for each page. */
+  maxOps?: number;
 }
 
 const OPERATORS = new Map<PdfCommand, Operator>(
@@ -59,8 +61,6 @@ for (const [key, name] of Object.entries({ BaseFont: 'Helvetica', Encoding: 'Win
 /** The maximum nesting depth of forms, glyphs, patterns and masks. */
 const DEEPEST = 25;
 const MOST_OPERANDS = 10_000;
-/** The maximum number of operators for each page. */
-const MOST_OPERATORS = 4_000_000;
 const TOO_MUCH = 'The page has too much content; part of it was not imported.';
 /** How many operators run before the interpreter yields to the page. */
 const PAUSE_EVERY = 256;
@@ -95,9 +95,14 @@ export class PdfContentInterpreter {
   private readonly formStack: PdfStream[] = [];
   private opCount = 0;
   private nextPause = PAUSE_EVERY;
+  private readonly maxOps: number;
 
-  constructor(doc: ColorDocument, { builder, textMode = 'auto', families = [] }: InterpreterOptions = {}) {
+  constructor(
+    doc: ColorDocument,
+    { builder, maxOps = 4_000_000, textMode = 'auto', families = [] }: InterpreterOptions = {},
+  ) {
     this.doc = doc;
+    this.maxOps = maxOps;
     this.out = builder ?? new ImportTreeBuilder({ keepsOrder: true });
     this.layers = new OptionalContent(doc);
     this.text = new TextDrawing(this, textMode, families);
@@ -175,7 +180,7 @@ export class PdfContentInterpreter {
 
   /** Whether the page has reached its limit of work. */
   get isSpent(): boolean {
-    return this.opCount > MOST_OPERATORS;
+    return this.opCount > this.maxOps;
   }
 
   /** Whether a form, pattern or glyph contains itself or is nested too deeply. */
