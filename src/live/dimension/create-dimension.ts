@@ -22,6 +22,7 @@ import {
 
 export interface NewDimension {
   orient?: DimensionNode['orient'];
+  angle?: number;
   at?: Point;
   attach?: Omit<Attachment, 'of'> | null;
   dim?: StoredStyle;
@@ -31,7 +32,7 @@ export interface NewDimension {
 export function createDimension(
   kind: DimensionKind,
   { p1, p2, vertex }: MeasuredPoints,
-  { orient, at, attach, dim }: NewDimension = {},
+  { orient, angle = 0, at, attach, dim }: NewDimension = {},
 ): DimensionNode {
   const id = newId('d');
   const usual = kind === 'radial' ? 'radius' : kind === 'linear' ? 'aligned' : undefined;
@@ -42,7 +43,7 @@ export function createDimension(
     name: '',
     kind,
     ...(measure && { orient: measure }),
-    angle: 0,
+    angle,
     p1: { ...p1 },
     p2: { ...p2 },
     ...(vertex && { vertex: { ...vertex } }),
