@@ -2,7 +2,6 @@ import fc from 'fast-check';
 import { expect, it } from 'vitest';
 import {
   cmykToRgb,
-  colorMatcher,
   complementColor,
   grayToRgb,
   hexToLab,
@@ -13,6 +12,7 @@ import {
   isHexColor,
   labDistance,
   mixColors,
+  nearestColor,
   parseCssColor,
   rgbToCmyk,
   rgbToGray,
@@ -82,8 +82,8 @@ it('compares colors as the eye does', () => {
   const white = hexToLab('#ffffff');
   expect([white.l, white.a, white.b]).toEqual([100, 0, 0].map(n => expect.closeTo(n, 1)));
   expect(labDistance(white, hexToLab('#000000'))).toBeCloseTo(100, 1);
-  expect(colorMatcher(['#FFFFFF', '#0000FF', '#000000'])('#0000F0')).toBe('#0000ff');
-  expect(colorMatcher([])('#ABCDEF')).toBe('#ABCDEF');
+  expect(nearestColor('#0000F0', ['#FFFFFF', '#0000FF', '#000000'])).toBe('#0000ff');
+  expect(nearestColor('#ABCDEF', [])).toBe('#ABCDEF');
 });
 
 it.each([

@@ -227,6 +227,11 @@ export function colorMatcher(palette: readonly string[]): (hex: string) => strin
   };
 }
 
+/** Returns the most similar color of a palette in lower case, or `hex` if the palette is empty. */
+export function nearestColor(hex: string, palette: readonly string[]): string {
+  return colorMatcher(palette)(hex);
+}
+
 /**
  * Parses a CSS color. Returns null for `none`, `transparent`, and invalid text. Alpha isn't limited: 1 or
  * more is opaque, 0 or less invisible.
