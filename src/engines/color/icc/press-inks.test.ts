@@ -1,11 +1,10 @@
 import { expect, test } from 'vitest';
 import { hexToRgb01, rgbToHex } from '../../paint/color';
 import { deltaE76, srgbToXyz, xyzToLab } from './color-math';
-import { inkReflectance, pressCmykOf, pressRgbToCmyk, pressStateOf } from './press-inks';
+import { inkReflectance, pressCmykOf, pressCmykToRgb, pressRgbToCmyk, pressStateOf } from './press-inks';
 import { PRESS_MODELS, type PressModel } from './press-models';
 
 const labOf = (rgb: number[]) => xyzToLab(srgbToXyz(rgb));
-const colorOf = (press: string, cmyk: readonly number[]) => inkReflectance(pressStateOf(press), cmyk);
 const total = ({ c, m, y, k }: ReturnType<typeof pressCmykOf>) => c + m + y + k;
 
 test('white takes no ink, and black stays within the limits of every press', () => {
@@ -27,7 +26,7 @@ test('a color within reach is printed as it is', () => {
 
 test('inks over each other are as dark as on a real press, and vivid colors get enough of them', () => {
   const hex = (press: string, ...cmyk: number[]) => {
-    const [r, g, b] = colorOf(press, cmyk).map(value => Math.round(255 * value));
+    const [r, g, b] = pressCmykToRgb(press, cmyk).map(value => Math.round(255 * value));
     return rgbToHex({ r, g, b });
   };
   expect(['coatedWeb', 'coatedSheet'].map(press => hex(press, 1, 1, 0, 0))).toEqual(['#2e3092', '#2e3092']);
@@ -46,9 +45,10 @@ test('tints look as they were measured on coated paper, and light colors are pri
     [[0.4, 0.4, 0.4, 0], '#ab9a95'],
     [[0, 0, 0, 0.5], '#9f9f9e'],
   ] as const)
-    expect(deltaE76(labOf(colorOf('coatedSheet', cmyk)), labOf(hexToRgb01(measured))), measured).toBeLessThan(
-      4,
-    );
+    expect(
+      deltaE76(labOf(pressCmykToRgb('coatedSheet', cmyk)), labOf(hexToRgb01(measured))),
+      measured,
+    ).toBeLessThan(4);
   for (const [color, c, m, y] of [
     ['#b8bcc0', 27, 21, 20],
     ['#bcd4f5', 23, 10, 0],

@@ -123,6 +123,11 @@ const darkness = (target: Three, fitted: Three): number =>
   Math.max(0, target[1] - fitted[1]) +
   Math.max(0, target[2] - fitted[2]);
 
+/** Returns the sRGB color of inks relative to the paper. Channels are from 0 to 1. */
+export function pressCmykToRgb(press: string | PressModel, cmyk: ArrayLike<number>): Three {
+  return inkReflectance(pressStateOf(press), cmyk);
+}
+
 /** Returns the inks that print a color, in percent. */
 export function pressCmykOf(
   rgb: ArrayLike<number>,
