@@ -39,7 +39,7 @@ export function bradfordAdaptation(from: Triple, to: Triple): Matrix3 {
 }
 
 /** Returns the matrix from linear RGB to XYZ, relative to the space's own white point. */
-function nativeRgbMatrix(primaries: readonly Chromaticity[], white: Chromaticity): Matrix3 {
+export function nativeRgbMatrix(primaries: readonly Chromaticity[], white: Chromaticity): Matrix3 {
   const [r, g, b] = primaries.map(chromaticityToXyz);
   const columns = columns3(r, g, b);
   const amounts = transformTriple(invert3(columns)!, chromaticityToXyz(white));

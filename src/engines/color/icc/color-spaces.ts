@@ -1,5 +1,6 @@
-import { type Chromaticity, D65_CHROMATICITY, SRGB_PRIMARIES } from './color-math';
+import { type Chromaticity, D65_CHROMATICITY, nativeRgbMatrix, SRGB_PRIMARIES } from './color-math';
 import type { CurveSpec } from './icc-curve';
+import type { Matrix3 } from './matrix3';
 import { dotArea } from './press-models';
 
 /** A built-in RGB color space. */
@@ -61,6 +62,15 @@ export const RGB_SPACES: Readonly<Record<string, RgbSpace>> = {
   ),
   monitor: rgbSpace('Monitor RGB (this display)', SRGB_PRIMARIES),
 };
+
+/**
+ * Returns the matrix from linear channels to XYZ, relative to the space's own white point. Defaults to sRGB
+ * for unknown spaces.
+ */
+export function rgbSpaceMatrix(key: string): Matrix3 {
+  const { primaries, white } = Object.hasOwn(RGB_SPACES, key) ? RGB_SPACES[key] : RGB_SPACES.srgb;
+  return nativeRgbMatrix(primaries, white);
+}
 
 /** A built-in gray space. Maps gray values, where 1 is white, to luminance. */
 export interface GraySpace {
