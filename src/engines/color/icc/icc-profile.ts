@@ -82,6 +82,7 @@ export interface IccProfile {
   /** The profile connection space, `XYZ ` or `Lab `. */
   pcs: string;
   channels: number;
+  creator: string;
   tags: ReadonlyMap<string, IccTag>;
   description: string;
   copyright: string;

@@ -28,6 +28,7 @@ export function readIccProfile(data: Uint8Array): IccProfile {
     colorSpace,
     pcs: readSignature(header, 20),
     channels: ICC_COLOR_SPACES[colorSpace],
+    creator: readSignature(header, 80),
     tags,
     description: tagOf(described, 'desc', 'text')?.text || 'Unnamed profile',
     copyright: tagOf(described, 'cprt', 'text')?.text ?? '',
