@@ -110,7 +110,7 @@ function runSmartPunctuation(app: App, options: PunctuationOptions, scope: Scope
   editor.doc.transact('Smart Punctuation', () =>
     rewriteTexts(editor.doc, text => {
       if (!isMeant(text)) return null;
-      const { patch, counts, moved } = smartPunctuationPatch(text.node, options, range);
+      const { patch, counts, moved } = smartPunctuationPatch(text.node, options, range?.start, range?.end);
       if (text.id === session?.id) places = places.map(moved);
       for (const kind of PUNCTUATION_KINDS)
         if (counts[kind]) totals[kind] = (totals[kind] ?? 0) + counts[kind];

@@ -33,7 +33,7 @@ test('what is replaced keeps its look, fractions without a character are set as 
     char: { ...CHAR_DEFAULTS },
     runs: [{ len: 2 }, { len: 1, fontWeight: 700 }, { len: 11 }],
   });
-  const { patch, counts } = smartPunctuationPatch(node, ALL, { start: 0, end: 10 });
+  const { patch, counts } = smartPunctuationPatch(node, ALL, 0, 10);
   const changed = { ...node, ...patch };
   expect([changed.text, counts]).toEqual(['a “b” 3/16 "c"', { quotes: 2, fractions: 1 }]);
   expect([1, 2, 3].map(at => styleAt(changed, at).fontWeight)).toEqual([400, 700, 400]);

@@ -1,7 +1,6 @@
 import type { TextNode } from '../../../core/document/node';
 import { styleCharRange, type TextPatch } from '../../../engines/type/layout/restyle-text';
 import { runOverridesAt } from '../../../engines/type/layout/styled-ranges';
-import type { TextRange } from '../../../type/editing/type-session';
 import { replaceRanges } from '../texts/replace-ranges';
 
 /** The kinds of replacements, in the order of the report. */
@@ -100,16 +99,17 @@ export interface PunctuationPatch {
   moved(offset: number): number;
 }
 
-/** Returns the patch for a range, by default the whole text, with the number of changes by kind. */
+/** Returns the patch for the characters from `from` to `to`, with the number of changes by kind. */
 export function smartPunctuationPatch(
   node: TextNode,
   options: PunctuationOptions,
-  range: TextRange = { start: 0, end: node.text.length },
+  from = 0,
+  to = node.text.length,
 ): PunctuationPatch {
   const counts: PunctuationCounts = {};
-  const changes = findSmartPunctuation(node.text.slice(range.start, range.end), options).map(change => {
+  const changes = findSmartPunctuation(node.text.slice(from, to), options).map(change => {
     counts[change.kind] = (counts[change.kind] ?? 0) + 1;
-    return { ...change, start: change.start + range.start, end: change.end + range.start };
+    return { ...change, start: change.start + from, end: change.end + from };
   });
   let runs = node.runs;
   for (const { start, end, insert } of changes)
