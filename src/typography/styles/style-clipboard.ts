@@ -1,11 +1,18 @@
-import { type DefinitionKind, defineKind, freeName, isNamesake } from '../../core/document/definitions';
+import { type DefinitionKind, defineKind, isNamesake } from '../../core/document/definitions';
 import type { Document } from '../../core/document/document';
 import { mapRecords } from '../../core/document/named-records';
 import type { TextNode } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { TextStyle } from '../../core/document/text-types';
 import { applyStylesToText } from './apply-styles-to-text';
-import { documentStyles, NORMAL, STYLE_KINDS, type StyleKind, storeStyles } from './text-styles';
+import {
+  documentStyles,
+  NORMAL,
+  STYLE_KINDS,
+  type StyleKind,
+  storeStyles,
+  uniqueStyleName,
+} from './text-styles';
 
 declare module '../../core/document/definitions' {
   interface Needs {
@@ -41,7 +48,7 @@ function kindOf(kind: StyleKind): DefinitionKind {
     },
     add(doc, given) {
       const lists = documentStyles(doc);
-      const style = { ...given, name: freeName(given.name, lists[kind]) };
+      const style = { ...given, name: uniqueStyleName(lists[kind], given.name) };
       storeStyles(doc, { ...lists, [kind]: [...lists[kind], style] });
       return given.id;
     },

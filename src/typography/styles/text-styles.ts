@@ -1,3 +1,4 @@
+import { freeName } from '../../core/document/definitions';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../core/document/node-defaults';
@@ -175,6 +176,9 @@ export function inheritedAttrs(lists: StyleLists, kind: StyleKind, { id, basedOn
   if (kind === 'char') return basedOn ? resolveCharStyle(lists.char, basedOn) : {};
   return id === NORMAL ? NORMAL_PARA_BASE : resolveParaStyle(lists.para, basedOn);
 }
+
+/** Returns the name, with a number appended if it is taken. */
+export const uniqueStyleName = (list: readonly TextStyle[], name: string): string => freeName(name, list);
 
 /** Returns the given keys of a record, without missing ones. */
 export function pickKeys(record: object, keys: readonly string[]): StyleAttrs {

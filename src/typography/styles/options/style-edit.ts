@@ -1,5 +1,4 @@
 import { changedMembers } from '../../../base/changed-members';
-import { freeName } from '../../../core/document/definitions';
 import type { Document } from '../../../core/document/document';
 import { PreviewTransaction } from '../../../core/document/preview-transaction';
 import type { StyleAttrs, TextStyle } from '../../../core/document/text-types';
@@ -13,6 +12,7 @@ import {
   type StyleKind,
   type StyleLists,
   storeStyles,
+  uniqueStyleName,
 } from '../text-styles';
 import type { StyleDraft } from './style-fields';
 
@@ -97,7 +97,7 @@ export class StyleEdit implements StyleDraft {
   /** Writes the style to the document in one undo step and returns all styles. */
   keep(): StyleLists {
     const others = documentStyles(this.doc)[this.kind].filter(({ id }) => id !== this.style.id);
-    this.style = { ...this.style, name: freeName(this.style.name.trim(), others) };
+    this.style = { ...this.style, name: uniqueStyleName(others, this.style.name.trim()) };
     const lists = this.apply();
     this.preview.commit();
     return lists;
