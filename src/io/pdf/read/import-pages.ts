@@ -40,6 +40,8 @@ export interface OpenPagesOptions extends PdfReadOptions {
   pages?: readonly number[];
   /** The page box that becomes the artboard. */
   box?: 'trim' | 'crop';
+  /** The minimum distance between artboards, in points. Pages with more bleed are further apart. */
+  gap?: number;
   name?: string;
   onProgress?: OnProgress;
 }
@@ -63,9 +65,6 @@ export const PDF_CROP_BOXES: readonly [value: string, label: string][] = [
 
 const NO_BLEED: Sides = { top: 0, bottom: 0, left: 0, right: 0 };
 
-/** The minimum distance between artboards, in points. Pages with more bleed are further apart. */
-const LEAST_GAP = 36;
-
 /** How long the import may block the page at a time, in milliseconds. */
 const SLICE = 12;
 
@@ -76,7 +75,7 @@ function pdfDocumentOf(source: PdfDocument | Uint8Array): PdfDocument {
 /** Imports pages as a document with one artboard for each, side by side. */
 export async function importPdfPages(
   source: PdfDocument | Uint8Array,
-  { pages: chosen = [], box = 'trim', name, onProgress, ...options }: OpenPagesOptions = {},
+  { pages: chosen = [], box = 'trim', gap: least = 36, name, onProgress, ...options }: OpenPagesOptions = {},
 ): Promise<ImportedDocument> {
   const doc = pdfDocumentOf(source);
   const pages = chosen.length ? chosen.flatMap(index => doc.pages[index] ?? []) : doc.pages;
@@ -85,7 +84,7 @@ export async function importPdfPages(
   const bleeds = pages.map(page => (box === 'trim' ? pageBleed(page) : NO_BLEED));
   const most = (side: keyof Sides) => Math.max(0, ...bleeds.map(bleed => bleed[side]));
   const bleed = { top: most('top'), bottom: most('bottom'), left: most('left'), right: most('right') };
-  const gap = Math.max(LEAST_GAP, ...Object.values(bleed).map(side => 2 * side));
+  const gap = Math.max(least, ...Object.values(bleed).map(side => 2 * side));
   let x = 0;
   for (const [i, page] of pages.entries()) {
     options.signal?.throwIfAborted();
