@@ -55,7 +55,9 @@ export function newSymbolFromSelection(
   const { name = 'New Symbol', kind, registration, slice9, pixelAlign, replace = true } = options;
   const bounds = idsBounds(doc, art);
   const { id } = createSymbol(doc, {
-    ...{ name, kind, pixelAlign },
+    name,
+    kind,
+    pixelAlign,
     reg: registrationPoint(bounds, registration ?? 'cc'),
     slice9: slice9 && bounds ? defaultSlice9(bounds) : null,
   });
@@ -105,7 +107,11 @@ export function duplicateSymbol(doc: Document, symbolId: string): SymbolDefiniti
   const { kind, reg, slice9, pixelAlign } = definition.symbolDef;
   const place = symbolsNode(doc)!.children.indexOf(symbolId);
   const copy = createSymbol(doc, {
-    ...{ name: copyName(definition.name, symbolDefinitions(doc)), kind, reg, slice9, pixelAlign },
+    name: copyName(definition.name, symbolDefinitions(doc)),
+    kind,
+    reg,
+    slice9,
+    pixelAlign,
     ...(place >= 0 && { index: place + 1 }),
   });
   doc.insertAll(doc.cloneSubtrees(definition.children), copy.id);

@@ -89,9 +89,7 @@ describe('Flatten Transparency', () => {
       square('b', 5, { fill: solid('#0000ff'), ...half }),
     ];
     const options = { gradientResolution: 144, resolution: 72 };
-    expect(await flatten(drawing(...nodes()), options)).toEqual([
-      ...['linear', '#8080ff', 'image 34', 'clip'],
-    ]);
+    expect(await flatten(drawing(...nodes()), options)).toEqual(['linear', '#8080ff', 'image 34', 'clip']);
     expect(await flatten(drawing(...nodes()), { ...options, balance: 0 })).toEqual(['image 17', 'clip']);
   });
 
