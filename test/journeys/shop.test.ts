@@ -41,6 +41,7 @@ async function measure(): Promise<void> {
   await page.getByRole('button', { name: 'Eyedropper Tool' }).click({ button: 'right' });
   await page.getByRole('menuitemradio', { name: 'Dimension Tool' }).click();
   await page.getByRole('button', { name: 'Tool Options…' }).click();
+  await page.getByRole('tab', { name: 'Value' }).click();
   await page.getByLabel('Use a drawing scale').check();
   await page.getByLabel('Drawing unit').selectOption('mm');
   await page.getByLabel('Real length').fill('50');
