@@ -49,6 +49,7 @@ test('operands are the paths and compounds under the selection, each once', () =
     filled: false,
     evenodd: true,
     string: false,
+    key: -1,
   });
   expect(editablePathItems(doc)).toHaveLength(2);
   doc.transact('Lock', () => doc.update(layer, { locked: true }));
