@@ -51,6 +51,12 @@ it('answers the default where nothing is stored, or nothing that can stand in it
   expect(read('exportScale')).toEqual([3]);
 });
 
+it('gives the keys of earlier versions their new names at once', () => {
+  const storage = sharedStorage('{"smartGuides": false, "prefsSection": "smart", "kept": 1}');
+  expect(new Preferences(storage).get('alignmentGuides')).toBe(false);
+  expect(storage.stored()).toEqual({ alignmentGuides: false, prefsSection: 'alignment', kept: 1 });
+});
+
 it('tells of a change once, after it is stored; a new list is always a change', () => {
   const storage = sharedStorage();
   const prefs = new Preferences(storage);

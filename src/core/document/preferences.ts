@@ -163,6 +163,17 @@ export function declarePreferences(values: Partial<PreferenceValues>): void {
   Object.assign(defaults, values);
 }
 
+/** Stored keys of earlier versions and their names today. */
+const PREFERENCE_RENAMES: Readonly<Record<string, keyof PreferenceValues>> = {
+  smartGuides: 'alignmentGuides',
+  smartGuideColor: 'alignmentGuideColor',
+  smartGuideHighlight: 'alignmentGuideHighlight',
+  smartGuideLabels: 'alignmentGuideLabels',
+};
+
+/** Earlier names of the sections that `prefsSection` can hold. */
+const PREFS_SECTION_RENAMES: Readonly<Record<string, string>> = { smart: 'alignment' };
+
 /** The part of the browser's `Storage` that preferences need. */
 export interface PreferenceStorage {
   getItem(key: string): string | null;
@@ -207,7 +218,10 @@ export class Preferences extends Emitter<PreferenceEvents> {
     super();
     globalThis.addEventListener?.('pagehide', () => this.waiting && this.save());
     this.storage = storage;
-    this.values = parsed(readText(storage) ?? '{}') as Partial<PreferenceValues>;
+    const values = parsed(readText(storage) ?? '{}');
+    this.carryOver(values);
+    this.values = values as Partial<PreferenceValues>;
+    if (this.unsaved.size) this.save();
   }
 
   /** Returns the value of a key. Falls back to its default if nothing valid is stored. */
@@ -284,6 +298,7 @@ export class Preferences extends Emitter<PreferenceEvents> {
     if (!stored) return null;
     const parts = new Map(stored);
     for (const key of this.unsaved) withPart(parts, key, this.values[key as keyof PreferenceValues]);
+    for (const old of Object.keys(PREFERENCE_RENAMES)) parts.delete(old);
     return parts;
   }
 
@@ -311,6 +326,21 @@ export class Preferences extends Emitter<PreferenceEvents> {
     this.known = { text, parts };
     this.unsaved.clear();
     return true;
+  }
+
+  /** Renames stored keys and values of earlier versions. */
+  private carryOver(values: Record<string, unknown>): void {
+    for (const [old, current] of Object.entries(PREFERENCE_RENAMES)) {
+      if (!Object.hasOwn(values, old)) continue;
+      values[current] = values[old];
+      delete values[old];
+      this.unsaved.add(current);
+    }
+    const section = String(values.prefsSection);
+    if (Object.hasOwn(PREFS_SECTION_RENAMES, section)) {
+      values.prefsSection = PREFS_SECTION_RENAMES[section];
+      this.unsaved.add('prefsSection');
+    }
   }
 }
 
