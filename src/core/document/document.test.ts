@@ -51,11 +51,20 @@ describe('records', () => {
 });
 
 describe('a document', () => {
-  it('lays out its artboards', () => {
-    const doc = Document.create({ artboards: 5, bleed: 9 });
+  it('lays out its artboards and checks its settings', () => {
+    const doc = Document.create({
+      artboards: 5,
+      bleed: { top: 9, left: -3 },
+      grid: { spacing: 36, subdivisions: 2.6 },
+    });
     expect(doc.artboards.map(({ x, y }) => [x, y])[2]).toEqual([1264, 0]);
     expect(doc.artboards.map(({ x, y }) => [x, y])[4]).toEqual([632, 812]);
-    expect(doc.root.bleed).toEqual({ top: 9, bottom: 9, left: 9, right: 9 });
+    expect(doc.root.bleed).toEqual({ top: 9, bottom: 0, left: 0, right: 0 });
+    expect(doc.root.grid).toEqual({ spacing: 36, subdivisions: 3 });
+    expect(Document.create({ grid: { spacing: 0, subdivisions: 4 } }).root.grid).toEqual({
+      spacing: 72,
+      subdivisions: 8,
+    });
   });
 
   it('comes back from its file form', () => {

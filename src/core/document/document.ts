@@ -1,4 +1,5 @@
 import { isRecord } from '../../base/is-record';
+import { isFiniteNumber } from '../../base/numbers';
 import { artboardGap } from './artboard-gap';
 import { copySubtrees, detachSubtrees, type NodeCopy } from './copy-subtrees';
 import { createLayer } from './create-node';
@@ -23,10 +24,9 @@ export interface CreateOptions {
   spacing?: number;
   columns?: number;
   colorMode?: 'RGB' | 'CMYK';
-  /** A number stands for all sides. */
-  bleed?: number | Sides;
+  bleed?: number | Partial<Sides>;
   rasterResolution?: number;
-  grid?: GridSettings;
+  grid?: GridSettings | null;
 }
 
 /** The part of the file format that a document writes itself. */
@@ -45,9 +45,8 @@ export interface DocumentJSON {
 export class Document extends DocumentHistory {
   static create(options: CreateOptions = {}): Document {
     const { name = 'Untitled-1', width = 612, height = 792, units = 'pt', artboards = 1 } = options;
-    const { colorMode = 'RGB', rasterResolution = 72, grid = { spacing: 72, subdivisions: 8 } } = options;
-    const { bleed: side = 0 } = options;
-    const bleed = typeof side === 'number' ? { top: side, bottom: side, left: side, right: side } : side;
+    const { colorMode = 'RGB', rasterResolution = 72, grid = null } = options;
+    const bleed = bleedSides(options.bleed ?? 0);
     const { spacing = artboardGap({ bleed, units }) } = options;
     const columns =
       options.columns && options.columns > 0 ? options.columns : Math.ceil(Math.sqrt(artboards));
@@ -74,7 +73,10 @@ export class Document extends DocumentHistory {
       colorMode,
       bleed,
       rasterResolution,
-      grid,
+      grid:
+        grid && grid.spacing > 0 && grid.subdivisions >= 1
+          ? { spacing: grid.spacing, subdivisions: Math.round(grid.subdivisions) }
+          : { spacing: 72, subdivisions: 8 },
     };
     const doc = new Document();
     doc.nodes.set('root', root);
@@ -316,4 +318,15 @@ function withInserted(ids: readonly string[], index: number, list: string[], isF
   if (place < list.length) list.splice(place, 0, ids[0]);
   else list.push(ids[0]);
   return list;
+}
+
+function bleedSides(bleed: number | Partial<Sides>): Sides {
+  const side = (value: unknown) => (isFiniteNumber(value) && value > 0 ? value : 0);
+  const given = typeof bleed === 'number' ? { top: bleed, bottom: bleed, left: bleed, right: bleed } : bleed;
+  return {
+    top: side(given.top),
+    bottom: side(given.bottom),
+    left: side(given.left),
+    right: side(given.right),
+  };
 }

@@ -49,7 +49,7 @@ export function createFromSettings(app: App, preset: DocumentPreset): Editor {
   const number = /^Untitled-(\d+)$/.exec(name)?.[1];
   if (number) app.untitled = Math.max(app.untitled, Number(number));
   const [spacing, subdivisions] = [app.prefs.get('gridSpacing'), app.prefs.get('gridSubdivisions')];
-  const grid = spacing > 0 && subdivisions >= 1 ? { spacing, subdivisions } : undefined;
+  const grid = spacing > 0 && subdivisions >= 1 ? { spacing, subdivisions } : null;
   const doc = Document.create({ ...settings, grid });
   if (artboards > 1 && layout) {
     const places = artboardLayout(artboards, width, height, settings);
