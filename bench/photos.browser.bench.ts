@@ -2,7 +2,7 @@ import { it } from 'vitest';
 import { blobToDataUrl } from '../src/base/image-bytes';
 import { createImage } from '../src/core/document/create-node';
 import { picturePreviews } from '../src/core/render/picture-previews';
-import { removeBackground } from '../src/generative/photos/remove-background';
+import { removeImageBackground } from '../src/generative/photos/remove-background';
 import { installEnvelopes } from '../src/live/envelope/install';
 import { installMockups } from '../src/live/mockup/install';
 import { mockupQuad } from '../src/live/mockup/mockup-records';
@@ -56,7 +56,7 @@ it('photos', async () => {
     return set(...preview);
   };
   const options = { mode: 'alpha', tolerance: 30, enclosed: true, smooth: true } as const;
-  await removeBackground(editor, 'photo', options);
+  await removeImageBackground(editor, 'photo', options);
   const name = 'the background of twelve million pixels is gone on the canvas, against 2 s';
   rows.push({ name, ms: shown, baseline: onThisMachine(2000), bound: 1 });
   doc.undo();

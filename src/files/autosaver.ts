@@ -1,4 +1,4 @@
-import { counted } from '../base/counted';
+import { pluralCount } from '../base/plural-count';
 import type { Document } from '../core/document/document';
 import { newId } from '../core/document/ids';
 import { sharedDocuments } from '../core/document/shared-documents';
@@ -184,7 +184,7 @@ export class Autosaver {
       else failed.push(`"${entry.name || 'Untitled'}"`);
     }
     if (restored.length)
-      this.app.notify(`Recovered ${counted(restored.length, 'document')}. Save to keep the changes.`);
+      this.app.notify(`Recovered ${pluralCount(restored.length, 'document')}. Save to keep the changes.`);
     if (failed.length)
       await this.app.dialogs.alert({
         title: 'Could Not Recover',

@@ -1,5 +1,5 @@
 import { artworkReady } from '../base/artwork-modules';
-import { counted } from '../base/counted';
+import { pluralCount } from '../base/plural-count';
 import { untilIdle } from '../base/time-slices';
 import type { Document } from '../core/document/document';
 import { newId } from '../core/document/ids';
@@ -347,7 +347,7 @@ export class FileService extends FileSaving {
 
   private tellRepairs(name: string, { repaired, migrated }: ParsedDocument): void {
     if (repaired) {
-      const items = counted(repaired, 'damaged item');
+      const items = pluralCount(repaired, 'damaged item');
       this.app.notify(`"${name}" had ${items}, which ${repaired === 1 ? 'was' : 'were'} removed.`, {
         error: true,
         timeout: 6000,

@@ -1,5 +1,5 @@
-import { counted } from '../base/counted';
 import { roundTo } from '../base/numbers';
+import { pluralCount } from '../base/plural-count';
 import { createGroup } from '../core/document/create-node';
 import type { Document } from '../core/document/document';
 import type { DocumentView } from '../core/document/document-view';
@@ -70,7 +70,7 @@ function captureGraphic({ editor }: App): Captured {
   if (!editor || !ids.length) return null;
   const { doc } = editor;
   const { source: _, stamp: __, artboard: ___, ...data } = copyObjects(editor, ids);
-  const name = ids.length === 1 ? doc.get(ids[0])!.name || 'Artwork' : counted(ids.length, 'object');
+  const name = ids.length === 1 ? doc.get(ids[0])!.name || 'Artwork' : pluralCount(ids.length, 'object');
   const thumb = libraryThumbnail(doc, ids);
   return { ...item('graphic', name, data as unknown as Raw), ...(thumb && { thumb }) };
 }

@@ -1,4 +1,4 @@
-import { counted } from '../base/counted';
+import { pluralCount } from '../base/plural-count';
 import type { App } from '../shell/app/app';
 import { menuItems } from '../shell/commands/menu-items';
 import type { MenuSpec } from '../shell/commands/menu-types';
@@ -324,7 +324,7 @@ export class LibrariesPanel extends Panel {
     const { app, library } = this;
     if (!library) return;
     const added = this.store.addItems(library.id, captureLibraryItems(app, kinds));
-    const what = added.length === 1 ? added[0].name || 'an asset' : counted(added.length, 'asset');
+    const what = added.length === 1 ? added[0].name || 'an asset' : pluralCount(added.length, 'asset');
     const message = added.length
       ? `Added ${what} to ${library.name}.`
       : 'Select artwork or text to add to the library.';

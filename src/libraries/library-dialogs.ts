@@ -1,4 +1,4 @@
-import { counted } from '../base/counted';
+import { pluralCount } from '../base/plural-count';
 import { downloadBlob, safeFileName } from '../files/deliver-files';
 import { pickWithInput } from '../files/pick-files';
 import type { App } from '../shell/app/app';
@@ -33,7 +33,7 @@ export async function deleteLibrary(app: App, store: LibraryStore, library: Libr
   const { id, name, items } = library;
   const sure = await app.dialogs.confirm({
     title: 'Delete Library',
-    message: `Delete “${name}” and its ${counted(items.length, 'asset')}? Documents that used them keep their artwork.`,
+    message: `Delete “${name}” and its ${pluralCount(items.length, 'asset')}? Documents that used them keep their artwork.`,
     okLabel: 'Delete',
     danger: true,
   });

@@ -6,7 +6,7 @@ import { SWATCH_KIND } from '../engines/paint/swatch-definitions';
 import type { App } from '../shell/app/app';
 import { lazyPanel } from '../shell/panels/lazy-panel';
 import type { PanelClass } from '../shell/panels/panel';
-import { COLOR_MODE_COMMANDS, followColorMode } from './color/follow-color-mode';
+import { COLOR_MODE_COMMANDS, syncColorPanelMode } from './color/follow-color-mode';
 import { registerPaintIcons } from './focus/paint-icons';
 import { installRecentColors } from './focus/recent-colors';
 import { installFreeformGradients } from './freeform/install-freeform-gradients';
@@ -88,7 +88,7 @@ export function installPaintPanels(app: App): void {
   app.menuSources.set('swatchLibraries', () => swatchLibraryMenu(app, showSwatchLibrary(app)));
   keepNewArtBasic(app);
   followSwatches(app);
-  app.on('active-editor', () => followColorMode(app));
+  app.on('active-editor', () => syncColorPanelMode(app));
   app.openColorPicker = which => openColorPicker(app, which);
 }
 

@@ -1,7 +1,7 @@
 import { timeSlices } from '../../base/time-slices';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
-import { worksOnArtwork } from '../../shell/commands/works-on-artwork';
+import { isRecordableCommand } from '../../shell/commands/recordable-commands';
 import type { DialogOptions, FormField } from '../../shell/ui/dialog-types';
 import type { ActionStep, CommandStep, PlaybackOptions } from './action-records';
 import { DialogAnswers } from './dialog-answers';
@@ -70,7 +70,7 @@ export class ActionPlayer {
     const { commands } = this.app;
     const { cmd, label } = step;
     const args = structuredClone(step.args ?? undefined);
-    if (!worksOnArtwork(cmd) || !commands.get(cmd))
+    if (!isRecordableCommand(cmd) || !commands.get(cmd))
       return { done: false, reason: `"${label}" is not available.` };
     if (!commands.isEnabled(cmd, args))
       return { done: false, reason: `"${label}" cannot be used with the current selection.` };

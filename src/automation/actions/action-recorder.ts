@@ -9,7 +9,7 @@ import { panelEdits } from '../../editing/operations/panel-edits';
 import { fittingStyle } from '../../engines/paint/fitting-paint';
 import type { App } from '../../shell/app/app';
 import { eachEditor } from '../../shell/app/each-editor';
-import { worksOnArtwork } from '../../shell/commands/works-on-artwork';
+import { isRecordableCommand } from '../../shell/commands/recordable-commands';
 import type { DialogOptions } from '../../shell/ui/dialog-types';
 import {
   type Action,
@@ -105,7 +105,7 @@ export class ActionRecorder {
   private async run(perform: App['commands']['perform'], id: string, argument: unknown): Promise<unknown> {
     if (BY_FOCUS.has(id)) return perform(id, argument);
     const { commands, editor } = this.app;
-    const isRecorded = worksOnArtwork(id);
+    const isRecorded = isRecordableCommand(id);
     let command: typeof this.command = null;
     if (isRecorded && this.hears(editor) && commands.isEnabled(id, argument)) {
       const args = argument !== undefined && isPlainJson(argument) ? structuredClone(argument) : null;

@@ -1,4 +1,4 @@
-import { counted } from '../../base/counted';
+import { pluralCount } from '../../base/plural-count';
 import { isExpectedError } from '../../base/user-error';
 import { downloadBlob, safeFileName } from '../../files/deliver-files';
 import { pickWithInput } from '../../files/pick-files';
@@ -21,7 +21,7 @@ export async function chooseActions(app: App): Promise<ActionSet[]> {
   if (!file) return [];
   try {
     const sets = parseActionsFile(JSON.parse(await file.text()));
-    app.notify(`Loaded ${counted(sets.length, 'action set')}.`, { polite: true });
+    app.notify(`Loaded ${pluralCount(sets.length, 'action set')}.`, { polite: true });
     return sets;
   } catch (error) {
     const message = isExpectedError(error)

@@ -1,5 +1,5 @@
 import type { App } from '../../shell/app/app';
-import { worksOnArtwork } from '../../shell/commands/works-on-artwork';
+import { isRecordableCommand } from '../../shell/commands/recordable-commands';
 import { askName } from '../../shell/ui/ask-name';
 import { buildElement } from '../../shell/ui/build-element';
 import { type ActionStep, actionStep, commandStep } from './action-records';
@@ -18,7 +18,7 @@ interface ListedCommand {
 
 export async function menuItemStep(app: App): Promise<ActionStep | undefined> {
   const all = [...app.commands.commands.keys()]
-    .filter(worksOnArtwork)
+    .filter(isRecordableCommand)
     .map((id): ListedCommand => ({ id, label: stepLabel(app.commands, id) }))
     .sort((a, b) => a.label.localeCompare(b.label));
   const chosen = await chooseCommand(app, all);

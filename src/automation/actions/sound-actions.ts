@@ -13,7 +13,7 @@ import { soundLook } from '../../files/format/check-styles';
 import { soundTextStyle } from '../../files/format/check-text';
 import { isFlag, isNumberList, isRecord, isText, type Raw } from '../../files/format/check-values';
 import { readNeeds } from '../../files/libraries/library-needs';
-import { worksOnArtwork } from '../../shell/commands/works-on-artwork';
+import { isRecordableCommand } from '../../shell/commands/recordable-commands';
 import { type Action, type ActionSet, type ActionStep, isPlainJson, type StyleStep } from './action-records';
 import { defaultActionSets } from './default-actions';
 
@@ -87,7 +87,7 @@ function soundSteps(value: unknown): ActionStep[] {
 /** Reads the fields of each kind of step. Returns null if the step is invalid. */
 const READERS: Record<ActionStep['kind'], (step: Raw) => Raw | null> = {
   command({ cmd, label, args = null, dialogs, interactive }) {
-    if (!isText(cmd) || !worksOnArtwork(cmd)) return null;
+    if (!isText(cmd) || !isRecordableCommand(cmd)) return null;
     return {
       cmd,
       label: isText(label) ? label : cmd,

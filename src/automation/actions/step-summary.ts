@@ -1,5 +1,5 @@
-import { counted } from '../../base/counted';
 import { roundTo } from '../../base/numbers';
+import { pluralCount } from '../../base/plural-count';
 import type { ActionStep } from './action-records';
 
 /** Describes a step in one line. */
@@ -20,7 +20,7 @@ export function stepSummary(step: ActionStep): string {
     case 'select':
       return step.name;
     case 'path':
-      return counted(step.subs.length, 'path');
+      return pluralCount(step.subs.length, 'path');
   }
 }
 

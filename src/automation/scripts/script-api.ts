@@ -12,7 +12,7 @@ import { downloadBlob, safeFileName } from '../../files/deliver-files';
 import { isRecord } from '../../files/format/check-values';
 import type { SvgExportOptions } from '../../io/svg/writer/svg-export-options';
 import type { App } from '../../shell/app/app';
-import { worksOnArtwork } from '../../shell/commands/works-on-artwork';
+import { isRecordableCommand } from '../../shell/commands/recordable-commands';
 import { cloneForScript, createScriptNode, scriptPatch } from './script-nodes';
 
 type Operation = (...args: unknown[]) => unknown;
@@ -101,7 +101,7 @@ export function makeScriptApi(app: App, editor: Editor, name: string): ScriptApi
     async command(id) {
       const command = String(id);
       if (!app.commands.get(command)) throw new UserError(`Unknown command "${command}".`);
-      if (!worksOnArtwork(command) || command.startsWith('generative.'))
+      if (!isRecordableCommand(command) || command.startsWith('generative.'))
         throw new UserError(`Scripts cannot run the command "${command}".`);
       app.activate(editor);
       changes++;

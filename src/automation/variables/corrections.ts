@@ -2,7 +2,7 @@ import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { ImageNode } from '../../core/document/node';
 import { bareText, parseTsv, parseVisibilityValue, tableToTsv } from './data-tables';
-import { shownDecimal, shownPicture, shownValue, stillShows } from './shown-values';
+import { currentVariableValue, shownDecimal, shownPicture, stillShows } from './shown-values';
 import type { Binding, DataSet, Filled, Variable, VariableType, VariableValue } from './variable-types';
 import { allBindings, docDataSets, docVariables } from './variables';
 
@@ -98,10 +98,10 @@ export function dataSetsNow(doc: DocumentView): readonly DataSet[] {
 function withValue(set: DataSet, variable: Variable, filled: readonly Binding[]): DataSet {
   const { id, type } = variable;
   const was = set.values[id];
-  const edited = filled.filter(each => !isSame(type, was, shownValue(variable, each)));
+  const edited = filled.filter(each => !isSame(type, was, currentVariableValue(variable, each)));
   if (!edited.length) return set;
   const decimal = type === 'graph' ? shownDecimal(edited) : {};
-  return { ...set, ...decimal, values: { ...set.values, [id]: shownValue(variable, edited[0]) } };
+  return { ...set, ...decimal, values: { ...set.values, [id]: currentVariableValue(variable, edited[0]) } };
 }
 
 /** Saves a changed picture in a data set: as a path if another file was linked, else the picture itself. */

@@ -3,7 +3,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import { newId } from '../../core/document/ids';
 import { fillObjects } from './apply-data-set';
 import { dataSetsNow, isFilled } from './corrections';
-import { shownDecimal, shownPicture, shownValue } from './shown-values';
+import { currentVariableValue, shownDecimal, shownPicture } from './shown-values';
 import type { Binding, DataSet, Variable } from './variable-types';
 import { allBindings, bindOnly, docDataSets, docVariables, nextDataSetNumber } from './variables';
 
@@ -50,7 +50,9 @@ function shownNow(
     pictures: kept.size ? Object.fromEntries(kept) : undefined,
     values: {
       ...values,
-      ...Object.fromEntries(shown.map(([variable, binding]) => [variable.id, shownValue(variable, binding)])),
+      ...Object.fromEntries(
+        shown.map(([variable, binding]) => [variable.id, currentVariableValue(variable, binding)]),
+      ),
     },
   };
 }

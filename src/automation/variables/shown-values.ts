@@ -5,7 +5,7 @@ import { tableToTsv } from './data-tables';
 import type { Binding, DataSet, ShownPicture, Variable, VariableValue } from './variable-types';
 
 /** Returns the current value of a bound slot. */
-export function shownValue({ type }: Pick<Variable, 'type'>, { node }: Binding): VariableValue {
+export function currentVariableValue({ type }: Pick<Variable, 'type'>, { node }: Binding): VariableValue {
   if (type === 'visibility') return !node.hidden;
   if (type === 'text') return node.type === 'text' ? node.text : '';
   if (type === 'image') return node.type === 'image' ? linkedPath(node.link) : '';

@@ -1,4 +1,4 @@
-import { counted } from '../../base/counted';
+import { pluralCount } from '../../base/plural-count';
 import type { Editor } from '../../core/editor/editor';
 import { downloadBlob } from '../../files/deliver-files';
 import { safeFileName, stripKnownExtension } from '../../files/format/file-names';
@@ -38,7 +38,7 @@ export async function loadLibrary(app: App, { doc }: Editor): Promise<void> {
     app.notify('This file is not a variable library.', { error: true });
     return;
   }
-  const variables = counted(loaded.added, 'new variable');
+  const variables = pluralCount(loaded.added, 'new variable');
   app.notify(`Loaded ${variables} and ${loaded.dataSets} data sets.`, { polite: true });
 }
 

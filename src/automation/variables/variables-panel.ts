@@ -1,4 +1,4 @@
-import { counted } from '../../base/counted';
+import { pluralCount } from '../../base/plural-count';
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
@@ -351,7 +351,7 @@ export class VariablesPanel extends Panel {
     const count = await importDataSets(app, editor);
     if (!count) return;
     await this.apply(docDataSets(editor!.doc).at(-count)!.id);
-    app.notify(`Imported ${counted(count, 'data set')}.`, { polite: true });
+    app.notify(`Imported ${pluralCount(count, 'data set')}.`, { polite: true });
   }
 
   override menu(): MenuSpec[] {

@@ -1,4 +1,4 @@
-import { counted } from '../../base/counted';
+import { pluralCount } from '../../base/plural-count';
 import type { Editor } from '../../core/editor/editor';
 import { threadMessages } from '../../engines/sharing/comment-operations';
 import type { CommentMessage, CommentThread } from '../../engines/sharing/records';
@@ -85,7 +85,7 @@ export class ThreadList {
   private renderHead(thread: CommentThread, number: number, isOpen: boolean): HTMLElement {
     const visible = threadMessages(thread).filter(({ deleted }) => !deleted);
     const [first, ...replies] = visible;
-    const count = replies.length && counted(replies.length, 'reply', 'replies');
+    const count = replies.length && pluralCount(replies.length, 'reply', 'replies');
     const extra = [count, thread.resolved && 'Resolved'].filter(Boolean).join(' · ');
     return buildElement(
       'button.comment-head',

@@ -1,4 +1,4 @@
-import { counted } from '../../base/counted';
+import { pluralCount } from '../../base/plural-count';
 import type { Editor } from '../../core/editor/editor';
 import { canEditRole } from '../../engines/sharing/roles';
 import type { App } from '../../shell/app/app';
@@ -140,7 +140,7 @@ function people(app: App, editor: Editor, session: CollabSession): HTMLElement[]
   const participants = session.participants();
   if (!participants.length) return [];
   const others = participants.slice(COLLAB_BAR_MAX_AVATARS);
-  const label = `${counted(participants.length, 'other person', 'other people')} here`;
+  const label = `${pluralCount(participants.length, 'other person', 'other people')} here`;
   const more: HTMLButtonElement = buildElement(
     'button.collab-person',
     {

@@ -1,4 +1,4 @@
-import { counted } from '../../base/counted';
+import { pluralCount } from '../../base/plural-count';
 import type { Editor } from '../../core/editor/editor';
 import { type InviteRole, roleSentence } from '../../engines/sharing/roles';
 import type { App } from '../../shell/app/app';
@@ -138,7 +138,7 @@ class InviteDialog {
       if (!answer) return;
       this.people.replaceChildren(...this.access.people(answer));
       const count = answer.invites?.length ?? 0;
-      this.withdraw.textContent = `Withdraw ${counted(count, 'Link')}`;
+      this.withdraw.textContent = `Withdraw ${pluralCount(count, 'Link')}`;
       this.withdraw.hidden = !count;
     } catch (error) {
       this.people.replaceChildren(buildElement('li', (error as Error).message));

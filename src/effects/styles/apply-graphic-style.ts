@@ -1,4 +1,4 @@
-import { counted } from '../../base/counted';
+import { pluralCount } from '../../base/plural-count';
 import { UserError } from '../../base/user-error';
 import {
   appearanceItemPaint,
@@ -153,7 +153,7 @@ export function redefineGraphicStyle(app: App, styleId: string): void {
     );
     doc.update(source.id, { graphicStyle: styleId });
   });
-  const others = count ? ` and ${counted(count, 'linked object')}` : '';
+  const others = count ? ` and ${pluralCount(count, 'linked object')}` : '';
   app.notify(`Redefined "${redefined.name}"${others}.`, { polite: true });
 }
 

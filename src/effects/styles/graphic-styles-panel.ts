@@ -1,4 +1,4 @@
-import { counted } from '../../base/counted';
+import { pluralCount } from '../../base/plural-count';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import { pathEffectState } from '../../core/live/path-effects';
@@ -249,7 +249,7 @@ export class GraphicStylesPanel extends Panel {
     this.pick(unused, unused[0]);
     const count = unused.length;
     this.app.notify(
-      count ? `Selected ${counted(count, 'unused graphic style')}.` : 'Every graphic style is in use.',
+      count ? `Selected ${pluralCount(count, 'unused graphic style')}.` : 'Every graphic style is in use.',
       { polite: count > 0 },
     );
   }

@@ -1,4 +1,4 @@
-import { counted } from '../../base/counted';
+import { pluralCount } from '../../base/plural-count';
 import { UserError } from '../../base/user-error';
 import { newId } from '../../core/document/ids';
 import { declarePreferences } from '../../core/document/preferences';
@@ -69,7 +69,7 @@ export async function saveUserLibrary(
     const message = `Replace the library "${name}"?`;
     if ((await app.dialogs.confirm({ title, message, okLabel: 'Replace' })) !== true) return null;
   }
-  const count = counted(items.length, 'item');
+  const count = pluralCount(items.length, 'item');
   storeUserLibrary(app, kind, name, items);
   app.notify(`Saved "${name}" (${count}).`, { polite: true });
   return name;

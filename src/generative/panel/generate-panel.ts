@@ -1,4 +1,4 @@
-import { counted } from '../../base/counted';
+import { pluralCount } from '../../base/plural-count';
 import { idsBounds } from '../../core/bounds/node-bounds';
 import type { Editor } from '../../core/editor/editor';
 import { transactionsEnded } from '../../engines/geometry/results';
@@ -341,7 +341,7 @@ export class GeneratePanel extends Panel {
     this.app.generativeHistory?.add({ kind: mode, prompt, settings: { ...settings }, items });
     const also = failed ? ` ${failed} could not be generated.` : '';
     if (mode === 'pattern')
-      return `${counted(results.length, 'pattern variation')}. Choose one to add it to Swatches.${also}`;
+      return `${pluralCount(results.length, 'pattern variation')}. Choose one to add it to Swatches.${also}`;
     void this.placeFirst(origin, also);
     return '';
   }

@@ -38,7 +38,7 @@ const COMMANDS: Command[] = [
     id: 'object.removeBackground',
     label: 'Remove Background...',
     enabled: ({ editor }) => selectedImages(editor).length > 0,
-    run: async app => (await background()).removeBackgrounds(app),
+    run: async app => (await background()).runRemoveBackground(app),
   },
   {
     id: 'expandImage.makeFrame',

@@ -9,7 +9,7 @@ import { loadImagePixels } from '../../raster/image-pixels';
 import { expandImage } from './expand/expand-image';
 import { installPhotoTools } from './install';
 import { replaceWithMatchedText } from './match-font/matched-text';
-import { removeBackground } from './remove-background';
+import { removeImageBackground } from './remove-background';
 
 let hand: Hand;
 afterEach(() => hand.close());
@@ -37,7 +37,7 @@ test.each([
 ])('the background of a %s becomes transparent in a %s, and comes back by undo', async (type, packed) => {
   const editor = await start(type);
   const { doc } = editor;
-  expect(await removeBackground(editor, 'image', OPTIONS)).toBe('image');
+  expect(await removeImageBackground(editor, 'image', OPTIONS)).toBe('image');
   const image = doc.get('image') as ImageNode;
   expect(doc.assets.get(image.asset)).toMatchObject({ mime: packed, name: 'Disc' });
   const { data } = await loadImagePixels(doc, image.asset);
@@ -50,7 +50,7 @@ test.each([
 test('an outline that can be edited clips the photo, whose pixels stay as they are', async () => {
   const editor = await start('image/png');
   const { doc } = editor;
-  const id = await removeBackground(editor, 'image', { ...OPTIONS, mode: 'clip' });
+  const id = await removeImageBackground(editor, 'image', { ...OPTIONS, mode: 'clip' });
   const group = doc.get(id!)!;
   const [image, subject] = group.children!.map(child => doc.get(child)!);
   expect(group).toMatchObject({ clip: true, name: 'Background Removed' });

@@ -12,7 +12,7 @@ import { loadImagePixels, naturalImageSize } from '../../raster/image-pixels';
 import type { App } from '../../shell/app/app';
 import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
 import { type BackgroundOptions, backgroundMask } from './background-mask';
-import { clipToSubject } from './clip-to-subject';
+import { clipToForeground } from './clip-to-foreground';
 import { cutOut } from './cut-out';
 import { replacePixels } from './replace-pixels';
 
@@ -33,7 +33,7 @@ declarePreferences({ removeBackground: { mode: 'alpha', tolerance: 30, enclosed:
 const MAX_SIDE = 1024;
 
 /** Removes the backgrounds of the selected photos, each as one undo step, and selects the results. */
-export async function removeBackgrounds(app: App): Promise<string[]> {
+export async function runRemoveBackground(app: App): Promise<string[]> {
   const { editor } = app;
   const images = selectedImages(editor);
   if (!editor || !images.length) throw new UserError('Select a placed image.');
@@ -73,7 +73,7 @@ export async function removeBackgrounds(app: App): Promise<string[]> {
     async (onProgress, signal) => {
       for (const [i, { id }] of images.entries()) {
         const onShare = (share: number) => onProgress((i + share) / images.length);
-        const result = await removeBackground(editor, id, options, { signal, onProgress: onShare });
+        const result = await removeImageBackground(editor, id, options, { signal, onProgress: onShare });
         if (result) left.push(result);
       }
       return true;
@@ -89,7 +89,7 @@ export async function removeBackgrounds(app: App): Promise<string[]> {
  * Removes the background of an image as one undo step. Returns the id of the image or of its clipping group,
  * or null if the image has changed in the meantime.
  */
-export async function removeBackground(
+export async function removeImageBackground(
   editor: Editor,
   id: string,
   { mode, smooth, ...options }: RemoveBackgroundOptions,
@@ -120,7 +120,7 @@ export async function removeBackground(
   await pageShown(signal);
   if (mode === 'clip') {
     const traced = (share: number) => onProgress?.(0.4 + 0.5 * share);
-    const clip = await clipToSubject(editor, image, mask, size, { signal, onProgress: traced });
+    const clip = await clipToForeground(editor, image, mask, size, { signal, onProgress: traced });
     await transactionsEnded(doc);
     return doc.transact(label, clip);
   }

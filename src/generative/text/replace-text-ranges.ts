@@ -1,4 +1,4 @@
-import { counted } from '../../base/counted';
+import { pluralCount } from '../../base/plural-count';
 import type { TextNode } from '../../core/document/node';
 import { transactionsEnded } from '../../engines/geometry/results';
 import type { TextPatch } from '../../engines/type/layout/restyle-text';
@@ -36,7 +36,7 @@ export async function replaceTextRanges(
   const count = edits.length - current.length;
   if (count)
     app.notify(
-      `${counted(count, 'text was', 'texts were')} changed meanwhile and ${count === 1 ? 'stays as it is' : 'stay as they are'}.`,
+      `${pluralCount(count, 'text was', 'texts were')} changed meanwhile and ${count === 1 ? 'stays as it is' : 'stay as they are'}.`,
     );
   if (!current.length) return 0;
   doc.transact(label, () => {

@@ -1,4 +1,4 @@
-import { counted } from '../../base/counted';
+import { pluralCount } from '../../base/plural-count';
 import type { App } from '../../shell/app/app';
 import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
 import { raceAbort } from '../service/access';
@@ -41,7 +41,7 @@ export async function runTextJobs<T>(
   if (!results || !failures.length) return results;
   const [{ message }] = failures;
   if (failures.length === results.length) throw failures[0];
-  const stayed = counted(failures.length, 'text stays as it is', 'texts stay as they are');
+  const stayed = pluralCount(failures.length, 'text stays as it is', 'texts stay as they are');
   app.notify(`${stayed}. ${message}`, { error: true });
   return results;
 }

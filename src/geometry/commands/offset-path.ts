@@ -1,5 +1,5 @@
-import { counted } from '../../base/counted';
 import { newestOnly } from '../../base/newest-only';
+import { pluralCount } from '../../base/plural-count';
 import { clipsItsGroup } from '../../core/document/clipping-path';
 import type { Document } from '../../core/document/document';
 import { childRecords } from '../../core/document/document-view';
@@ -104,7 +104,7 @@ export async function offsetPath(app: App): Promise<boolean> {
 function tellWithout(app: App, count: number): void {
   if (!count) return;
   const has = count === 1 ? 'has' : 'have';
-  app.notify(`${counted(count, 'path is', 'paths are')} too narrow for this offset and ${has} no copy.`);
+  app.notify(`${pluralCount(count, 'path is', 'paths are')} too narrow for this offset and ${has} no copy.`);
 }
 
 /**

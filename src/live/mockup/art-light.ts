@@ -12,7 +12,7 @@ import {
 import type { Matrix } from '../../core/geometry/types';
 import { type DecodedImage, decodedImage } from '../../core/render/decoded-images';
 import { isEnvelope } from '../envelope/envelope-records';
-import { type LightMap, lightAt, lightMapOf } from './light-map';
+import { type LightMap, lightMapOf, sampleLuminance } from './light-map';
 import { meshOfArt } from './mockup-records';
 import { meshCorners } from './quad';
 
@@ -38,7 +38,7 @@ const levels = new WeakMap<Node, { photo: Node; map: LightMap; level: number }>(
 /** Returns the light on an object, or null if there is no photo below it. */
 export function artLight(doc: DocumentView, node: Node): ArtLight | null {
   const photo = photoBelow(doc, node);
-  const map = photo && photo.width > 0 && photo.height > 0 && photoLightMap(doc, photo.asset);
+  const map = photo && photo.width > 0 && photo.height > 0 && photoLuminanceMap(doc, photo.asset);
   if (!map) return null;
   const toMap = multiplyMatrix(
     scaleMatrix(map.width / photo.width, map.height / photo.height),
@@ -76,7 +76,7 @@ function photoBelow(doc: DocumentView, node: Node): ImageNode | null {
   return null;
 }
 
-function photoLightMap(doc: DocumentView, asset: string): LightMap | null {
+function photoLuminanceMap(doc: DocumentView, asset: string): LightMap | null {
   const image = decodedImage(doc, asset);
   if (!image) return null;
   let map = maps.get(image);
@@ -120,7 +120,11 @@ function meanLight(doc: DocumentView, node: Node, map: LightMap, toMap: Matrix):
         y: (q.y - p.y) * (1 - v) + (r.y - s.y) * v,
       };
       const down = { x: (s.x - p.x) * (1 - u) + (r.x - q.x) * u, y: (s.y - p.y) * (1 - u) + (r.y - q.y) * u };
-      const light = lightAt(map, p.x + (s.x - p.x) * v + along.x * u, p.y + (s.y - p.y) * v + along.y * u);
+      const light = sampleLuminance(
+        map,
+        p.x + (s.x - p.x) * v + along.x * u,
+        p.y + (s.y - p.y) * v + along.y * u,
+      );
       const size = Math.abs(along.x * down.y - along.y * down.x);
       if (Number.isNaN(light)) continue;
       sum += light * size;

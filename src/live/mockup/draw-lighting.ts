@@ -2,7 +2,7 @@ import { invertMatrix, matrixScaleFactor, multiplyMatrix, translateMatrix } from
 import { type OffscreenLayer, offscreenLayerPool } from '../../core/render/offscreen-layers';
 import type { RasterEffectContext } from '../../core/render/raster-effects';
 import { artLight } from './art-light';
-import { lightPixels } from './light-map';
+import { applyMockupLighting } from './light-map';
 import type { Lighting } from './lighting-options';
 
 /** Applies the light of the photo below an object to its pixels. Returns null if nothing changes. */
@@ -17,7 +17,7 @@ export function drawMockupLighting(
   if (!light) return null;
   const { width, height } = canvas;
   const picture = surface.getImageData(0, 0, width, height);
-  lightPixels(picture.data, width, height, {
+  applyMockupLighting(picture.data, width, height, {
     map: light.map,
     toMap: multiplyMatrix(light.toMap, multiplyMatrix(invertMatrix(transform), translateMatrix(x, y))),
     level: level ?? light.level,

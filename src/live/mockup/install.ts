@@ -75,7 +75,7 @@ export function installMockups(app: App): void {
       return true;
     }),
   );
-  eachEditor(app, editor => editor.on('isolation', () => now(editing)?.finishLeftArt(editor)));
+  eachEditor(app, editor => editor.on('isolation', () => now(editing)?.finishMockupEditingOnExit(editor)));
 }
 
 export function registerMockups(): void {
@@ -104,13 +104,13 @@ const COMMANDS: Command[] = [
     id: 'mockup.make',
     label: 'Make',
     enabled: ({ editor }) => now(editing)?.mockupCandidates(editor),
-    run: app => now(editing)?.makeMockupOfSelection(app),
+    run: app => now(editing)?.makeMockupCommand(app),
   },
   {
     id: 'mockup.release',
     label: 'Release',
     enabled: ({ editor }) => selectedMockups(editor).length > 0,
-    run: app => now(editing)?.releaseMockups(app),
+    run: app => now(editing)?.releaseMockupsCommand(app),
   },
   {
     id: 'mockup.edit',

@@ -33,7 +33,7 @@ export function lightMapOf({
 }
 
 /** Returns the interpolated brightness at a position in the map, or NaN outside. */
-export function lightAt({ width, height, light }: LightMap, x: number, y: number): number {
+export function sampleLuminance({ width, height, light }: LightMap, x: number, y: number): number {
   if (!(x >= 0 && x <= width && y >= 0 && y <= height)) return Number.NaN;
   const px = Math.min(width - 1, Math.max(0, x - 0.5));
   const py = Math.min(height - 1, Math.max(0, y - 0.5));
@@ -61,7 +61,7 @@ export interface LightingOfPixels {
  * Applies light to pixels in place. Shadows darken them, and highlights brighten them without clipping. With
  * `displace`, pixels are also shifted in proportion to the difference from the average brightness.
  */
-export function lightPixels(
+export function applyMockupLighting(
   data: Uint8ClampedArray,
   width: number,
   height: number,
@@ -72,7 +72,11 @@ export function lightPixels(
   for (let y = 0, i = 0; y < height; y++)
     for (let x = 0; x < width; x++, i += 4) {
       if (!displace && !data[i + 3]) continue;
-      const light = lightAt(map, a * (x + 0.5) + c * (y + 0.5) + e, b * (x + 0.5) + d * (y + 0.5) + f);
+      const light = sampleLuminance(
+        map,
+        a * (x + 0.5) + c * (y + 0.5) + e,
+        b * (x + 0.5) + d * (y + 0.5) + f,
+      );
       if (Number.isNaN(light)) continue;
       if (displace) {
         const shift = (light - level) * displace;

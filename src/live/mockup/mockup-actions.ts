@@ -46,7 +46,7 @@ export function mockupCandidates(editor: Editor | null): { photo: string; art: s
   return { photo: nodes[photo].id, art: nodes.toSpliced(photo, 1).map(({ id }) => id) };
 }
 
-export function makeMockupOfSelection(app: App): string {
+export function makeMockupCommand(app: App): string {
   const { editor } = app;
   const chosen = mockupCandidates(editor);
   if (!editor || !chosen) throw new UserError('Select artwork and a placed photo to make a mockup.');
@@ -60,7 +60,7 @@ export function makeMockupOfSelection(app: App): string {
   return made;
 }
 
-export async function releaseMockups(app: App): Promise<void> {
+export async function releaseMockupsCommand(app: App): Promise<void> {
   const { doc } = app.editor!;
   const ids = selectedMockups(app.editor).map(({ id }) => id);
   await dissolveGroups(app, 'Release Mockup', ids, id => releaseMockup(doc, id));
@@ -104,7 +104,7 @@ export function mockupBeingEdited(editor: Editor | null): string | null {
 const openedArt = (editor: Editor) => [...openedIn(editor)].filter(id => isMockup(editor.doc.parentOf(id)));
 
 /** Ends editing of artwork that was opened in this window but is no longer isolated. */
-export function finishLeftArt(editor: Editor): void {
+export function finishMockupEditingOnExit(editor: Editor): void {
   const { doc } = editor;
   const left = openedArt(editor).filter(id => !isIsolatedIn(editor, id));
   for (const id of left) openedIn(editor).delete(id);

@@ -30,7 +30,7 @@ function handleMockup(app: App, editor: Editor): { mockup: MockupNode; quad: Qua
 }
 
 /** Returns the screen positions of the corners and the center. */
-function handlePlaces({ view }: Editor, quad: Quad): Point[] {
+function mockupHandles({ view }: Editor, quad: Quad): Point[] {
   return [...quad, centroid(quad)].map(({ x, y }) => view.toScreen(x, y));
 }
 
@@ -45,7 +45,7 @@ export function drawMockupOverlay(
   for (const id of editor.topSelection()) {
     const quad = editor.doc.isHidden(id) ? null : editableMockupQuad(editor.doc, editor.doc.get(id));
     if (!quad) continue;
-    const places = handlePlaces(editor, quad);
+    const places = mockupHandles(editor, quad);
     const color = layerColorOf(editor, id) || colors.selection || '#4f80ff';
     context.save();
     context.strokeStyle = color;
@@ -92,7 +92,7 @@ export function mockupHandleAt(app: App, editor: Editor, event: ToolEvent): Widg
   if (!found) return null;
   const { mockup, quad } = found;
   const reach = reachOf(event, REACH);
-  const handle = handlePlaces(editor, quad).findIndex(
+  const handle = mockupHandles(editor, quad).findIndex(
     ({ x, y }) => Math.hypot(event.sx - x, event.sy - y) <= reach,
   );
   if (handle < 0) return null;
@@ -103,12 +103,12 @@ export function mockupHandleAt(app: App, editor: Editor, event: ToolEvent): Widg
     tip: moves
       ? 'Drag to slide the art across the photo'
       : `Drag the ${CORNERS[handle]} corner of the art | Shift: along a side`,
-    begin: press => dragHandle(editor, mockup, quad, handle, press),
+    begin: press => mockupHandleDrag(editor, mockup, quad, handle, press),
   };
 }
 
 /** Drags one corner or the whole artwork. Ignores positions where the quad would fold. */
-function dragHandle(
+function mockupHandleDrag(
   editor: Editor,
   { id }: MockupNode,
   quad: Quad,

@@ -10,7 +10,7 @@ import { expandLiveNode } from '../../core/live/expand-live';
 import { registerEnvelopes } from '../envelope/envelope-kind';
 import { setEnvelopeMesh } from '../envelope/envelope-operations';
 import { registerMockups } from './install';
-import { type LightMap, lightMapOf, lightPixels } from './light-map';
+import { applyMockupLighting, type LightMap, lightMapOf } from './light-map';
 import {
   makeMockup,
   releaseMockup,
@@ -34,7 +34,7 @@ import {
   type Quad,
   squareToQuad,
 } from './quad';
-import { findSurface } from './surface/find-surface';
+import { detectSurfaceQuad } from './surface/find-surface';
 
 registerEnvelopes();
 registerMockups();
@@ -135,7 +135,7 @@ test('shade darkens art, light lifts it without clipping, and folds shift it', (
   const light = (data: number[], more = {}) => {
     const pixels = Uint8ClampedArray.from(data);
     const wide = { map, toMap: [1, 0, 0, 1, 0, 0] as const, level: 0.5, strength: 1, displace: 0, ...more };
-    lightPixels(pixels, pixels.length / 4, 1, wide as never);
+    applyMockupLighting(pixels, pixels.length / 4, 1, wide as never);
     return [...pixels];
   };
   expect(light([128, 0, 255, 255, 128, 0, 255, 128])).toEqual([64, 0, 128, 255, 192, 128, 255, 128]);
@@ -160,7 +160,7 @@ test('the flat surface under a place is found with what is printed on it, and no
     return { width, height, data };
   };
   const sign = scene((x, y) => x > 200 && x < 480 && y > 120 + x / 10 && y < 400 - x / 10);
-  const found = orderQuadCorners(findSurface(sign, 250, 200)!.corners);
+  const found = orderQuadCorners(detectSurfaceQuad(sign, 250, 200)!.corners);
   for (const [k, [x, y]] of [
     [200, 140],
     [480, 168],
@@ -168,9 +168,9 @@ test('the flat surface under a place is found with what is printed on it, and no
     [200, 380],
   ].entries())
     expect(Math.hypot(found[k].x - x, found[k].y - y)).toBeLessThan(8);
-  expect(findSurface(sign, 10, 10)).toBeNull();
+  expect(detectSurfaceQuad(sign, 10, 10)).toBeNull();
   expect(
-    findSurface(
+    detectSurfaceQuad(
       scene((x, y) => Math.hypot(x - 320, 3 * (y - 240)) < 200 && x > y),
       250,
       240,

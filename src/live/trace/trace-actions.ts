@@ -1,5 +1,5 @@
 import { artworkReady } from '../../base/artwork-modules';
-import { counted } from '../../base/counted';
+import { pluralCount } from '../../base/plural-count';
 import { transactionsEnded } from '../../engines/geometry/results';
 import type { App } from '../../shell/app/app';
 import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
@@ -61,7 +61,7 @@ export async function traceSelectedImages(
   });
   saveTraceSettings(app.prefs, settings);
   const sum = (count: 'paths' | 'anchors') => results.reduce((total, { stats }) => total + stats[count], 0);
-  const found = `${counted(sum('paths'), 'path')}, ${counted(sum('anchors'), 'anchor')}`;
+  const found = `${pluralCount(sum('paths'), 'path')}, ${pluralCount(sum('anchors'), 'anchor')}`;
   app.notify(`Traced: ${found}.`, { polite: true });
   return made;
 }

@@ -1,4 +1,4 @@
-import { counted } from '../../base/counted';
+import { pluralCount } from '../../base/plural-count';
 import type { App } from '../../shell/app/app';
 import type { SectionContent } from '../../shell/panels/properties-section';
 import { buildElement } from '../../shell/ui/build-element';
@@ -40,9 +40,9 @@ export function tracedImageSection(app: App): SectionContent {
     else
       status.textContent = stats
         ? [
-            counted(stats.paths, 'path'),
-            counted(stats.anchors, 'anchor'),
-            counted(stats.colors, 'color'),
+            pluralCount(stats.paths, 'path'),
+            pluralCount(stats.anchors, 'anchor'),
+            pluralCount(stats.colors, 'color'),
           ].join(' · ')
         : '';
     buttons.refresh();

@@ -1,4 +1,4 @@
-import { counted } from '../../base/counted';
+import { pluralCount } from '../../base/plural-count';
 import { brushRefsOf, documentBrushes } from '../../brushes/document-brushes';
 import type { Document } from '../../core/document/document';
 import type { Paint } from '../../core/document/paint-types';
@@ -53,7 +53,7 @@ export function documentInfoReport(editor: Editor, { selectionOnly = false } = {
     list(
       'fonts',
       'Fonts',
-      fonts.map(use => `${faceName(use)} (${counted(use.objects.size, 'use')})`),
+      fonts.map(use => `${faceName(use)} (${pluralCount(use.objects.size, 'use')})`),
     ),
     list('fontDetails', 'Font Details', fonts.map(fontDetails)),
     list('linked', 'Linked Images', imageItems(scope, true)),
@@ -83,7 +83,9 @@ function documentRows({ name }: Editor, { doc, selected }: Scope): ReportSection
     ['Artboards', `${artboards.length}: ${sizes.join(', ')}`],
     ['Raster Effects', `${root.rasterResolution || 72} ppi`],
     ...(authors?.length ? [['Author', authors.join('; ')] as [string, string]] : []),
-    ...(selected ? [['Scope', `Selection (${counted(selected.length, 'object')})`] as [string, string]] : []),
+    ...(selected
+      ? [['Scope', `Selection (${pluralCount(selected.length, 'object')})`] as [string, string]]
+      : []),
   ];
 }
 
@@ -123,7 +125,7 @@ function brushItems({ doc, selected, shown }: Scope): string[] {
   const uses = countBy(shown.nodes, node => [...new Set(brushRefsOf(node).map(({ id }) => id))]);
   return documentBrushes(doc).flatMap(({ id, name }) => {
     const count = uses.get(id);
-    if (count) return `${name} (${counted(count, 'object')})`;
+    if (count) return `${name} (${pluralCount(count, 'object')})`;
     return selected ? [] : name;
   });
 }
@@ -131,26 +133,26 @@ function brushItems({ doc, selected, shown }: Scope): string[] {
 function globalColorItems({ doc, shown }: Scope): string[] {
   const uses = countBy(shown.paints.flat(), linkedSwatchIds);
   return swatchesOf(doc).flatMap(({ id, name, global, spot }) =>
-    uses.has(id) && global && !spot ? `${name}: ${counted(uses.get(id)!, 'use')}` : [],
+    uses.has(id) && global && !spot ? `${name}: ${pluralCount(uses.get(id)!, 'use')}` : [],
   );
 }
 
 function spotColorItems({ doc, shown }: Scope): string[] {
   const uses = countBy(shown.paints, paints => [...new Set(paints.flatMap(linkedSwatchIds))]);
   return swatchesOf(doc).flatMap(({ id, name, spot }) =>
-    uses.has(id) && spot ? `${name}: ${counted(uses.get(id)!, 'object')}` : [],
+    uses.has(id) && spot ? `${name}: ${pluralCount(uses.get(id)!, 'object')}` : [],
   );
 }
 
 function patternItems({ doc, shown }: Scope): string[] {
   const names = new Map(patternsOf(doc).map(({ id, name }) => [id, name]));
   const uses = countBy(shown.paints.flat(), paint => (paint.type === 'pattern' ? paint.id : null));
-  return [...uses].map(([id, count]) => `${names.get(id) || 'Pattern'}: ${counted(count, 'use')}`);
+  return [...uses].map(([id, count]) => `${names.get(id) || 'Pattern'}: ${pluralCount(count, 'use')}`);
 }
 
 function gradientItems({ shown }: Scope): string[] {
   const uses = countBy(shown.paints.flat(), gradientName);
-  return [...uses].map(([name, count]) => `${name} (${counted(count, 'use')})`);
+  return [...uses].map(([name, count]) => `${name} (${pluralCount(count, 'use')})`);
 }
 
 function gradientName(paint: Paint): string | null {
@@ -186,8 +188,8 @@ function faceName({ family, weight, style }: FontUse): string {
 function fontDetails(use: FontUse): string {
   const { weight, style, objects, chars } = use;
   const slant = style === 'italic' ? 'italic' : 'upright';
-  const letters = chars ? `, ${counted(chars, 'character')}` : '';
-  return `${faceName(use)}: weight ${weight}, ${slant}, ${counted(objects.size, 'use')}${letters}`;
+  const letters = chars ? `, ${pluralCount(chars, 'character')}` : '';
+  return `${faceName(use)}: weight ${weight}, ${slant}, ${pluralCount(objects.size, 'use')}${letters}`;
 }
 
 function imageItems({ doc, shown }: Scope, linked: boolean): string[] {

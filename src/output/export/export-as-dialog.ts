@@ -1,6 +1,6 @@
-import { counted } from '../../base/counted';
 import type { WorkControls } from '../../base/long-work';
 import { parseRange } from '../../base/page-range';
+import { pluralCount } from '../../base/plural-count';
 import { UserError } from '../../base/user-error';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
@@ -125,7 +125,7 @@ function askEntriesOf(app: App, editor: Editor): Promise<ExportAsEntries | undef
     buildElement('h3', 'Artboards'),
     useArtboards.el,
     which.el,
-    buildElement('p.form-help', `${counted(count, 'artboard')} in this document.`),
+    buildElement('p.form-help', `${pluralCount(count, 'artboard')} in this document.`),
   );
   refresh();
 

@@ -1,4 +1,4 @@
-import { counted } from '../../base/counted';
+import { pluralCount } from '../../base/plural-count';
 import type { DocumentView } from '../../core/document/document-view';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
@@ -178,12 +178,12 @@ export class FlattenerPreviewPanel extends Panel {
     const { analysis, analyzed, mode } = this;
     if (!analysis || !analyzed) return;
     let text: string;
-    if (mode === 'none') text = `${counted(analysis.affected.size, 'object')} affected by transparency.`;
+    if (mode === 'none') text = `${pluralCount(analysis.affected.size, 'object')} affected by transparency.`;
     else {
       const { ids, rects } = flattenerHighlight(analysis, mode);
       const { label } = FLATTENER_HIGHLIGHTS.find(({ value }) => value === mode)!;
       const showsPlaces = mode === 'complex' || mode === 'rasterized';
-      text = `${label}: ${showsPlaces ? counted(rects.length, 'region') : counted(ids.size, 'object')}.`;
+      text = `${label}: ${showsPlaces ? pluralCount(rects.length, 'region') : pluralCount(ids.size, 'object')}.`;
     }
     if (analyzed.doc.nodesVersion !== analyzed.version) text += ' The document changed: Refresh to update.';
     // Setting the same text again would make screen readers repeat it.

@@ -1,4 +1,4 @@
-import { counted } from '../../base/counted';
+import { pluralCount } from '../../base/plural-count';
 import type { DocumentView } from '../../core/document/document-view';
 import { findFontFamily, matchFace } from '../../engines/type/fonts/catalog';
 import { readFontLicense } from '../../engines/type/fonts/font-files';
@@ -50,7 +50,7 @@ export async function packageFonts(
     }
     const face = `${use.family} ${use.weight}${use.style === 'italic' ? ' Italic' : ''}`;
     if (copies && !files.length) part.missing.push(face);
-    part.lines.push(`  ${face}  (${counted(use.objects.size, 'use')}): ${status.join(', ')}`);
+    part.lines.push(`  ${face}  (${pluralCount(use.objects.size, 'use')}): ${status.join(', ')}`);
   }
   return part;
 }

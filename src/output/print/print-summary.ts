@@ -1,5 +1,5 @@
-import { counted } from '../../base/counted';
 import { roundTo } from '../../base/numbers';
+import { pluralCount } from '../../base/plural-count';
 import { onOff } from '../../base/setting-values';
 import { spotInks } from '../../color/separations/spot-inks';
 import type { DocumentView } from '../../core/document/document-view';
@@ -28,7 +28,7 @@ export function summaryLine({ settings, pages, plates }: PlannedJob, unit: strin
   const percent = tiles[0].s * 100;
   const size = `${formatLength(w, unit, { suffix: false })} × ${formatLength(h, unit)}`;
   return [
-    counted(pages.length * plates.length, 'page') + (copies > 1 ? ` × ${copies} copies` : ''),
+    pluralCount(pages.length * plates.length, 'page') + (copies > 1 ? ` × ${copies} copies` : ''),
     size,
     `${roundTo(percent, percent < 1 ? 4 : 1)}%`,
   ].join(' · ');
@@ -41,15 +41,15 @@ export function printJobSummary(app: App, doc: DocumentView, job: PlannedJob): S
   const isApart = mode === 'separations';
   const sheets = pages.length * plates.length * copies;
   const count = [
-    counted(pages.length, 'page'),
-    isApart && counted(plates.length, 'plate'),
-    copies > 1 && counted(copies, 'copy', 'copies'),
+    pluralCount(pages.length, 'page'),
+    isApart && pluralCount(plates.length, 'plate'),
+    copies > 1 && pluralCount(copies, 'copy', 'copies'),
   ];
   const names = plates.map(({ name }) => name).join(', ') || 'no plates';
   const composite = color === 'gray' ? 'Composite grayscale' : 'Composite color';
   const press = profileDisplayName(printerProfileFor(app, doc, settings));
   return [
-    ['Pages', `${count.filter(Boolean).join(' × ')} = ${counted(sheets, 'sheet')}`],
+    ['Pages', `${count.filter(Boolean).join(' × ')} = ${pluralCount(sheets, 'sheet')}`],
     ['Media', pages[0] ? `${Math.round(pages[0].w)} × ${Math.round(pages[0].h)} pt` : '—'],
     [
       'Scaling',
@@ -86,9 +86,9 @@ export function printWarnings(
       if (node.overprintFill || node.overprintStroke) overprinting++;
     });
   const warnings = [
-    spots && `${counted(spots, 'spot color')} will print as process color.`,
+    spots && `${pluralCount(spots, 'spot color')} will print as process color.`,
     overprinting &&
-      `${counted(overprinting, 'object')} set to overprint will knock out; choose Simulate under Overprints to see them mixed.`,
+      `${pluralCount(overprinting, 'object')} set to overprint will knock out; choose Simulate under Overprints to see them mixed.`,
     pages.some(isCutOff) && 'The artwork extends beyond the media and will be cut off.',
     !isComposite && !plates.length && 'No plates are selected to print.',
     missingFontsWarning(doc),

@@ -13,7 +13,7 @@ declare module '../../core/document/preferences' {
 declarePreferences({ colorPanelMode: 'rgb' });
 
 /** Switches the Color panel to CMYK for CMYK documents and back to RGB for others. */
-export function followColorMode({ editor, prefs }: App): void {
+export function syncColorPanelMode({ editor, prefs }: App): void {
   const printed = editor?.doc.root.colorMode === 'CMYK';
   if (!editor || printed === (prefs.get('colorPanelMode') === 'cmyk')) return;
   prefs.set('colorPanelMode', printed ? 'cmyk' : 'rgb');
@@ -23,7 +23,7 @@ export function followColorMode({ editor, prefs }: App): void {
 function setDocumentColorMode(app: App, { doc }: Editor, colorMode: 'RGB' | 'CMYK'): void {
   if (doc.root.colorMode !== colorMode)
     doc.transact('Document Color Mode', () => doc.updateRoot({ colorMode }));
-  followColorMode(app);
+  syncColorPanelMode(app);
 }
 
 const command = (id: string, label: string, mode: 'RGB' | 'CMYK'): Command => ({

@@ -1,4 +1,4 @@
-import { counted } from '../../base/counted';
+import { pluralCount } from '../../base/plural-count';
 import { UserError } from '../../base/user-error';
 import type { Node, NodePatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
@@ -121,7 +121,7 @@ export async function askForBlackOverprint(app: App): Promise<void> {
   if (!options.fill && !options.stroke) throw new UserError('Choose Fill, Stroke or both.');
   const remove = action === 'remove';
   const count = setBlackOverprint(editor, { ...options, remove });
-  const objects = counted(count, 'object');
+  const objects = pluralCount(count, 'object');
   if (!count) app.notify('No black fills or strokes matched.');
   else app.notify(`${remove ? 'Removed overprint from' : 'Set overprint on'} ${objects}.`, { polite: true });
 }

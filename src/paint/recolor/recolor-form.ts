@@ -1,4 +1,4 @@
-import { counted } from '../../base/counted';
+import { pluralCount } from '../../base/plural-count';
 import {
   colorMapper,
   type HsbShift,
@@ -181,7 +181,7 @@ export function recolorForm({ colors, inks = [], map, sets, group, onChange }: R
       'Number of colors',
       COUNTS.filter(count => count < colors.length).map(count => [
         `reduce:${count}`,
-        counted(count, 'color'),
+        pluralCount(count, 'color'),
       ]),
     ),
     optionGroup(

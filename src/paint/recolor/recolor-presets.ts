@@ -1,4 +1,4 @@
-import { counted } from '../../base/counted';
+import { pluralCount } from '../../base/plural-count';
 import { UserError } from '../../base/user-error';
 import type { Editor } from '../../core/editor/editor';
 import { harmonyRule } from '../../engines/color/palettes/harmonies';
@@ -17,7 +17,7 @@ import { collectColors, selectedColorTargets } from './recolor-nodes';
 /** Opens the Recolor dialog with the selection reduced to a number of colors. */
 export function recolorToCount(app: App, count: number): Promise<boolean> {
   const map = reduceColorsMap(colorsToChange(app.editor!), count);
-  return openRecolorDialog(app, { map, title: `Recolor: ${counted(count, 'Color')}` });
+  return openRecolorDialog(app, { map, title: `Recolor: ${pluralCount(count, 'Color')}` });
 }
 
 /** Opens the Recolor dialog with colors of the Color Guide's harmony rule. */

@@ -1,4 +1,4 @@
-import { counted } from '../../base/counted';
+import { pluralCount } from '../../base/plural-count';
 import type { Editor } from '../../core/editor/editor';
 import { type ChosenColor, chosenColor, colorKey } from '../../engines/paint/chosen-color';
 import {
@@ -22,7 +22,7 @@ export function addUsedColors({ doc }: Editor): AddedColors {
   const colors = unsavedDocumentColors(doc);
   if (!colors.length) return { ids: [], message: 'Every color in the document is already a swatch.' };
   const ids = doc.transact('Add Used Colors', () => colors.map(color => addSwatch(doc, colorSwatch(color))));
-  return { ids, message: `Added ${counted(colors.length, 'color')} to Swatches.` };
+  return { ids, message: `Added ${pluralCount(colors.length, 'color')} to Swatches.` };
 }
 
 /**
@@ -39,7 +39,7 @@ export function addSelectedColors(editor: Editor, as: AddColorsAs = 'process'): 
     const id = doc.transact('Add Selected Colors as Color Group', () =>
       addColorGroup(doc, name, { paints: colors.map(colorSwatch) }),
     );
-    return { ids: [id], message: `Added a color group of ${counted(colors.length, 'color')}.` };
+    return { ids: [id], message: `Added a color group of ${pluralCount(colors.length, 'color')}.` };
   }
   const global = as === 'global';
   const known = new Map<string, string>();
@@ -62,7 +62,7 @@ export function addSelectedColors(editor: Editor, as: AddColorsAs = 'process'): 
   return {
     ids,
     message: ids.length
-      ? `Added ${counted(ids.length, 'swatch', 'swatches')}.`
+      ? `Added ${pluralCount(ids.length, 'swatch', 'swatches')}.`
       : 'Every selected color is already a swatch.',
   };
 }

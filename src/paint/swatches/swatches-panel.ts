@@ -1,5 +1,5 @@
-import { counted } from '../../base/counted';
 import { loadOnce } from '../../base/load-once';
+import { pluralCount } from '../../base/plural-count';
 import type { Document } from '../../core/document/document';
 import type { Swatch } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
@@ -238,7 +238,7 @@ export class SwatchesPanel extends Panel {
     this.select(ids);
     this.say(
       ids.length
-        ? `Selected ${counted(ids.length, 'unused swatch', 'unused swatches')}.`
+        ? `Selected ${pluralCount(ids.length, 'unused swatch', 'unused swatches')}.`
         : 'Every swatch is in use.',
       { isSeen: ids.length > 0 },
     );

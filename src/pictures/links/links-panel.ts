@@ -1,4 +1,4 @@
-import { counted } from '../../base/counted';
+import { pluralCount } from '../../base/plural-count';
 import { geometricBounds } from '../../core/bounds/node-bounds';
 import type { DocumentView } from '../../core/document/document-view';
 import type { ImageNode } from '../../core/document/node';
@@ -282,7 +282,7 @@ export class LinksPanel extends Panel {
       const count = await updateLinks(this.app, editor, ids);
       if (count) {
         this.notChanged(ids);
-        this.app.notify(`Updated ${counted(count, 'link')}.`, { polite: true });
+        this.app.notify(`Updated ${pluralCount(count, 'link')}.`, { polite: true });
       } else this.app.notify('Only images placed from Cirrane can be updated.');
     });
   }

@@ -1,5 +1,5 @@
-import { counted } from '../../base/counted';
 import { clamp } from '../../base/numbers';
+import { pluralCount } from '../../base/plural-count';
 import { randomToken } from '../../base/random';
 import {
   canListLocalFonts,
@@ -124,7 +124,7 @@ class FontPicker {
   private option({ family, category, source, faces }: FontFamily, index: number): HTMLElement {
     const name = buildElement('span.font-name', family);
     name.style.fontFamily = ownFace(family);
-    const styles = counted(faces.length, 'style');
+    const styles = pluralCount(faces.length, 'style');
     return buildElement(
       'div.font-option',
       { id: `${this.id}-${index}`, role: 'option', 'aria-selected': String(family === this.current) },
@@ -190,7 +190,7 @@ class FontPicker {
       const count = await listLocalFonts();
       button.remove();
       this.render();
-      announce(`${counted(count, 'local font family', 'local font families')} added.`);
+      announce(`${pluralCount(count, 'local font family', 'local font families')} added.`);
     } catch (error) {
       const { name, message } = error as Error;
       const refused = REFUSALS.has(name) && 'Access to local fonts was not granted.';

@@ -1,4 +1,4 @@
-import { counted } from '../../base/counted';
+import { pluralCount } from '../../base/plural-count';
 import {
   type Face,
   faceInFamily,
@@ -316,6 +316,6 @@ function describeGlyph(font: ParsedFont, glyph: number, alternates: number): str
     font.glyphs.get(glyph)?.name || `Glyph ${glyph}`,
     codePoint !== null ? codePointLabel(codePoint) : character ? `alternate of ${character}` : 'unencoded',
   ];
-  if (alternates) parts.push(counted(alternates, 'alternate'));
+  if (alternates) parts.push(pluralCount(alternates, 'alternate'));
   return parts.join(' · ');
 }

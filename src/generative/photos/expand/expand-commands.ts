@@ -42,7 +42,7 @@ function imageToExpand(app: App): ImageNode {
 /** Asks for margins and expands the selected image by them. */
 export async function expandImageBy(app: App): Promise<void> {
   const image = imageToExpand(app);
-  const answer = await askHowToExpand(app, 'Expand Image', true);
+  const answer = await expandImageDialog(app, 'Expand Image', true);
   if (!answer || !(answer.left > 0 || answer.right > 0 || answer.top > 0 || answer.bottom > 0)) return;
   const [a, b, c, d] = image.transform ?? IDENTITY_MATRIX;
   const [across, down] = [Math.hypot(a, b) || 1, Math.hypot(c, d) || 1];
@@ -52,7 +52,7 @@ export async function expandImageBy(app: App): Promise<void> {
     top: answer.top / down,
     bottom: answer.bottom / down,
   };
-  await expandAndSelect(app, image.id, { margins }, answer, 'Expand Image');
+  await expandImageWithFallback(app, image.id, { margins }, answer, 'Expand Image');
 }
 
 /** Adds a frame around the selected image. The user resizes it to the area to be filled. */
@@ -86,8 +86,8 @@ export async function fillExpandFrame(app: App): Promise<void> {
   const { doc } = editor;
   const { image, frame } = target;
   const rect = unionRect(geometricBounds(doc, image), geometricBounds(doc, frame)) as Rect;
-  const answer = await askHowToExpand(app, 'Fill Frame');
-  if (!answer || !(await expandAndSelect(app, image.id, { rect }, answer, 'Expand Image'))) return;
+  const answer = await expandImageDialog(app, 'Fill Frame');
+  if (!answer || !(await expandImageWithFallback(app, image.id, { rect }, answer, 'Expand Image'))) return;
   await transactionsEnded(doc);
   if (doc.get(frame.id)?.expandFrame)
     doc.transact('Remove Expand Frame', () => {
@@ -100,11 +100,11 @@ export async function fillExpandFrame(app: App): Promise<void> {
 export async function fillBleed(app: App): Promise<void> {
   const image = imageToExpand(app);
   const rect = bleedRect(app.editor!.doc, image);
-  const answer = await askHowToExpand(app, 'Fill Bleed');
-  if (answer) await expandAndSelect(app, image.id, { rect }, answer, 'Fill Bleed');
+  const answer = await expandImageDialog(app, 'Fill Bleed');
+  if (answer) await expandImageWithFallback(app, image.id, { rect }, answer, 'Fill Bleed');
 }
 
-async function askHowToExpand(app: App, title: string, withMargins = false): Promise<ExpandAnswer | null> {
+async function expandImageDialog(app: App, title: string, withMargins = false): Promise<ExpandAnswer | null> {
   const { method, by } = app.prefs.get('expandImage');
   const available = generativeAvailability(app);
   const offersService = isServiceOffered(app);
@@ -156,7 +156,7 @@ async function askHowToExpand(app: App, title: string, withMargins = false): Pro
 }
 
 /** Expands and selects an image. Returns whether that worked. If the service fails, offers the device. */
-async function expandAndSelect(
+async function expandImageWithFallback(
   app: App,
   id: string,
   area: WantedArea,

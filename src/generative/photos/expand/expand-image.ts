@@ -7,9 +7,9 @@ import type { Rect } from '../../../core/geometry/types';
 import { loadImagePixels, naturalImageSize } from '../../../raster/image-pixels';
 import type { GenerativeProvider } from '../../service/access';
 import { replacePixels } from '../replace-pixels';
-import { extendOnDevice } from './extend-on-device';
-import { marginsForRect, wholeMargins } from './margins';
-import { paintMargins } from './paint-margins';
+import { extendImageOnDevice } from './extend-on-device';
+import { generateMargins } from './generate-margins';
+import { expandMarginsToPixels, marginsForRect } from './margins';
 
 /** The area to cover: a rectangle on the page, or margins in the image's own units. */
 export type WantedArea = { rect: Rect } | { margins: Sides };
@@ -38,7 +38,9 @@ export async function expandImage(
   if (image?.type !== 'image') throw new UserError('Select a placed image.');
   const size = await naturalImageSize(doc, image.asset);
   const margins =
-    'rect' in area ? marginsForRect(image, size, area.rect) : wholeMargins(image, size, area.margins);
+    'rect' in area
+      ? marginsForRect(image, size, area.rect)
+      : expandMarginsToPixels(image, size, area.margins);
   if (!margins) throw new UserError('The image already covers that area.');
   const { left, right, top, bottom } = margins.pixels;
   const [width, height] = [size.width + left + right, size.height + top + bottom];
@@ -49,8 +51,8 @@ export async function expandImage(
   const pixels = await loadImagePixels(doc, image.asset);
   const controls = { onProgress, signal };
   const expanded = provider
-    ? await paintMargins(provider, pixels, margins.pixels, prompt, controls)
-    : await extendOnDevice(pixels, margins.pixels, controls);
+    ? await generateMargins(provider, pixels, margins.pixels, prompt, controls)
+    : await extendImageOnDevice(pixels, margins.pixels, controls);
   const { local } = margins;
   return replacePixels(doc, image, expanded, {
     label,

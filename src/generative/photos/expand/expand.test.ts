@@ -3,10 +3,10 @@ import { drawing } from '../../../../test/fixtures/drawing';
 import type { RasterImage } from '../../../base/raster-image';
 import { createImage } from '../../../core/document/create-node';
 import type { ImageNode, Sides } from '../../../core/document/node';
-import { extendOnDevice } from './extend-on-device';
+import { extendImageOnDevice } from './extend-on-device';
 import { blendMargins, mirrorIndex } from './extend-pixels';
-import { bleedRect, marginsForRect, wholeMargins } from './margins';
-import { requestPictures } from './paint-margins';
+import { requestPictures } from './generate-margins';
+import { bleedRect, expandMarginsToPixels, marginsForRect } from './margins';
 
 const sides = (left: number, top: number, right: number, bottom: number): Sides => ({
   left,
@@ -28,8 +28,8 @@ function stripes(width: number, height: number): RasterImage {
 test('margins are whole pixels of the picture, and cover an area of the page however the image lies', () => {
   const upright = createImage('a', 200, 100, [1, 0, 0, 1, 10, 20]);
   const size = { width: 400, height: 200 };
-  expect(wholeMargins(upright, size, sides(0.1, 0.2, 0, 0))).toBeNull();
-  expect(wholeMargins(upright, size, sides(1.1, 0, 0, 0))).toEqual({
+  expect(expandMarginsToPixels(upright, size, sides(0.1, 0.2, 0, 0))).toBeNull();
+  expect(expandMarginsToPixels(upright, size, sides(1.1, 0, 0, 0))).toEqual({
     pixels: sides(2, 0, 0, 0),
     local: sides(1, 0, 0, 0),
   });
@@ -55,14 +55,14 @@ test('an image fills the bleed only beyond the edges that it reaches, and says w
 test('a picture goes on beyond its edges, and stays as it is within them', async () => {
   expect(Array.from({ length: 10 }, (_, i) => mirrorIndex(i - 3, 4))).toEqual([3, 2, 1, 0, 1, 2, 3, 2, 1, 0]);
   const photo = stripes(120, 80);
-  const { width, height, data } = await extendOnDevice(photo, sides(30, 0, 50, 0));
+  const { width, height, data } = await extendImageOnDevice(photo, sides(30, 0, 50, 0));
   expect([width, height]).toEqual([200, 80]);
   const wrong = Array.from({ length: 200 * 80 }, (_, i) =>
     Math.abs(data[4 * i] - photo.data[4 * Math.floor(i / 200) * 120]),
   );
   expect(wrong.filter((off, i) => off && i % 200 >= 30 && i % 200 < 150)).toEqual([]);
   expect(wrong.reduce((sum, off) => sum + off, 0) / wrong.length).toBeLessThan(4);
-  const canceled = extendOnDevice(photo, sides(30, 0, 50, 0), { signal: AbortSignal.abort() });
+  const canceled = extendImageOnDevice(photo, sides(30, 0, 50, 0), { signal: AbortSignal.abort() });
   await expect(canceled).rejects.toMatchObject({ name: 'AbortError' });
 });
 

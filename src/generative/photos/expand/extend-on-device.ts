@@ -12,7 +12,7 @@ const MAX_SIDE = 320;
 const ROWS = 256;
 
 /** Extends a picture into its margins: mirrored near the edges, and with matching patches further out. */
-export async function extendOnDevice(
+export async function extendImageOnDevice(
   pixels: RasterImage,
   margins: Sides,
   { onProgress, signal }: WorkControls = {},

@@ -18,7 +18,11 @@ export interface Margins {
 }
 
 /** Rounds margins to whole pixels. Returns null if all of them are zero. */
-export function wholeMargins({ width, height }: ImageNode, size: PixelSize, margins: Sides): Margins | null {
+export function expandMarginsToPixels(
+  { width, height }: ImageNode,
+  size: PixelSize,
+  margins: Sides,
+): Margins | null {
   const [rx, ry] = [size.width / width, size.height / height];
   const whole = (length: number, ratio: number) => Math.max(0, Math.round(length * ratio) || 0);
   const pixels = {
@@ -42,7 +46,7 @@ export function marginsForRect(image: ImageNode, size: PixelSize, area: Rect): M
   const toImage = invertMatrix(image.transform ?? IDENTITY_MATRIX);
   const corners = rectCorners(area).map(({ x, y }) => applyMatrix(toImage, x, y));
   const [xs, ys] = [corners.map(({ x }) => x), corners.map(({ y }) => y)];
-  return wholeMargins(image, size, {
+  return expandMarginsToPixels(image, size, {
     left: -Math.min(0, ...xs),
     top: -Math.min(0, ...ys),
     right: Math.max(image.width, ...xs) - image.width,

@@ -29,7 +29,7 @@ function isLetteringSource(doc: Document, node: Node | undefined): boolean {
   return node.children.length > 0 && node.children.every(id => isLetteringSource(doc, doc.get(id)));
 }
 
-export function selectedEditableTexts(editor: Editor | null): TextNode[] {
+export function selectedEditableText(editor: Editor | null): TextNode[] {
   if (!editor || editor.doc.readOnly) return [];
   const { doc } = editor;
   return editor.topSelection().flatMap(id => {

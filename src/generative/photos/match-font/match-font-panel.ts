@@ -18,7 +18,7 @@ import {
   type IdentifiedLettering,
   identifyLettering,
   letteringSources,
-  selectedEditableTexts,
+  selectedEditableText,
 } from './lettering';
 import { applyMatchedFont, replaceWithMatchedText } from './matched-text';
 import type { FontMatch } from './rank-fonts';
@@ -142,7 +142,7 @@ export class MatchFontPanel extends Panel {
     this.coverRow.hidden =
       result?.doc !== editor?.doc || !result?.ids.some(id => result.doc.get(id)?.type === 'image');
     this.replaceButton.disabled = !match || result?.doc !== editor?.doc;
-    this.applyButton.disabled = !match || !selectedEditableTexts(editor).length;
+    this.applyButton.disabled = !match || !selectedEditableText(editor).length;
   }
 
   /** Identifies the typeface in the marked region, or in the whole selection. */
@@ -231,7 +231,7 @@ export class MatchFontPanel extends Panel {
     if (!count || (event.key !== 'Enter' && !Object.hasOwn(places, event.key))) return;
     event.preventDefault();
     if (event.key !== 'Enter') this.choose(places[event.key]);
-    else if (selectedEditableTexts(this.editor).length) this.apply();
+    else if (selectedEditableText(this.editor).length) this.apply();
     else void this.replace();
   }
 
@@ -268,7 +268,7 @@ export class MatchFontPanel extends Panel {
 
   private apply(): void {
     const font = this.result?.matches[this.chosen];
-    const texts = selectedEditableTexts(this.editor);
+    const texts = selectedEditableText(this.editor);
     if (!font || !texts.length) return;
     const { doc } = this.editor!;
     doc.transact('Apply Matched Font', () => applyMatchedFont(doc, texts, font));

@@ -44,7 +44,7 @@ export function replaceWithMatchedText(editor: Editor, wanted: MatchedText): str
   const { sources, rect, font, answer, cover } = wanted;
   const text = wanted.text.trim();
   if (!text) throw new UserError('Enter the text to set.');
-  const color = answer.color ?? solidColorOf(doc, sources) ?? '#000000';
+  const color = answer.color ?? sourceSolidColor(doc, sources) ?? '#000000';
   let topmost = doc.sortByPaintOrder(sources.map(({ id }) => id)).at(-1)!;
   const put = (node: Node): string => {
     const place = placeAbove(doc, topmost)!;
@@ -86,7 +86,7 @@ export function applyMatchedFont(doc: Document, texts: readonly TextNode[], font
   for (const text of texts) doc.update(text.id, applyStyleToText(text, styleOf(font)));
 }
 
-function solidColorOf(doc: DocumentView, sources: readonly Node[]): string | null {
+function sourceSolidColor(doc: DocumentView, sources: readonly Node[]): string | null {
   for (const source of sources) {
     let node: Node | undefined = source;
     while (node?.type === 'group') node = doc.get(node.children[0] ?? '');

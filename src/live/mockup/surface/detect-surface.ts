@@ -15,7 +15,7 @@ import type { App } from '../../../shell/app/app';
 import { setMockupQuad } from '../mockup-operations';
 import { mockupParts, mockupQuad, singleSelectedMockup } from '../mockup-records';
 import { centroid, orderQuadCorners, type Quad } from '../quad';
-import { findSurface, SURFACE_MAX_SIDE } from './find-surface';
+import { detectSurfaceQuad, SURFACE_MAX_SIDE } from './find-surface';
 
 /**
  * Finds the flat surface of the photo under the artwork of the selected mockup, and places the artwork on it.
@@ -43,7 +43,7 @@ export async function detectSurface(app: App): Promise<Quad | null> {
   );
   const { x, y } = centroid(mockupQuad(doc, current) ?? rectCorners(geometricBounds(doc, now)!));
   const start = applyMatrix(invertMatrix(toPage), x, y);
-  const surface = findSurface(pixels, start.x, start.y);
+  const surface = detectSurfaceQuad(pixels, start.x, start.y);
   if (!surface)
     throw new UserError(
       'No clear flat surface was found under the art. Place the corners by hand, or move the art over the surface and try again.',

@@ -4,7 +4,7 @@ import { resizePixels } from '../../../base/resize-pixels';
 import type { Point } from '../../../core/geometry/types';
 import { srgbToOklab } from '../../../engines/tracing/oklab';
 import { isConvexQuad } from '../quad';
-import { largestQuadIn, polygonArea, regionHull } from './quad-in-region';
+import { largestInscribedQuad, polygonArea, regionHull } from './quad-in-region';
 
 /** Longest side of the reduced image that is searched, in pixels. */
 export const SURFACE_MAX_SIDE = 320;
@@ -19,15 +19,15 @@ export interface Surface {
 /**
  * Returns the flat surface around a pixel, or null. A surface has a nearly uniform color and four corners.
  */
-export function findSurface(photo: RasterImage, x: number, y: number): Surface | null {
+export function detectSurfaceQuad(photo: RasterImage, x: number, y: number): Surface | null {
   const scale = Math.min(1, SURFACE_MAX_SIDE / Math.max(photo.width, photo.height));
   const [width, height] = [photo.width, photo.height].map(side => Math.max(1, Math.round(side * scale)));
-  const region = growRegion(resizePixels(photo, width, height), x * scale, y * scale);
+  const region = growSurfaceRegion(resizePixels(photo, width, height), x * scale, y * scale);
   const count = region?.reduce((sum, inside) => sum + inside, 0) ?? 0;
   const share = count / (width * height);
   // Too small or too large to be a surface.
   if (!region || share < 0.004 || share > 0.97) return null;
-  const quad = largestQuadIn(regionHull(region, width, height));
+  const quad = largestInscribedQuad(regionHull(region, width, height));
   if (!quad) return null;
   const area = polygonArea(quad);
   const coverage = Math.min(area, count) / Math.max(area, count);
@@ -40,7 +40,7 @@ const [MOST_STEP, MOST_AWAY] = [0.027, 0.17];
 const MOST_EDGE = 0.11;
 
 /** Returns a mask with 1 for pixels of the surface, including anything printed on it. */
-function growRegion(pixels: RasterImage, x: number, y: number): Uint8Array | null {
+function growSurfaceRegion(pixels: RasterImage, x: number, y: number): Uint8Array | null {
   const { width, height } = pixels;
   const [light, greenRed, blueYellow] = smoothPlanes(pixels);
   const edges = edgePlane(light, width, height);

@@ -43,7 +43,7 @@ export function polygonArea(points: readonly Point[]): number {
 const MOST_PASSES = 50;
 
 /** Returns the corners of the largest quad in a hull, or null if the hull has fewer than four corners. */
-export function largestQuadIn(hull: readonly Point[]): Point[] | null {
+export function largestInscribedQuad(hull: readonly Point[]): Point[] | null {
   const n = hull.length;
   if (n < 4) return null;
   let quad = startingCorners(hull);

@@ -1,4 +1,4 @@
-import { counted } from '../../../base/counted';
+import { pluralCount } from '../../../base/plural-count';
 import type { App } from '../../../shell/app/app';
 import { buildElement } from '../../../shell/ui/build-element';
 import { onEnter } from '../../../shell/ui/on-enter';
@@ -47,7 +47,7 @@ export async function openFindReplace(app: App): Promise<void> {
   };
   const replaceEvery = (): void => {
     const count = replaceAll(app);
-    status.textContent = count ? `Replaced ${counted(count, 'match', 'matches')}.` : 'No matches found.';
+    status.textContent = count ? `Replaced ${pluralCount(count, 'match', 'matches')}.` : 'No matches found.';
   };
   const button = (label: string, act: () => unknown) =>
     buildElement(

@@ -1,4 +1,4 @@
-import { counted } from '../../../base/counted';
+import { pluralCount } from '../../../base/plural-count';
 import { familyFaces, familyNames } from '../../../engines/type/fonts/catalog';
 import { loadFontFace } from '../../../engines/type/fonts/load-fonts';
 import { deliverFiles, safeFileName } from '../../../files/deliver-files';
@@ -192,7 +192,7 @@ class FindFontDialog {
     const { key, wanted, chosen } = this;
     if (!wanted || !key) return;
     const count = replaceFontsInUse(this.app, [{ key, attrs: wanted }]);
-    this.status.textContent = `Changed ${chosen ? fontDisplayName(chosen) : 'the font'} in ${counted(count, 'object')}.`;
+    this.status.textContent = `Changed ${chosen ? fontDisplayName(chosen) : 'the font'} in ${pluralCount(count, 'object')}.`;
     this.match = null;
     this.refresh();
   }
@@ -204,7 +204,7 @@ class FindFontDialog {
       app.setTool(app.lastSelectionTool || 'selection');
     const ids = selectableTexts(doc, chosen);
     app.editor!.select(ids);
-    this.status.textContent = `Selected ${counted(ids.length, 'object')}.`;
+    this.status.textContent = `Selected ${pluralCount(ids.length, 'object')}.`;
   }
 
   private async saveList(): Promise<void> {
@@ -213,8 +213,8 @@ class FindFontDialog {
     const lines = fonts.map(font =>
       [
         fontDisplayName(font),
-        counted(font.objects.size, 'object'),
-        counted(font.chars, 'character'),
+        pluralCount(font.objects.size, 'object'),
+        pluralCount(font.chars, 'character'),
         ...(font.missing ? ['missing'] : []),
       ].join('\t'),
     );
@@ -246,7 +246,7 @@ function fontRow(font: FontUse): ElementChild {
   return [
     name,
     font.missing && buildElement('span.font-missing', badge, 'Missing'),
-    buildElement('span.named-list-detail', counted(font.objects.size, 'object')),
+    buildElement('span.named-list-detail', pluralCount(font.objects.size, 'object')),
   ];
 }
 

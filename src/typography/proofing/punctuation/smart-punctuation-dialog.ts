@@ -1,4 +1,4 @@
-import { counted } from '../../../base/counted';
+import { pluralCount } from '../../../base/plural-count';
 import { declarePreferences } from '../../../core/document/preferences';
 import type { App } from '../../../shell/app/app';
 import { buildElement } from '../../../shell/ui/build-element';
@@ -123,7 +123,7 @@ function runSmartPunctuation(app: App, options: PunctuationOptions, scope: Scope
 
 function reportCounts(app: App, options: PunctuationOptions, counts: PunctuationCounts): Promise<unknown> {
   const total = Object.values(counts).reduce((sum, count) => sum + count, 0);
-  const sentence = total ? `${counted(total, 'replacement')} made.` : 'Nothing needed replacing.';
+  const sentence = total ? `${pluralCount(total, 'replacement')} made.` : 'Nothing needed replacing.';
   const rows = PUNCTUATION_KINDS.filter(kind => options[kind]).map(kind =>
     buildElement(
       'tr',

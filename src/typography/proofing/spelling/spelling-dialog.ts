@@ -1,4 +1,4 @@
-import { counted } from '../../../base/counted';
+import { pluralCount } from '../../../base/plural-count';
 import type { Editor } from '../../../core/editor/editor';
 import { languageLabel } from '../../../engines/type/hyphenation/languages';
 import { loadSpellDictionary, type SpellKey } from '../../../engines/type/spelling/dictionaries';
@@ -135,7 +135,7 @@ class SpellingDialog {
     const session = activeTypeSession(this.app);
     session?.setSelection(session.range.end, session.range.end);
     const unchecked = this.walk.uncheckedLanguages().map(languageLabel).join(', ');
-    const result = changes ? `${counted(changes, 'change')} made.` : 'No more unknown words.';
+    const result = changes ? `${pluralCount(changes, 'change')} made.` : 'No more unknown words.';
     const left = unchecked && ` There is no dictionary for text in: ${unchecked}.`;
     this.showNothing(`Spelling check complete. ${result}${left}`);
   }

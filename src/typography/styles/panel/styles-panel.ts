@@ -1,5 +1,5 @@
-import { counted } from '../../../base/counted';
 import { loadOnce } from '../../../base/load-once';
+import { pluralCount } from '../../../base/plural-count';
 import type { Document } from '../../../core/document/document';
 import { declarePreferences } from '../../../core/document/preferences';
 import type { TextStyle } from '../../../core/document/text-types';
@@ -241,7 +241,7 @@ abstract class StylesPanel extends Panel {
   private selectUnused(): void {
     const unused = unusedStyles(this.editor!.doc, this.kind);
     this.select(unused);
-    const count = `${counted(unused.length, 'unused style')} selected.`;
+    const count = `${pluralCount(unused.length, 'unused style')} selected.`;
     this.app.notify(unused.length ? count : 'Every style is in use.', { polite: unused.length > 0 });
   }
 

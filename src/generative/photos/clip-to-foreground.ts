@@ -25,7 +25,7 @@ const OUTLINE = {
  * be called inside a transaction. That function returns the id of the clipping group, or null if the image
  * has changed in the meantime.
  */
-export async function clipToSubject(
+export async function clipToForeground(
   editor: Editor,
   { id, asset }: ImageNode,
   mask: Uint8Array,

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { worksOnArtwork } from './works-on-artwork';
+import { isRecordableCommand } from './recordable-commands';
 
 test('work on artwork can be recorded; saving, sharing and arranging the window cannot', () => {
   for (const id of ['path.smooth', 'edit.copy', 'color.grayscale', 'viewer.x', 'edit.undoAll'])
-    expect(worksOnArtwork(id), id).toBe(true);
+    expect(isRecordableCommand(id), id).toBe(true);
   for (const id of [
     'file.save',
     'panel.layers',
@@ -15,5 +15,5 @@ test('work on artwork can be recorded; saving, sharing and arranging the window 
     'edit.preferences.general',
     'edit.importSettings',
   ])
-    expect(worksOnArtwork(id), id).toBe(false);
+    expect(isRecordableCommand(id), id).toBe(false);
 });

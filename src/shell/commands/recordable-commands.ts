@@ -13,6 +13,6 @@ const SINGLE = new Set([
  * Returns true if a command works on the artwork or the selection. Only these can be recorded in actions and
  * run by scripts, not those that arrange the window, save files or share documents.
  */
-export function worksOnArtwork(id: string): boolean {
+export function isRecordableCommand(id: string): boolean {
   return !AREAS.test(id) && !SINGLE.has(id);
 }

@@ -6,7 +6,7 @@ import { pixelsToDataUrl } from '../../../raster/image-pixels';
 import { type GenerativeProvider, raceAbort } from '../../service/access';
 import { downloadPicture, PICTURE_MAX_SIDE } from '../../service/download-picture';
 import { describeGenerativeError, GenerativeError, isAbortError } from '../../service/failures';
-import { extendOnDevice } from './extend-on-device';
+import { extendImageOnDevice } from './extend-on-device';
 import { blendMargins, stretchedPaint } from './extend-pixels';
 
 const GRAY = [128, 128, 128, 255];
@@ -14,7 +14,7 @@ const BLACK = [0, 0, 0, 255];
 const WHITE = [255, 255, 255, 255];
 
 /** Lets a service paint the margins of a picture. The picture itself and its edges don't change. */
-export async function paintMargins(
+export async function generateMargins(
   provider: GenerativeProvider,
   pixels: RasterImage,
   margins: Sides,
@@ -35,7 +35,7 @@ export async function paintMargins(
   });
   onProgress?.(0.7);
   const generated = await downloadPicture(answer);
-  const extended = await extendOnDevice(pixels, margins, {
+  const extended = await extendImageOnDevice(pixels, margins, {
     signal,
     onProgress: share => onProgress?.(0.7 + 0.25 * share),
   });

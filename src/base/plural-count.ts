@@ -1,4 +1,4 @@
 /** Returns a number with its noun, such as "1 page" or "2 pages". */
-export function counted(count: number, noun: string, plural = `${noun}s`): string {
+export function pluralCount(count: number, noun: string, plural = `${noun}s`): string {
   return `${count.toLocaleString()} ${count === 1 ? noun : plural}`;
 }
