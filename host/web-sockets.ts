@@ -1,9 +1,10 @@
 import { type IncomingMessage, type Server, STATUS_CODES } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
+import type { VisitOf } from './answer-requests';
 import { asHostError, HostError } from './host-error';
 import type { Person } from './people';
-import type { Routes, Visit } from './routes';
+import type { Routes } from './routes';
 
 /** In bytes. Pages only send their positions. */
 const MAX_MESSAGE = 256_000;
@@ -16,8 +17,6 @@ const SIGN_OF_LIFE = 25_000;
 
 /** The protocol that pages name. The token follows it, since web sockets can't send headers. */
 const PROTOCOL = 'tessary';
-
-type VisitOf = (request: IncomingMessage, token: string) => Visit<Person | null> & { path: string };
 
 /** Who opens a web socket, and the callback that uses it. */
 interface Admitted {

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { createImage } from '../../src/core/document/create-node';
 import { Document } from '../../src/core/document/document';
-import { checkBatch } from '../../src/engines/sharing/check-batch';
+import { validateBatch } from '../../src/engines/sharing/validate-batch';
 import { namedAssets } from './named-assets';
 import { checkOutcome, RoomDrawing } from './room-drawing';
 import { RoomRecords } from './room-records';
@@ -112,5 +112,5 @@ test('what a guest makes up holds up nobody else', () => {
   expect(namedAssets([many.map(number => `icc:${number}`)], profiles).size).toBe(many.length);
   expect(performance.now() - begun).toBeLessThan(2000);
   const set = Object.fromEntries(many.map(name => [`k${name}`, 1]));
-  expect(() => checkBatch({ id: 'x', nodes: [{ id: 'a', set }] })).toThrow('Invalid change.');
+  expect(() => validateBatch({ id: 'x', nodes: [{ id: 'a', set }] })).toThrow('Invalid change.');
 });

@@ -7,7 +7,7 @@ import {
   type RoomMessage,
 } from '../../src/engines/sharing/api';
 import { CollabError } from '../../src/engines/sharing/collab-error';
-import { soundPresence } from '../../src/engines/sharing/presence';
+import { sanitizePresence } from '../../src/engines/sharing/presence';
 import type { PresenceEntry } from '../../src/engines/sharing/records';
 import { type ActiveMember, isActive, type MemberRecord } from './room-records';
 
@@ -90,7 +90,7 @@ export class RoomSessions {
       // The role may have changed since the session started.
       const own = this.live().get(session);
       if (message?.kind !== 'presence' || own?.socket !== socket) return;
-      own.entry = { ...own.entry, state: soundPresence(message.state) };
+      own.entry = { ...own.entry, state: sanitizePresence(message.state) };
       this.tellMoved(session);
     };
     let last: RawData;
@@ -174,7 +174,7 @@ function isCrowded(sessions: ReadonlyMap<string, LiveSession>, { uuid, guest }: 
 function entryOf(session: string, member: ActiveMember, state: unknown): PresenceEntry {
   const { uuid, username, guest, role, review } = member;
   const who = { uuid, username, ...(guest && { guest }) };
-  return { session, ...who, role, review: !!review, state: soundPresence(state) };
+  return { session, ...who, role, review: !!review, state: sanitizePresence(state) };
 }
 
 function messageOf(text: string): PageMessage | null {

@@ -6,11 +6,11 @@ import {
   MAX_SYNC_RECORDS,
   RESET_GAP,
 } from '../../src/engines/sharing/api';
-import { checkBatch } from '../../src/engines/sharing/check-batch';
-import { checkCommentOps } from '../../src/engines/sharing/check-comments';
 import { CollabError } from '../../src/engines/sharing/collab-error';
 import { type CollabUser, ROOM_ID_PATTERN, type RoomRecord } from '../../src/engines/sharing/records';
 import { canCommentRole, canEditRole, type Role } from '../../src/engines/sharing/roles';
+import { validateBatch } from '../../src/engines/sharing/validate-batch';
+import { validateCommentOps } from '../../src/engines/sharing/validate-comments';
 import { validateData } from '../../src/files/format/validate-data';
 import { MAX_DECODED_BYTES } from '../../src/files/format/write-document';
 import { registerRecordChecks } from '../../src/record-checks';
@@ -217,7 +217,7 @@ export class Room {
   private commit(member: ActiveMember, { session, batch }: CollabRequest<'commit'>) {
     const { uuid, username, guest, role } = member;
     if (!canCommentRole(role)) throw new CollabError('This document is view only for you.', 403);
-    checkBatch(batch);
+    validateBatch(batch);
     const isEdit = !!batch.nodes?.length || !!Object.keys(batch.assets ?? {}).length;
     if (isEdit && !canEditRole(role))
       throw new CollabError('You can comment on this document but not edit it.', 403);
@@ -243,7 +243,7 @@ export class Room {
     const { id, nodes } = batch;
     const back = this.drawing.broughtBack(batch);
     const assets = (batch.assets || Object.keys(back).length > 0) && { ...batch.assets, ...back };
-    const comments = batch.comments && checkCommentOps(batch.comments, state.comments, by, role);
+    const comments = batch.comments && validateCommentOps(batch.comments, state.comments, by, role);
     const kept = { id, ...(nodes && { nodes }), ...(assets && { assets }), ...(comments && { comments }) };
     checkOutcome(state, kept);
     const record: RoomRecord = { seq: this.records.head + 1, batch: kept, by, session, time: Date.now() };

@@ -6,9 +6,9 @@ import type { App } from '../shell/app/app';
 import { CollabService } from './collab-service';
 import { installComments } from './comments/install';
 import { openShareLinkFromAddress } from './open-link';
-import { installPresence } from './presence/install';
+import { installPresenceOverlay } from './presence/install';
 import { installSharedHome } from './shared-home';
-import { gateViewOnly } from './view-only';
+import { installViewOnlyGating } from './view-only';
 
 declare module '../shell/app/app' {
   interface AppExtras {
@@ -47,10 +47,10 @@ export function installCollaboration(app: App): void {
     },
   ]);
   installComments(app);
-  gateViewOnly(app);
-  installPresence(app);
+  installViewOnlyGating(app);
+  installPresenceOverlay(app);
   installSharedHome(app);
-  saveSharedDocuments(app, service);
+  wrapSharedSave(app, service);
   const sendUnsent = () => void service.sendUnsent();
   window.addEventListener('online', sendUnsent, { signal: app.ended });
   const openLink = () => openShareLinkFromAddress(app);
@@ -60,7 +60,7 @@ export function installCollaboration(app: App): void {
 }
 
 /** Adapts Save, Save As and Close to documents without a file of their own, which their room keeps. */
-function saveSharedDocuments(app: App, service: CollabService): void {
+function wrapSharedSave(app: App, service: CollabService): void {
   const isShared = (editor: Editor | null) => editor?.file?.kind === 'shared' && !!service.sessionOf(editor);
   const instead = (id: string, run: (editor: Editor, context: unknown) => unknown) => {
     app.commands.wrap(id, command => ({

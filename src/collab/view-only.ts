@@ -45,7 +45,7 @@ const isViewOnlyCommand = (app: App, id: string): boolean =>
   (COMMANDS.has(id) || COMMAND_PREFIXES.test(id)) && !app.commands.get(id)?.edits;
 
 /** Disables everything that would change a document which the user may only view or comment on. */
-export function gateViewOnly(app: App): void {
+export function installViewOnlyGating(app: App): void {
   const mayComment = () => !!app.comments?.canComment();
   const canUseTool = (id: string) =>
     !isViewOnly(app) || (TOOLS.has(id) && (id !== 'comment' || mayComment()));

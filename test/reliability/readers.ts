@@ -13,13 +13,13 @@ import { RGB_SPACES } from '../../src/engines/color/icc/color-spaces';
 import { readIccProfile } from '../../src/engines/color/icc/read-profile';
 import { readFontProgram } from '../../src/engines/pdf/fonts/font-program';
 import { PdfDict, PdfStream } from '../../src/engines/pdf/objects/values';
-import { checkBatch } from '../../src/engines/sharing/check-batch';
-import { checkCommentOps } from '../../src/engines/sharing/check-comments';
 import { CollabError } from '../../src/engines/sharing/collab-error';
 import { visibleThreads } from '../../src/engines/sharing/comment-operations';
 import { diffNodes } from '../../src/engines/sharing/diff-nodes';
 import type { DocumentComments } from '../../src/engines/sharing/records';
 import { applyBatchToState, type LiveRoomState } from '../../src/engines/sharing/room-state';
+import { validateBatch } from '../../src/engines/sharing/validate-batch';
+import { validateCommentOps } from '../../src/engines/sharing/validate-comments';
 import { parseFontBytes } from '../../src/engines/type/fonts/load-fonts';
 import { FileFormatError } from '../../src/files/format/file-format-error';
 import { parseDocument } from '../../src/files/format/read-document';
@@ -115,9 +115,9 @@ export const READERS: Record<string, Reader> = {
         comments: sound.COMMENTS,
         names: new Map(),
       };
-      checkBatch(batch);
+      validateBatch(batch);
       const caller = { uuid: 'ann', username: 'Ann' };
-      const comments = batch.comments && checkCommentOps(batch.comments, state.comments, caller, 'editor');
+      const comments = batch.comments && validateCommentOps(batch.comments, state.comments, caller, 'editor');
       const kept = { ...batch, comments };
       checkOutcome(state, kept);
       applyBatchToState(state, kept);

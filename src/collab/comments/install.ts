@@ -54,7 +54,7 @@ export function installComments(app: App): void {
   );
   app.on('complete', () => pressCommentPins(app));
   app.on('tool', () => app.dock.update());
-  followOthers(app);
+  installMentionNotices(app);
 }
 
 function registerCommentCommands(app: App, comments: CommentsController): void {
@@ -86,7 +86,7 @@ function registerCommentCommands(app: App, comments: CommentsController): void {
 }
 
 /** Notifies the user when somebody else's comment mentions them. */
-function followOthers(app: App): void {
+function installMentionNotices(app: App): void {
   const { collab } = app;
   collab?.on('remote-comments', ({ editor, ops, by }) => {
     const user = collab.sessionOf(editor)?.user;

@@ -6,7 +6,7 @@ import { drawPresence } from './draw-presence';
 import { publishPresence } from './publish-presence';
 
 /** Shows other participants in the document, and shares the user's presence with them. */
-export function installPresence(app: App): void {
+export function installPresenceOverlay(app: App): void {
   app.own(
     plug(overlayPainters, (context, editor) => {
       const session = app.collab?.sessionOf(editor);

@@ -5,7 +5,7 @@ import { Document } from '../../core/document/document';
 import type { App } from '../../shell/app/app';
 import { CollabService } from '../collab-service';
 import { collabStatusChip } from './collab-bar';
-import { installPresence } from './install';
+import { installPresenceOverlay } from './install';
 
 let room: SharedRoom;
 let app: App;
@@ -16,7 +16,7 @@ beforeEach(async () => {
   app = await openApp(app => {
     app.collab = new CollabService(app, room.transportOf('anna'));
     app.commands.register({ id: 'file.invite', label: 'Invite', run() {} });
-    installPresence(app);
+    installPresenceOverlay(app);
   });
   app.user = { uuid: 'anna', username: 'anna' };
 });

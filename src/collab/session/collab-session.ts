@@ -370,14 +370,14 @@ export class CollabSession extends Emitter<SessionEvents> {
       return false;
     }
     if (REJECTING_STATUSES.has(status)) {
-      this.refuse(change, error);
+      this.rejectBatch(change, error);
       return true;
     }
     return this.retryLater();
   }
 
   /** Drops a rejected change. If it contained a picture, the changes that show the picture go, too. */
-  private refuse(change: PendingChange, error: CollabError): void {
+  private rejectBatch(change: PendingChange, error: CollabError): void {
     const copy = this.copy!;
     const state = change.nodes.length || change.assets.size ? copy.wholeState() : null;
     const showing = copy.pending.filter(({ nodes }) => assetsNamedIn(nodes, change.assets).length);

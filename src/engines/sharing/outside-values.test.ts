@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { soundPresence } from './presence';
+import { sanitizePresence } from './presence';
 import type { DocumentComments } from './records';
 import { parseShareLink, shareLink } from './share-link';
 import { soundComments } from './sound-comments';
@@ -34,10 +34,10 @@ it('presence keeps what can be shown of it', () => {
     commenting: 1,
     selection,
   };
-  const shown = soundPresence(given);
+  const shown = sanitizePresence(given);
   expect(shown).toEqual({ cursor: { x: 1, y: 2 }, following: 's1', selection: expect.any(Array) });
   expect(shown.selection).toHaveLength(100);
-  expect(soundPresence(null)).toEqual({});
+  expect(sanitizePresence(null)).toEqual({});
 });
 
 it('comments of a file keep what can be shown of them', () => {

@@ -6,7 +6,7 @@ import { ROOM_ID_PATTERN } from './records';
 const MAX_SELECTION = 100;
 
 /** Returns the valid fields of a presence that a participant sent. */
-export function soundPresence(given: unknown): PresenceState {
+export function sanitizePresence(given: unknown): PresenceState {
   if (!isRecord(given)) return {};
   const { cursor, selection, view, following, commenting } = given;
   const state: PresenceState = {};

@@ -17,7 +17,7 @@ const MAX_WRITER = 20;
  * Throws unless the value has the form of a change. Its effect on the document and the contents of its
  * comments are checked elsewhere.
  */
-export function checkBatch(batch: unknown): asserts batch is ChangeBatch {
+export function validateBatch(batch: unknown): asserts batch is ChangeBatch {
   need(isRecord(batch), 'Invalid edit.');
   need(isId(batch.id), 'Invalid edit id.');
   const { nodes = [], assets = {}, comments = [] } = batch;

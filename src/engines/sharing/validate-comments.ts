@@ -33,7 +33,7 @@ interface KnownThread {
  * host, and without unknown fields. Changes without an effect are left out. Throws for changes that the user
  * may not make.
  */
-export function checkCommentOps(
+export function validateCommentOps(
   ops: readonly unknown[],
   comments: DocumentComments | null,
   caller: CollabUser,
