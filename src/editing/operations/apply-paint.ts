@@ -21,6 +21,7 @@ import {
   commonElsewhere,
   groupPaints,
   isOfLetters,
+  type Look,
   lettersOf,
   paintedAlike,
   type StylePatch,
@@ -57,7 +58,7 @@ function lastSolidPaint({ doc, lastSolid }: Editor, which: 'fill' | 'stroke'): S
 
 /**
  * Returns the objects that the paint controls edit. A path inside a compound path is replaced by the compound
- * path.
+ * path. Groups with paints of their own, such as Paint Regions, are included in place of their contents.
  */
 export function paintTargets(editor: Editor): Node[] {
   return [...new Set(targetLists(editor).flatMap(({ targets }) => targets))];
@@ -82,7 +83,8 @@ function targetLists(editor: Editor): readonly PaintTargetList[] {
 function targetsAmong(doc: Document, nodes: readonly Node[]): Node[] {
   const targets = new Set<Node>();
   const collect = (node: Node): void => {
-    if (node.type === 'group' || node.type === 'layer') paintedMembers(doc, node).forEach(collect);
+    if (groupPaints.values?.(doc, node, 'fill')) targets.add(node);
+    else if (node.type === 'group' || node.type === 'layer') paintedMembers(doc, node).forEach(collect);
     else if (node.type === 'path' || node.type === 'compound' || node.type === 'text') targets.add(node);
   };
   for (const node of nodes) {
@@ -160,13 +162,14 @@ export function applyStyleToObjects(
     editor.setStyle(patch as Partial<StyleFields>);
     for (const { id } of targets) {
       const node = editor.doc.get(id);
-      if (node) applyStyleToNode(editor.doc, node, patch);
+      if (node) applyStyleToNode(editor.doc, node, patch, editor.style);
     }
   });
 }
 
-/** Text runs and linked frames can differ from the text node itself, so texts are always updated. */
+/** Text runs, linked frames and parts of groups can differ from the node itself, so these are always updated. */
 function needsChange(node: Node, patch: StylePatch): boolean {
+  if (node.type === 'group') return true;
   if (node.type === 'text' && (node.runs || node.threadPrev || node.threadNext)) return true;
   const values = node as unknown as Record<string, unknown>;
   return Object.entries(patch).some(([key, value]) => !isEqual(values[key] ?? null, value ?? null));
@@ -174,13 +177,15 @@ function needsChange(node: Node, patch: StylePatch): boolean {
 
 /**
  * Applies style values to a node, or to all contents of a group or layer. Linked text frames share their
- * paints, so all of them are updated. Must run inside a transaction.
+ * paints, so all of them are updated. Must run inside a transaction. For `current`, see `groupPaints`.
  */
-export function applyStyleToNode(doc: Document, node: Node, patch: StylePatch): void {
-  if (node.type === 'group' || node.type === 'layer') {
+export function applyStyleToNode(doc: Document, node: Node, patch: StylePatch, current?: Look): void {
+  const restyled = groupPaints.restyled?.(doc, node, () => patch, current);
+  if (restyled) doc.update(node.id, restyled);
+  else if (node.type === 'group' || node.type === 'layer') {
     for (const id of node.children) {
       const child = doc.get(id);
-      if (child) applyStyleToNode(doc, child, patch);
+      if (child) applyStyleToNode(doc, child, patch, current);
     }
   } else if (node.type === 'text') {
     doc.update(node.id, textPatch(node, patch));
@@ -242,11 +247,13 @@ export function commonStyleValue(editor: Editor, key: string): unknown {
   // Not cached: the current style can change without the selection or the document.
   if (!targetLists(editor).some(({ targets }) => targets.length))
     return (editor.style as unknown as Record<string, unknown>)[key] ?? null;
-  return commonOfTargets(editor, key, node => shownValue(node, key));
+  return commonOfTargets(editor, key, node => shownValue(editor.doc, node, key));
 }
 
-/** Returns a style value of a node. That of a text is what its letters have in common. */
-function shownValue(node: Node, key: string): unknown {
+/** Returns a style value of a node. That of a text or a group is what its letters or parts have in common. */
+function shownValue(doc: Document, node: Node, key: string): unknown {
+  const values = groupPaints.values?.(doc, node, key);
+  if (values) return commonValue(values) ?? null;
   const hasLetters = node.type === 'text' && (node.runs || node.threadPrev || node.threadNext);
   const style =
     hasLetters && isOfLetters(key) ? styleOverRange(node, 0, Math.max(1, node.text.length)) : node;
@@ -256,22 +263,19 @@ function shownValue(node: Node, key: string): unknown {
 /** Swaps fill and stroke of the selection, including those of single characters. */
 export function swapFillStroke(editor: Editor): void {
   if (swapElsewhere(editor)) return;
+  const { doc } = editor;
   const targets = paintTargets(editor);
-  const { fill = null, stroke = null } = targets[0] ?? editor.style;
-  const swapped = { fill: stroke, stroke: fill };
+  const style = swappedPaints(doc, targets[0] ?? editor.style);
   if (!targets.length) {
-    editor.setStyle(swapped);
+    editor.setStyle(style);
     return;
   }
-  const { doc } = editor;
   doc.transact('Swap Fill and Stroke', () => {
-    const groups = new Set<Node>();
-    for (const id of editor.topSelection())
-      doc.walk(node => void (node.children && groupPaints.swap?.(doc, node) && groups.add(node)), id);
-    const within = new Set([...groups].flatMap(({ id }) => doc.descendants(id).map(node => node.id)));
-    for (const node of new Set(targets.flatMap(target => paintedAlike(doc, target))))
-      if (!within.has(node.id)) doc.update(node.id, swappedPaints(node));
-    editor.setStyle(swapped);
+    for (const node of new Set(targets.flatMap(target => paintedAlike(doc, target)))) {
+      const swapped = swappedPaints(doc, node);
+      doc.update(node.id, groupPaints.restyled?.(doc, node, () => swapped) ?? withSwappedRuns(node, swapped));
+    }
+    editor.setStyle(style);
   });
 }
 
@@ -287,8 +291,19 @@ function swapElsewhere(editor: Editor): boolean {
   return true;
 }
 
-function swappedPaints(node: Node): NodePatch {
-  const swapped = { fill: node.stroke ?? null, stroke: node.fill ?? null };
+type Paints = Pick<StyleFields, 'fill' | 'stroke'>;
+
+/** Returns nothing for groups whose parts have different fills or strokes. */
+function swappedPaints(doc: Document, node: Node | StyleFields): Partial<Paints> {
+  const paintOf = (key: keyof Paints) => {
+    const values = 'id' in node && groupPaints.values?.(doc, node, key);
+    return ((values ? commonValue(values) : node[key]) ?? null) as Paint | Mixed | null;
+  };
+  const [fill, stroke] = [paintOf('fill'), paintOf('stroke')];
+  return fill === MIXED || stroke === MIXED ? {} : { fill: stroke, stroke: fill };
+}
+
+function withSwappedRuns(node: Node, swapped: Partial<Paints>): NodePatch {
   if (node.type !== 'text' || !node.runs) return swapped;
   const runs = node.runs.map((run): TextRun => {
     const { fill, stroke, ...rest } = run;

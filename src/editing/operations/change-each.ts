@@ -11,6 +11,7 @@ import { changeInStep } from './held-step';
 import {
   askInnermostFirst,
   changedLook,
+  groupPaints,
   isOfLetters,
   type Look,
   type LookChange,
@@ -66,16 +67,24 @@ export function changeEach<K extends keyof EachEdits>(
       : Object.keys(change).some(key => hook.commonStyle(editor, key) !== undefined),
   );
   if (isDone) return;
+  const { doc } = editor;
   const targets = name === 'opacity' ? transparencyTargets(editor) : paintTargets(editor);
   const patches = new Map<string, NodePatch>();
+  const patchOf = (node: Node): NodePatch => {
+    if (node.type === 'text') return changedText(node, change);
+    const changed = (look: Look) => changedLook(look, change);
+    // The opacity of a group is its own.
+    const ofParts = name === 'opacity' ? null : groupPaints.restyled?.(doc, node, changed, editor.style);
+    return ofParts ?? changed(node);
+  };
   for (const node of targets) {
-    patches.set(node.id, node.type === 'text' ? changedText(node, change) : changedLook(node, change));
+    patches.set(node.id, patchOf(node));
     if (node.type !== 'text') continue;
-    for (const text of sharedPaints.sharing?.(editor.doc, node) ?? [])
+    for (const text of sharedPaints.sharing?.(doc, node) ?? [])
       if (!patches.has(text.id)) patches.set(text.id, changedText(text, lettersOf(change)));
   }
   if ([...patches.values()].some(patch => Object.keys(patch).length))
-    changeInStep(editor.doc, label, step, () => editor.doc.updateAll(patches));
+    changeInStep(doc, label, step, () => doc.updateAll(patches));
 }
 
 /** Returns the current values of the fields to change, or null if they differ within the selection. */
@@ -96,7 +105,7 @@ function changedText(text: TextNode, change: LookChange): NodePatch {
 export function eachValue<K extends keyof StyleFields>(editor: Editor, key: K): readonly StyleFields[K][] {
   const values =
     askInnermostFirst(hook => hook.eachValue?.(editor, key)) ??
-    eachOfTargets(editor, key, node => ownValues(node, key));
+    eachOfTargets(editor, key, node => groupPaints.values?.(editor.doc, node, key) ?? ownValues(node, key));
   return values as readonly StyleFields[K][];
 }
 

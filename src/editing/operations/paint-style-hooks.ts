@@ -1,5 +1,4 @@
 import { isEqual } from '../../base/equal';
-import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node, NodePatch, TextNode } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
@@ -103,17 +102,20 @@ export const paintedAlike = (doc: DocumentView, node: Node): readonly Node[] =>
   node.type === 'text' ? [node, ...(sharedPaints.sharing?.(doc, node) ?? [])] : [node];
 
 /**
- * Hooks for groups whose visible paints aren't those of their contents. They return false or nothing for
- * other groups.
+ * Hooks for groups whose visible paints belong to parts that aren't objects, such as Paint Regions. The paint
+ * controls treat these groups as single objects. Both hooks return null for other nodes.
  */
 export const groupPaints: {
-  /** Changes the visible style of the group. Runs inside a transaction. */
-  restyle?(doc: Document, group: Node, patch: StylePatch): boolean;
+  /** Returns the value that each part has for a style field. */
+  values?(doc: DocumentView, node: Node, key: string): readonly unknown[] | null;
   /**
-   * Swaps fill and stroke of the group if it has one of each. Returns true for all groups with their own
-   * paints. Runs inside a transaction.
+   * Returns the patch that restyles each part by its current look. Parts without a stroke take that of
+   * `current` when they get a weight.
    */
-  swap?(doc: Document, group: Node): boolean;
-  /** Returns an object with the visible style of the group. */
-  look?(doc: DocumentView, group: Node): Node | null;
+  restyled?(
+    doc: DocumentView,
+    node: Node,
+    patchOf: (look: Look) => StylePatch,
+    current?: Look,
+  ): NodePatch | null;
 } = {};

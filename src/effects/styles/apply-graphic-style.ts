@@ -163,11 +163,12 @@ function restyleContents(
   patch: StylePatch,
   restyle: (node: Node, patch: StylePatch) => void,
 ): void {
-  if (groupPaints.restyle?.(doc, group, patch)) return;
-  for (const child of paintedMembers(doc, group)) {
-    if (child.type === 'group') restyleContents(doc, child, patch, restyle);
-    else restyle(child, patch);
-  }
+  if (groupPaints.values?.(doc, group, 'fill')) restyle(group, patch);
+  else
+    for (const child of paintedMembers(doc, group)) {
+      if (child.type === 'group') restyleContents(doc, child, patch, restyle);
+      else restyle(child, patch);
+    }
 }
 
 function takeAsCurrentStyle(editor: Editor, { groupAppearance: _, ...style }: GraphicStyleFields): void {

@@ -1,7 +1,8 @@
 import { isPathOrCompound } from '../../core/document/appearance';
-import { styleOf } from '../../core/document/create-node';
+import { createPath, styleOf } from '../../core/document/create-node';
 import { childRecords, type DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
+import { STYLE_KEYS } from '../../core/document/node-defaults';
 import { groupPaints } from '../../editing/operations/paint-style-hooks';
 import { fittingStyle } from '../../engines/paint/fitting-paint';
 import { modeEffects } from '../../geometry/commands/compound-shape';
@@ -52,11 +53,16 @@ function styleOfLeaf(node: Node): GraphicStyleFields {
 }
 
 function firstLeaf(doc: DocumentView, group: Node): Node | undefined {
-  const look = groupPaints.look?.(doc, group);
-  if (look) return look;
+  if (groupPaints.values?.(doc, group, 'fill')) return firstPart(doc, group);
   for (const child of childRecords(doc, group)) {
     const leaf = child.type === 'group' ? firstLeaf(doc, child) : child;
     if (leaf?.type === 'text' || isPathOrCompound(leaf)) return leaf;
   }
   return undefined;
+}
+
+/** Returns a path with the look of the first parts of a group, such as its first region. */
+function firstPart(doc: DocumentView, group: Node): Node {
+  const look = STYLE_KEYS.map(key => [key, groupPaints.values!(doc, group, key)![0]]);
+  return createPath([], false, Object.fromEntries(look));
 }

@@ -12,7 +12,7 @@ import { numberField } from '../../shell/ui/number-field';
 import { propertyRow, selectField } from '../../shell/ui/small-controls';
 import { openOptionsDialog } from '../options-dialog';
 import { selectedLiveGroups } from '../selected-live-groups';
-import { closeGapsWithPaths, updateRecord } from './region-edits';
+import { closeGapsWithPaths, recordPatch } from './region-edits';
 import { isPaintRegions, type PaintRegionsNode, regionGapDefaults, regionGapsOf } from './region-records';
 
 const LARGEST_GAP = 720;
@@ -34,7 +34,7 @@ export async function openGapOptions(app: App): Promise<boolean> {
   const answer = (): GapAnswer => ({ ...options, closesGaps });
   const apply = ({ closesGaps, ...gaps }: GapAnswer): void => {
     for (const group of targets()) {
-      updateRecord(doc, group, { gaps });
+      doc.update(group.id, recordPatch(group, { gaps }));
       if (closesGaps) closeGapsWithPaths(doc, group.id);
     }
   };

@@ -70,24 +70,16 @@ export function installPaintRegions(app: App): void {
     }),
     wrap(
       groupPaints,
-      'restyle',
-      () =>
-        (...given) =>
-          !!editing.value?.restyleRegions(...given),
+      'values',
+      () => (doc, node, key) =>
+        isPaintRegions(node) ? (now(editing)?.regionValues(doc, node, key) ?? null) : null,
     ),
     wrap(
       groupPaints,
-      'swap',
+      'restyled',
       () =>
-        (...given) =>
-          !!editing.value?.swapRegionPaints(...given),
-    ),
-    wrap(
-      groupPaints,
-      'look',
-      () =>
-        (...asked) =>
-          editing.value?.lookOfRegions(...asked) ?? null,
+        (doc, node, ...how) =>
+          isPaintRegions(node) ? (now(editing)?.restyledRegions(doc, node, ...how) ?? null) : null,
     ),
     plug(eyedropperHooks, {
       sample: (...picked) => editing.value?.sampleRegion(...picked),

@@ -9,9 +9,8 @@ export {
   eachRegionValue,
   editedRegionPaints,
   giveToRegion,
-  lookOfRegions,
   regionCommonStyle,
-  restyleRegions,
+  regionValues,
+  restyledRegions,
   sampleRegion,
-  swapRegionPaints,
 } from './region-style';

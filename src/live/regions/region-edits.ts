@@ -3,6 +3,7 @@ import { pointInRect } from '../../core/bounds/rects';
 import { createGroup, createPath } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
+import type { NodePatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { flattenSubpath, makeAnchor, subpathsBounds } from '../../core/geometry/curves';
@@ -37,7 +38,10 @@ export function setFacePaint(
 ): void {
   const group = doc.get(id);
   if (isPaintRegions(group) && faces.length)
-    updateRecord(doc, group, { faces: withFacePaint(doc, group, faces, fill) });
+    doc.update(
+      id,
+      recordPatch(group, { faces: withFacePaint(regionMap(doc, group), group.live.faces, faces, fill) }),
+    );
 }
 
 /**
@@ -45,14 +49,12 @@ export function setFacePaint(
  * otherwise they would take the color of a neighbor when the line between them moves.
  */
 export function withFacePaint(
-  doc: DocumentView,
-  group: PaintRegionsNode,
+  map: PlanarMap,
+  entries: readonly FaceEntry[],
   faces: readonly PlanarFace[],
   fill: Paint | null,
 ): FaceEntry[] {
-  const map = regionMap(doc, group);
-  const taken = new Set(faces.map(face => face.id));
-  const kept = withoutPoints(map, group.live.faces, taken, entryFaces);
+  const kept = withoutPoints(map, entries, new Set(faces.map(face => face.id)), entryFaces);
   return [...kept, { fill, pts: faces.flatMap(face => faceSamplePoints(face)) }];
 }
 
@@ -61,15 +63,26 @@ export function setEdgePaint(
   doc: Document,
   id: string,
   edges: readonly PlanarEdge[],
-  { stroke = null, strokeWidth = 1, ...style }: Partial<EdgeStyle>,
+  style: Partial<EdgeStyle>,
 ): void {
   const group = doc.get(id);
-  if (!isPaintRegions(group) || !edges.length) return;
-  const map = regionMap(doc, group);
-  const kept = withoutPoints(map, group.live.edges, new Set(edges.map(edge => edge.id)), entryEdges);
+  if (isPaintRegions(group) && edges.length)
+    doc.update(
+      id,
+      recordPatch(group, { edges: withEdgePaint(regionMap(doc, group), group.live.edges, edges, style) }),
+    );
+}
+
+/** Returns the stroke entries of a group after some edges were repainted. */
+export function withEdgePaint(
+  map: PlanarMap,
+  entries: readonly EdgeEntry[],
+  edges: readonly PlanarEdge[],
+  { stroke = null, strokeWidth = 1, ...style }: Partial<EdgeStyle>,
+): EdgeEntry[] {
+  const kept = withoutPoints(map, entries, new Set(edges.map(edge => edge.id)), entryEdges);
   const pts = edges.flatMap(edgeSamplePoints);
-  const added = { ...(stroke && style), stroke, strokeWidth: stroke ? strokeWidth : 0, pts };
-  updateRecord(doc, group, { edges: [...kept, added] });
+  return [...kept, { ...(stroke && style), stroke, strokeWidth: stroke ? strokeWidth : 0, pts }];
 }
 
 /** Removes points on `taken` parts, or on none, from entries. Unaffected entries stay the same objects. */
@@ -91,13 +104,9 @@ function withoutPoints<E extends FaceEntry | EdgeEntry>(
   });
 }
 
-export function updateRecord(
-  doc: Document,
-  { id, live }: PaintRegionsNode,
-  patch: Partial<PaintRegionsRecord>,
-): void {
-  // After manual painting, the group no longer follows its graphic style.
-  doc.update(id, { live: { ...live, ...patch } as PaintRegionsRecord, graphicStyle: undefined });
+/** Returns the patch of a repainted group, which no longer follows its graphic style. */
+export function recordPatch({ live }: PaintRegionsNode, changed: Partial<PaintRegionsRecord>): NodePatch {
+  return { live: { ...live, ...changed } as PaintRegionsRecord, graphicStyle: undefined };
 }
 
 /** Returns entries that give each face the fill of the topmost source around it. */
@@ -158,7 +167,7 @@ export function makePaintRegions(
   const faces = initialFaceFills(doc, map, regionSources(doc, group));
   const painted = new Set(faces.flatMap(entry => entryFaces(map, entry)));
   const unpainted = map.faces.filter(face => !painted.has(face.id));
-  updateRecord(doc, group, { faces });
+  doc.update(id, recordPatch(group, { faces }));
   setFacePaint(doc, id, unpainted, null);
   return id;
 }
@@ -177,7 +186,7 @@ export function mergeIntoPaintRegions(editor: Editor, id: string, ids: readonly 
     added.some(each => each === source.id || doc.isAncestor(each, source.id)),
   );
   const fills = initialFaceFills(doc, regionMap(doc, group), sources);
-  updateRecord(doc, group, { faces: [...group.live.faces, ...fills] });
+  doc.update(id, recordPatch(group, { faces: [...group.live.faces, ...fills] }));
   return added;
 }
 

@@ -19,6 +19,7 @@ import { faceAt } from '../../engines/geometry/planar-map/planar-lookup';
 import { regionMap } from '../../engines/geometry/planar-map/region-map';
 import { changeNodePaints } from '../../engines/paint/node-paints';
 import '../../paint/gradient/each-gradient';
+import { editedPaints } from '../../paint/gradient/edited-paints';
 import { installPaintRegions } from './install';
 import { resolveRegionPaint } from './region-paint';
 import { isPaintRegions, type PaintRegionsNode } from './region-records';
@@ -117,23 +118,44 @@ test('selected regions are painted by the controls and cleared by Delete', async
   expect(group()).toBeUndefined();
 });
 
-test('regions within a group, or beside other objects, are painted with them in one step', () => {
+test('regions are painted alike alone, beside other objects and within a group, and keep their sources', () => {
   const { editor, app, click, steps } = hand;
   const { doc } = editor;
   click([175, 150]);
   app.setTool('region-select');
-  const seen = () => [120, 175].map(x => fillAt(x, 150));
-  editor.select([group().id, 'open']);
-  applyStyleToSelection(editor, { fill: GREEN });
-  expect([seen(), doc.get('open')!.fill, steps().length]).toEqual([[GREEN, GREEN], GREEN, 2]);
-
+  const sources = doc.children(group().id);
   doc.transact('Group', () => {
     doc.insert(createGroup([], { id: 'around' }), 'layer');
-    doc.move(group().id, 'around');
+    doc.move(doc.insert(rectPath('beside', 0, 0, 9, 9, { fill: RED }), 'layer').id, 'around');
   });
-  editor.select(['around']);
-  applyStyleToSelection(editor, { fill: null });
-  expect([seen(), steps().length]).toEqual([[null, null], 4]);
+  const look = () => {
+    const { fills, strokes } = paint();
+    return [fills, strokes.map(style => [style?.stroke, style?.strokeWidth])];
+  };
+  const before = look();
+  const restyle = (...ids: string[]) => {
+    editor.select(ids);
+    expect([commonStyleValue(editor, 'fill'), editedPaints(editor).nodes.includes(group())]).toEqual([
+      'mixed',
+      false,
+    ]);
+    const known = steps().length;
+    applyStyleToSelection(editor, { strokeWidth: 5 });
+    changeEach(editor, 'strokeWeight', { by: 1 }, 'Stroke Weight', 'weight');
+    applyStyleToSelection(editor, { fill: GREEN });
+    expect([commonStyleValue(editor, 'fill'), commonStyleValue(editor, 'strokeWidth')]).toEqual([GREEN, 6]);
+    expect(steps().length - known).toBe(3);
+    expect(doc.children(group().id)).toEqual(sources);
+    const restyled = look();
+    for (let step = 0; step < 3; step++) doc.undo();
+    expect(look()).toEqual(before);
+    return restyled;
+  };
+  const alone = restyle(group().id);
+  expect(alone).toEqual([Array(3).fill(GREEN), Array(alone[1].length).fill([RED, 6])]);
+  expect(restyle(group().id, 'beside')).toEqual(alone);
+  doc.transact('Group', () => doc.move(group().id, 'around'));
+  expect(restyle('around')).toEqual(alone);
 });
 
 test('gradients of regions are changed one by one, alone and beside other objects', () => {

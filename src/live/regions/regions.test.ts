@@ -181,7 +181,6 @@ test('a gradient turns with the face that it lies on', () => {
 
 test('the Gradient tool and the eyedropper are about what is seen, not about the sources', () => {
   editor.select([id]);
-  expect(editedRegionPaints(editor)!.nodes).toEqual([]);
   expect(sampleRegion(editor, doc.get('b')!, { x: 20, y: 20 })).toEqual({ fill: RED });
   expect(applyToRegions(editor, { fill: GREEN }, group())).toBe(true);
   expect(fillAt(20, 20)).toEqual(RED);

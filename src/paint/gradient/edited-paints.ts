@@ -12,7 +12,7 @@ export function editedPaints(editor: Editor): EditedPaints {
   const { focusPaint } = editor;
   return (
     askInnermostFirst(hook => hook.editedPaints?.(editor)) ?? {
-      nodes: paintTargets(editor),
+      nodes: paintTargets(editor).filter(({ type }) => type !== 'group'),
       paintOf: node => node[focusPaint],
       repainted: (_, paint) => ({ [focusPaint]: paint }),
     }
