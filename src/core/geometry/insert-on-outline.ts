@@ -19,41 +19,38 @@ interface AnchoredPath {
 
 /**
  * Returns a path of the same shape with an anchor at the drawn point nearest to the given one. A live corner
- * takes at most half of an edge, so corners next to the new anchor may have to be converted to anchors. If
- * that leaves too little room for others, all corners are converted.
+ * takes at most half of an edge, so corners that the new anchor leaves too little room are converted to anchors.
  */
 export function anchorOnOutline(anchors: Anchor[], closed: boolean, { x, y }: Point): AnchoredPath {
   const corners = hasCornerRadii(anchors) ? liveCornerRadii(anchors, closed) : [];
-  const before = nearestOnSubpath(anchors, closed, x, y)!.index;
-  const after = (before + 1) % anchors.length;
-  for (const drawn of [[], [before], [after], [before, after], [...anchors.keys()]]) {
-    const rounded = drawn.filter(i => corners[i]?.d > 0);
+  const rounded = new Set<number>();
+  while (true) {
     const outline = drawCorners(anchors, closed, rounded);
     const place = nearestOnSubpath(outline, closed, x, y)!;
     const ends = [place.index, (place.index + 1) % outline.length];
     const end = ends.find(i => Math.hypot(outline[i].x - place.x, outline[i].y - place.y) < AT_ANCHOR);
     const all = end === undefined ? insertAnchorAt(outline, closed, place.index, place.t) : outline;
     const index = end ?? place.index + 1;
-    const room = corners.reduce((sum, { d }, i) => sum + (rounded.includes(i) ? 0 : d), 0);
-    const left = corners.length ? liveCornerRadii(all, closed).reduce((sum, { d }) => sum + d, 0) : 0;
-    if (left < room - 1e-6) continue;
+    const converted = [...rounded];
     const indexOf = (old: number) => {
-      const at = old + rounded.filter(i => i < old).length;
+      const at = old + converted.filter(i => i < old).length;
       return end === undefined && at >= index ? at + 1 : at;
     };
-    return { anchors: all, index, indexOf };
+    const left = corners.length ? liveCornerRadii(all, closed) : [];
+    const shrunk = corners.flatMap(({ d }, i) => (!rounded.has(i) && left[indexOf(i)].d < d - 1e-6 ? i : []));
+    if (!shrunk.length) return { anchors: all, index, indexOf };
+    for (const i of shrunk) rounded.add(i);
   }
-  throw new Error('A path without live corners keeps its form.');
 }
 
 /** Converts some of the live corners of a path to anchors. */
-function drawCorners(anchors: Anchor[], closed: boolean, rounded: readonly number[]): Anchor[] {
-  if (!rounded.length) return anchors;
-  const alone = anchors.map((anchor, i) => (rounded.includes(i) ? anchor : { ...anchor, corner: undefined }));
+function drawCorners(anchors: Anchor[], closed: boolean, rounded: ReadonlySet<number>): Anchor[] {
+  if (!rounded.size) return anchors;
+  const alone = anchors.map((anchor, i) => (rounded.has(i) ? anchor : { ...anchor, corner: undefined }));
   const drawn = applyLiveCorners(alone, closed);
   return anchors.flatMap((anchor, i) => {
-    const at = i + rounded.filter(each => each < i).length;
-    if (rounded.includes(i)) return drawn.slice(at, at + 2);
+    const at = i + [...rounded].filter(each => each < i).length;
+    if (rounded.has(i)) return drawn.slice(at, at + 2);
     return { ...drawn[at], ...(anchor.corner && { corner: anchor.corner }) };
   });
 }
