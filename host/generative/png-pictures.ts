@@ -1,6 +1,6 @@
 import { inflateSync } from 'node:zlib';
 import { joinBytes } from '../../src/base/bytes';
-import { compressPng } from '../../src/base/encode-png';
+import { rgbaToPng } from '../../src/base/encode-png';
 import { imageSize, sniffMime } from '../../src/base/image-bytes';
 import type { RasterImage } from '../../src/base/raster-image';
 import { resizePixels } from '../../src/base/resize-pixels';
@@ -46,7 +46,7 @@ export function pngOfSize(
   width: number,
   height: number,
 ): Promise<Uint8Array<ArrayBuffer>> {
-  return compressPng(resizePixels(picture, width, height));
+  return rgbaToPng(resizePixels(picture, width, height));
 }
 
 function chunks(file: Uint8Array, type: string): Uint8Array[] {

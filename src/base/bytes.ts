@@ -10,8 +10,13 @@ export function joinBytes(parts: readonly Uint8Array[]): Uint8Array<ArrayBuffer>
   return joined;
 }
 
+/** Returns a whole number as four bytes, the highest first. */
+export function bigEndian(value: number): Uint8Array {
+  return Uint8Array.of(value >>> 24, value >>> 16, value >>> 8, value);
+}
+
 /** Encodes bytes as standard base64 with padding (RFC 4648). */
-export function toBase64(bytes: Uint8Array): string {
+export function bytesToBase64(bytes: Uint8Array): string {
   // A multiple of three, so that no padding is needed between the pieces.
   const step = 3 * 4096;
   let text = '';
@@ -22,7 +27,7 @@ export function toBase64(bytes: Uint8Array): string {
 }
 
 /** Decodes standard base64. Throws if the text is invalid. */
-export function fromBase64(text: string): Uint8Array<ArrayBuffer> {
+export function base64ToBytes(text: string): Uint8Array<ArrayBuffer> {
   const binary = atob(text);
   const bytes = new Uint8Array(binary.length);
   for (let k = 0; k < binary.length; k++) bytes[k] = binary.charCodeAt(k);

@@ -1,4 +1,4 @@
-import { joinBytes } from './bytes';
+import { bigEndian, joinBytes } from './bytes';
 import { timeSlices } from './time-slices';
 
 /** Thrown when the output of compression or decompression exceeds the allowed size. */
@@ -41,6 +41,49 @@ export async function compress(bytes: Uint8Array, format: CompressionFormat, lim
 /** Decompresses bytes. Throws `SizeLimitError` as soon as the output exceeds the limit. */
 export async function decompress(bytes: Uint8Array, format: CompressionFormat, limit?: number) {
   return throughSink(streamSink(new DecompressionStream(format), limit), bytes);
+}
+
+/**
+ * Compresses bytes in the zlib format of PNG and PDF. Stores them uncompressed if the platform can't
+ * compress.
+ */
+export async function deflateBytes(bytes: Uint8Array): Promise<Uint8Array> {
+  if (canCompress('deflate')) {
+    try {
+      return await compress(bytes, 'deflate');
+    } catch {
+      // Store them uncompressed instead.
+    }
+  }
+  return storedZlib(bytes);
+}
+
+/** Maximum size of an uncompressed block. */
+const BLOCK = 65535;
+
+/** Returns bytes as an uncompressed zlib stream. */
+export function storedZlib(data: Uint8Array): Uint8Array {
+  const parts: Uint8Array[] = [Uint8Array.of(0x78, 0x01)];
+  let at = 0;
+  do {
+    const block = data.subarray(at, at + BLOCK);
+    at += BLOCK;
+    const { length } = block;
+    const isLast = at >= data.length ? 1 : 0;
+    parts.push(Uint8Array.of(isLast, length, length >> 8, ~length, ~length >> 8), block);
+  } while (at < data.length);
+  parts.push(bigEndian(adler32(data)));
+  return joinBytes(parts);
+}
+
+function adler32(data: Uint8Array): number {
+  let a = 1;
+  let b = 0;
+  for (const byte of data) {
+    a = (a + byte) % 65521;
+    b = (b + a) % 65521;
+  }
+  return b * 65536 + a;
 }
 
 async function throughSink(sink: ByteSink, bytes: Uint8Array): Promise<Uint8Array<ArrayBuffer>> {

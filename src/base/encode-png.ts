@@ -1,9 +1,6 @@
-import { crc32, joinBytes } from './bytes';
-import { canCompress, compress } from './compression';
+import { bigEndian, crc32, joinBytes } from './bytes';
+import { deflateBytes, storedZlib } from './compression';
 import type { IndexedImage, PaletteColor, RasterImage } from './raster-image';
-
-/** Maximum size of an uncompressed block. */
-const BLOCK = 65535;
 
 /** Returns an uncompressed PNG file of RGBA pixels, for platforms without an encoder. */
 export function encodePng(pixels: ArrayLike<number>, width: number, height: number): Uint8Array<ArrayBuffer> {
@@ -19,12 +16,7 @@ export function encodePng(pixels: ArrayLike<number>, width: number, height: numb
  * Returns a compressed PNG file that keeps the resolution. Leaves out the alpha channel if all pixels are
  * opaque.
  */
-export async function compressPng({
-  width,
-  height,
-  data,
-  ppi,
-}: RasterImage): Promise<Uint8Array<ArrayBuffer>> {
+export async function rgbaToPng({ width, height, data, ppi }: RasterImage): Promise<Uint8Array<ArrayBuffer>> {
   let isOpaque = true;
   for (let i = 3; isOpaque && i < data.length; i += 4) isOpaque = data[i] === 255;
   const channels = isOpaque ? 3 : 4;
@@ -38,23 +30,8 @@ export async function compressPng({
   }
   return pngFile(width, height, isOpaque ? RGB : RGBA, [
     ...(ppi ? [resolutionChunk(ppi)] : []),
-    pngChunk('IDAT', await zlibDeflate(rows)),
+    pngChunk('IDAT', await deflateBytes(rows)),
   ]);
-}
-
-/**
- * Compresses bytes in the zlib format of PNG and PDF. Stores them uncompressed if the platform can't
- * compress.
- */
-async function zlibDeflate(bytes: Uint8Array): Promise<Uint8Array> {
-  if (canCompress('deflate')) {
-    try {
-      return await compress(bytes, 'deflate');
-    } catch {
-      // Store them uncompressed instead.
-    }
-  }
-  return storedZlib(bytes);
 }
 
 export function isOpaque({ data }: RasterImage): boolean {
@@ -86,7 +63,7 @@ export async function withColorProfile(
     at = end;
   }
   const name = Uint8Array.from('Profile\0\0', letter => letter.charCodeAt(0));
-  const chunk = pngChunk('iCCP', joinBytes([name, await zlibDeflate(profile)]));
+  const chunk = pngChunk('iCCP', joinBytes([name, await deflateBytes(profile)]));
   return joinBytes([png.subarray(0, HEADER_END), chunk, ...kept]);
 }
 
@@ -107,7 +84,7 @@ export async function encodePng8(
   return pngFile(width, height, INDEXED, [
     pngChunk('PLTE', Uint8Array.from(palette.flat())),
     ...(transparent < 0 ? [] : [pngChunk('tRNS', new Uint8Array(transparent + 1).fill(255, 0, transparent))]),
-    pngChunk('IDAT', await zlibDeflate(rows)),
+    pngChunk('IDAT', await deflateBytes(rows)),
   ]);
 }
 
@@ -142,7 +119,7 @@ export async function packedPng({
   const chunks = [
     pngChunk('PLTE', Uint8Array.from(palette.flat())),
     ...(alpha ? [pngChunk('tRNS', Uint8Array.from(alpha))] : []),
-    pngChunk('IDAT', await zlibDeflate(rows)),
+    pngChunk('IDAT', await deflateBytes(rows)),
   ];
   return pngFile(width, height, INDEXED, chunks, bits);
 }
@@ -166,32 +143,4 @@ function pngFile(
 function pngChunk(type: string, data: Uint8Array): Uint8Array {
   const body = joinBytes([Uint8Array.from(type, letter => letter.charCodeAt(0)), data]);
   return joinBytes([bigEndian(data.length), body, bigEndian(crc32(body))]);
-}
-
-function storedZlib(data: Uint8Array): Uint8Array {
-  const parts: Uint8Array[] = [Uint8Array.of(0x78, 0x01)];
-  let at = 0;
-  do {
-    const block = data.subarray(at, at + BLOCK);
-    at += BLOCK;
-    const { length } = block;
-    const isLast = at >= data.length ? 1 : 0;
-    parts.push(Uint8Array.of(isLast, length, length >> 8, ~length, ~length >> 8), block);
-  } while (at < data.length);
-  parts.push(bigEndian(adler32(data)));
-  return joinBytes(parts);
-}
-
-function adler32(data: Uint8Array): number {
-  let a = 1;
-  let b = 0;
-  for (const byte of data) {
-    a = (a + byte) % 65521;
-    b = (b + a) % 65521;
-  }
-  return b * 65536 + a;
-}
-
-function bigEndian(value: number): Uint8Array {
-  return Uint8Array.of(value >>> 24, value >>> 16, value >>> 8, value);
 }

@@ -1,4 +1,4 @@
-import { fromBase64, joinBytes, toBase64 } from './bytes';
+import { base64ToBytes, bytesToBase64, joinBytes } from './bytes';
 
 /** Image formats that browsers show and that can be recognized by their first bytes. */
 export type PictureMime = 'image/png' | 'image/jpeg' | 'image/gif' | 'image/webp';
@@ -190,14 +190,14 @@ export function dataUrlToBytes(url: string): { mime: string; bytes: Uint8Array<A
   try {
     if (!/;\s*base64\s*$/i.test(head[2]))
       return { mime, bytes: new TextEncoder().encode(decodeURIComponent(payload)) };
-    return { mime, bytes: fromBase64(payload.includes('%') ? decodeURIComponent(payload) : payload) };
+    return { mime, bytes: base64ToBytes(payload.includes('%') ? decodeURIComponent(payload) : payload) };
   } catch {
     return null;
   }
 }
 
 export function bytesToDataUrl(bytes: Uint8Array, mime: string): string {
-  return `data:${mime};base64,${toBase64(bytes)}`;
+  return `data:${mime};base64,${bytesToBase64(bytes)}`;
 }
 
 export function blobToDataUrl(blob: Blob): Promise<string> {

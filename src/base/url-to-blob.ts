@@ -1,4 +1,4 @@
-import { fromBase64 } from './bytes';
+import { base64ToBytes } from './bytes';
 import { dataUrlToBytes } from './image-bytes';
 import { timeSlices } from './time-slices';
 
@@ -17,7 +17,7 @@ export async function urlToBlob(url: string): Promise<Blob> {
   for (let at = head?.[0].length ?? url.length; at < url.length; at += PIECE) {
     const text = url.slice(at, at + PIECE);
     if (/[^\w+/=]/.test(text)) return whole(url);
-    parts.push(fromBase64(text));
+    parts.push(base64ToBytes(text));
     await pause();
   }
   return head ? new Blob(parts, { type: head[1] }) : whole(url);

@@ -4,10 +4,10 @@ import { lastingFields } from '../core/document/in-place-of';
 import { ioContext } from '../raster/io-context';
 import type { App } from '../shell/app/app';
 import { installClipboard } from './clipboard/install-clipboard';
-import { installCanvasDrop } from './place/canvas-drop';
+import { installDropTargets } from './place/canvas-drop';
 import { reportWarnings } from './report-warnings';
 
-const svgExport = loadOnce(() => import('./svg/writer/export-svg'));
+const svgExport = loadOnce(() => import('./svg/writer/write-svg'));
 
 /** Installs import and export. Readers and writers load on first use. */
 export function installIO(app: App): void {
@@ -20,9 +20,9 @@ export function installIO(app: App): void {
   );
   app.exporters = {
     ...app.exporters,
-    svg: async (editor, options) => (await svgExport()).exportSvg(app, editor, options),
+    svg: async (editor, options) => (await svgExport()).writeSvg(app, editor, options),
   };
   app.tellImportWarnings = warnings => reportWarnings(app, warnings);
   installClipboard(app);
-  app.on('started', () => installCanvasDrop(app));
+  app.on('started', () => installDropTargets(app));
 }

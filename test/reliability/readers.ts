@@ -29,7 +29,7 @@ import { convertDxf } from '../../src/io/dxf/convert/convert-dxf';
 import { parseDxf } from '../../src/io/dxf/read/parse-dxf';
 import { documentFromImport } from '../../src/io/import-document';
 import { importPdfPages } from '../../src/io/pdf/read/import-pages';
-import { rasterToPng } from '../../src/io/pictures/decode-picture';
+import { rasterToPNG } from '../../src/io/pictures/decode-picture';
 import { importEps } from '../../src/io/postscript/import-eps';
 import { normalizeLibrary } from '../../src/libraries/library';
 import { contentOf } from '../../src/libraries/read-item';
@@ -218,7 +218,7 @@ export const READERS: Record<string, Reader> = {
   },
   pictures: {
     samples: sound.pictureFiles,
-    read: (bytes: Uint8Array) => rasterToPng(bytes),
+    read: (bytes: Uint8Array) => rasterToPNG(bytes),
   },
   fonts: {
     samples: sound.fontFiles,

@@ -1,4 +1,4 @@
-import { toBase64 } from '../../base/bytes';
+import { bytesToBase64 } from '../../base/bytes';
 import { encodePng } from '../../base/encode-png';
 import type { RasterImage } from '../../base/raster-image';
 import type { Rect } from '../../core/geometry/types';
@@ -43,5 +43,5 @@ export function pngDataUrl(raster: RasterImage): string {
   const encoded = rasterToCanvas(raster)?.toDataURL('image/png') ?? '';
   // Browsers return an empty URL if the canvas is too large.
   if (encoded.startsWith('data:image/png') && encoded.length >= 64) return encoded;
-  return `data:image/png;base64,${toBase64(encodePng(raster.data, raster.width, raster.height))}`;
+  return `data:image/png;base64,${bytesToBase64(encodePng(raster.data, raster.width, raster.height))}`;
 }

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { joinBytes } from '../../base/bytes';
-import { compressPng } from '../../base/encode-png';
+import { rgbaToPng } from '../../base/encode-png';
 import type { RasterImage } from '../../base/raster-image';
 import { decodeDib, readBmp } from './read-bmp';
 import { decodePsd } from './read-psd';
@@ -258,7 +258,7 @@ describe('layered bitmaps', () => {
 });
 
 test('PNG files lose neither color nor resolution', async () => {
-  const fileOf = async (image: RasterImage) => new DataView((await compressPng(image)).buffer);
+  const fileOf = async (image: RasterImage) => new DataView((await rgbaToPng(image)).buffer);
   const opaque = await fileOf({ ...picture(2, 2, x => [x, 2, 3, 255]), ppi: 300 });
   expect([opaque.getUint8(25), opaque.getUint32(41)]).toEqual([2, 11811]);
   expect((await fileOf(picture(2, 2, x => [x, 2, 3, x]))).getUint8(25)).toBe(6);

@@ -1,5 +1,5 @@
 import { joinBytes } from '../../base/bytes';
-import { compress } from '../../base/compression';
+import { deflateBytes } from '../../base/compression';
 import { lzwEncode } from '../../base/lzw';
 import type { RasterImage } from '../../base/raster-image';
 import { timeSlices } from '../../base/time-slices';
@@ -62,7 +62,7 @@ export async function writeTiff(
       compression === 'lzw'
         ? lzwEncode(plain)
         : compression === 'deflate'
-          ? await compress(plain, 'deflate')
+          ? await deflateBytes(plain)
           : plain;
     offsets.push(append(strip));
     byteCounts.push(strip.length);

@@ -1,4 +1,4 @@
-import { toBase64 } from '../../base/bytes';
+import { bytesToBase64 } from '../../base/bytes';
 import { newUuid } from '../../base/new-uuid';
 import type { HostBridge } from './host-bridge';
 
@@ -53,7 +53,7 @@ export function createNativeOperations(bridge: HostBridge | undefined): NativeOp
   const sendChunks = async (data: Blob, token: string): Promise<unknown> => {
     for (let at = 0; at < data.size; at += CHUNK) {
       const chunk = new Uint8Array(await data.slice(at, at + CHUNK).arrayBuffer());
-      await request('exportChunk', { token, data: toBase64(chunk) });
+      await request('exportChunk', { token, data: bytesToBase64(chunk) });
     }
     return request('exportFinish', { token });
   };

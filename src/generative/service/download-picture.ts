@@ -1,4 +1,4 @@
-import { fromBase64 } from '../../base/bytes';
+import { base64ToBytes } from '../../base/bytes';
 import { imageSize } from '../../base/image-bytes';
 import type { RasterImage } from '../../base/raster-image';
 import { GenerativeError } from './failures';
@@ -50,7 +50,7 @@ function dataFile(url: string): Blob | null {
   const payload = url.slice(head[0].length);
   try {
     const bytes = head[2]
-      ? fromBase64(payload.replace(/\s+/g, ''))
+      ? base64ToBytes(payload.replace(/\s+/g, ''))
       : new TextEncoder().encode(decodeURIComponent(payload));
     return new Blob([bytes], { type: head[1] || 'application/octet-stream' });
   } catch {

@@ -3,7 +3,7 @@ import { WorkerJobs } from '../../base/worker-jobs';
 import { colorConverter } from '../../engines/paint/color';
 import { holdsInks } from '../../engines/pictures/signatures';
 import type { DecodedPicture } from '../importers';
-import { rasterToPng } from './decode-picture';
+import { rasterToPNG } from './decode-picture';
 import type { PictureRequest } from './picture-worker';
 
 /**
@@ -17,7 +17,7 @@ export async function decodeBesidePage(
   const inks = (holdsInks(bytes) && (await colorConverter.inkTable?.())) || null;
   const jobs = new WorkerJobs<PictureRequest, DecodedPicture | null>({
     start: () => new Worker(new URL('./picture-worker.ts', import.meta.url), { type: 'module' }),
-    inPage: request => rasterToPng(request.bytes),
+    inPage: request => rasterToPNG(request.bytes),
     tooMuch: 'This picture is too large to be read here. Save a smaller one and try again.',
   });
   try {

@@ -1,4 +1,4 @@
-import { compressPng, isOpaque, withColorProfile } from '../../base/encode-png';
+import { isOpaque, rgbaToPng, withColorProfile } from '../../base/encode-png';
 import type { RasterImage } from '../../base/raster-image';
 import { loadCodecEngine } from '../../engines/codecs/codec-engine';
 import { readBmp } from '../../engines/pictures/read-bmp';
@@ -9,7 +9,7 @@ import { withResolution } from '../../raster/picture-resolution';
 import type { DecodedPicture } from '../importers';
 
 /** Converts a TIFF, PSD or BMP file to PNG; null for other files. Calls `decoded` half way. */
-export async function rasterToPng(bytes: Uint8Array, decoded?: () => void): Promise<DecodedPicture | null> {
+export async function rasterToPNG(bytes: Uint8Array, decoded?: () => void): Promise<DecodedPicture | null> {
   const read = isTiff(bytes) ? readTiff : isPsd(bytes) ? decodePsd : isBmp(bytes) ? readBmp : null;
   if (!read) return null;
   if (isFaxCoded(bytes)) await loadCodecEngine();
@@ -17,7 +17,7 @@ export async function rasterToPng(bytes: Uint8Array, decoded?: () => void): Prom
   decoded?.();
   const { width, height, ppi = 0, profile, isFirst } = image;
   const written = (await browsersPng(image)) ?? {
-    bytes: await compressPng(image),
+    bytes: await rgbaToPng(image),
     bitmap: await bitmapOf(image),
   };
   const picture = { mime: 'image/png', width, height, ppi, isFirst, ...written } as const;

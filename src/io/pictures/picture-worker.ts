@@ -2,7 +2,7 @@ import { answerJobs } from '../../base/answer-jobs';
 import { clutEvaluator } from '../../engines/color/icc/clut';
 import { colorConverter, type InkTable } from '../../engines/paint/color';
 import type { DecodedPicture } from '../importers';
-import { rasterToPng } from './decode-picture';
+import { rasterToPNG } from './decode-picture';
 
 /** A worker that decodes one image. */
 
@@ -15,7 +15,7 @@ export interface PictureRequest {
 answerJobs<PictureRequest, DecodedPicture | null>(
   ({ bytes, inks }, onProgress) => {
     if (inks) convertBy(inks);
-    return rasterToPng(bytes, () => onProgress(0.5));
+    return rasterToPNG(bytes, () => onProgress(0.5));
   },
   picture => (picture ? [picture.bytes.buffer, ...(picture.bitmap ? [picture.bitmap] : [])] : []),
 );

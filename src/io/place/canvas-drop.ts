@@ -11,7 +11,7 @@ const STEP = 10;
  * Places files that are dropped on the canvas of an open document. The start screen leaves them to the
  * window.
  */
-export function installCanvasDrop(app: App): void {
+export function installDropTargets(app: App): void {
   const { canvasHost, home } = app;
   highlightDrops(home, () => !app.editor);
   highlightDrops(canvasHost, () => !!app.editor);

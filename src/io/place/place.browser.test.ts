@@ -3,7 +3,7 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type MemoryCloud, memoryCloud } from '../../../test/fixtures/memory-cloud';
 import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { joinBytes } from '../../base/bytes';
-import { compressPng } from '../../base/encode-png';
+import { rgbaToPng } from '../../base/encode-png';
 import type { RasterImage } from '../../base/raster-image';
 import type { ImageNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
@@ -71,7 +71,7 @@ test('a picture lies in the middle, no larger than the artboard, as one step', a
 
 test('pictures for paper have the size that they name, and lie on the artboard that they are fitted to', async () => {
   const { editor } = app as { editor: Editor };
-  const png = await compressPng({ width: 300, height: 150, data: new Uint8ClampedArray(180_000), ppi: 300 });
+  const png = await rgbaToPng({ width: 300, height: 150, data: new Uint8ClampedArray(180_000), ppi: 300 });
   const scan = new File([png], 'Scan.png', { type: 'image/png' });
   await placeFile(app, editor, scan, { point: { x: 0, y: 0 } });
   const perPixel = expect.closeTo(0.24, 4);
@@ -79,7 +79,7 @@ test('pictures for paper have the size that they name, and lie on the artboard t
   expect(images().at(-1)!.transform).toEqual([perPixel, 0, 0, perPixel, ...middle]);
   const opened = (await app.openFileBlob!(scan)) as Editor;
   expect(opened.doc.root).toMatchObject({ units: 'pt', artboards: [{ w: expect.closeTo(72, 1) }] });
-  const photo = await compressPng({ width: 4000, height: 10, data: new Uint8ClampedArray(160_000) });
+  const photo = await rgbaToPng({ width: 4000, height: 10, data: new Uint8ClampedArray(160_000) });
   await placeFile(app, editor, new File([photo], 'Wide.png'), { point: { x: 5000, y: 0 } });
   const { x, w } = editor.artboard()!;
   const [scale, , , , left] = images().at(-1)!.transform;

@@ -1,4 +1,4 @@
-import { compressPng } from '../../base/encode-png';
+import { rgbaToPng } from '../../base/encode-png';
 import { bytesToDataUrl } from '../../base/image-bytes';
 import type { RasterImage } from '../../base/raster-image';
 import { timeSlices } from '../../base/time-slices';
@@ -135,7 +135,7 @@ function warningsOf({ it, pages, blankPages, pageCount }: PostScriptInterpreter)
 async function previewImportTree(image: RasterImage, artboard: Rect): Promise<Omit<ImportTree, 'warnings'>> {
   const { width, height } = image;
   const id = newId('img');
-  const data = bytesToDataUrl(await compressPng(image), 'image/png');
+  const data = bytesToDataUrl(await rgbaToPng(image), 'image/png');
   const place: Matrix = [artboard.w / width, 0, 0, artboard.h / height, 0, 0];
   const node = createImage(id, width, height, place, { name: 'Preview' });
   return {

@@ -4,7 +4,7 @@ import { disc, solid, words } from '../../../test/documents/parts';
 import { drawing, type NestedNodes, rectPath } from '../../../test/fixtures/drawing';
 import { openApp, pressInDialog } from '../../../test/fixtures/open-app';
 import { unlikePixels } from '../../../test/fixtures/unlike-pixels';
-import { toBase64 } from '../../base/bytes';
+import { bytesToBase64 } from '../../base/bytes';
 import { plug } from '../../base/plug';
 import { createGroup } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
@@ -72,7 +72,7 @@ function sheetPicture(
 async function imageOf(drawing: SVGSVGElement): Promise<HTMLImageElement> {
   for (const image of drawing.querySelectorAll('image')) {
     const bytes = new Uint8Array(await (await fetch(image.href.baseVal)).arrayBuffer());
-    image.setAttribute('href', `data:image/png;base64,${toBase64(bytes)}`);
+    image.setAttribute('href', `data:image/png;base64,${bytesToBase64(bytes)}`);
   }
   const picture = new Image();
   picture.src = `data:image/svg+xml,${encodeURIComponent(new XMLSerializer().serializeToString(drawing))}`;

@@ -1,4 +1,4 @@
-import { compressPng, packedPng } from '../../../base/encode-png';
+import { packedPng, rgbaToPng } from '../../../base/encode-png';
 import { bytesToDataUrl } from '../../../base/image-bytes';
 import type { Asset } from '../../../core/document/node';
 import type { CollectedImage } from './draw-images';
@@ -11,6 +11,6 @@ export async function pdfImageAssets(images: CollectedImage[], assets: Map<strin
 async function assetOf({ img }: CollectedImage): Promise<Asset> {
   if (img.kind === 'jpeg')
     return { mime: 'image/jpeg', data: bytesToDataUrl(img.bytes, 'image/jpeg'), name: '' };
-  const png = img.kind === 'packed' ? await packedPng(img) : await compressPng(img);
+  const png = img.kind === 'packed' ? await packedPng(img) : await rgbaToPng(img);
   return { mime: 'image/png', data: bytesToDataUrl(png, 'image/png'), name: '' };
 }

@@ -14,7 +14,7 @@ import type { SvgFileWriter } from './svg-writer';
  * Returns the attributes that let the importer restore an appearance stack. SVG has no such stacks, so each
  * is written as a group with one element for each fill and stroke.
  */
-export function appearanceAttributes(writer: SvgFileWriter, node: Node): Markup {
+export function appearanceSvgAttrs(writer: SvgFileWriter, node: Node): Markup {
   if (!node.appearanceItem && node.type !== 'group') return '';
   const source = unbaked(node);
   if (source.appearanceItem) return itemAttributes(writer, source);

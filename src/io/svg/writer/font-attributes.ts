@@ -11,7 +11,7 @@ import type { SvgFileWriter } from './svg-writer';
 const GENERIC_FAMILIES = new Set(['serif', 'sans-serif', 'monospace', 'cursive', 'fantasy', 'system-ui']);
 
 /** Returns the attributes for a text style's font, size and OpenType features. */
-export function fontAttributes(writer: SvgFileWriter, style: ResolvedStyle, size: number): Markup {
+export function fontAttrs(writer: SvgFileWriter, style: ResolvedStyle, size: number): Markup {
   const { fontFamily, fontWeight = 400 } = style;
   const weight = fontWeight === 400 || lacksBold(style) ? '' : ` font-weight="${fontWeight}"`;
   const slant = styleInFont(style) === 'italic' ? ' font-style="italic"' : '';

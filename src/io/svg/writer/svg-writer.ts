@@ -21,7 +21,7 @@ import {
 import type { TextOutlines } from '../../text-outlines';
 import { looksMadeUp } from '../reader/element-names';
 import { withSpokenTexts } from '../spoken-texts';
-import { appearanceAttributes } from './appearance-attributes';
+import { appearanceSvgAttrs } from './appearance-attributes';
 import { SharedPictures } from './shared-pictures';
 import { compositingAttrs } from './write-compositing';
 import { writeGroup } from './write-groups';
@@ -263,7 +263,7 @@ export class SvgFileWriter implements SvgWriter {
 
   /** Returns attributes for an element that don't affect how it looks. */
   hookAttrs(node: Node): Markup {
-    let attributes = appearanceAttributes(this, node);
+    let attributes = appearanceSvgAttrs(this, node);
     for (const hook of svgWriterHooks.attrs) attributes += hook(node, this) ?? '';
     return attributes;
   }

@@ -29,7 +29,7 @@ export interface PaintOptions {
 
 const UNIT_SQUARE = { x: 0, y: 0, w: 1, h: 1 };
 
-export function fillAttributes(
+export function fillAttrs(
   writer: SvgFileWriter,
   node: Node,
   paint: Paint | null | undefined,
@@ -41,7 +41,7 @@ export function fillAttributes(
   return ` fill="${value}"${value !== 'none' && visible < 1 ? ` fill-opacity="${writer.share(visible)}"` : ''}`;
 }
 
-export function strokeAttributes(
+export function strokeAttrs(
   writer: SvgFileWriter,
   node: Node,
   { widthScale = 1, mapped = true }: PaintOptions & { widthScale?: number } = {},

@@ -10,7 +10,7 @@ import { objectAttributes, paintAttributes } from './appearance-attributes';
 import { basicShape } from './basic-shapes';
 import type { SvgFileWriter } from './svg-writer';
 import { composited } from './write-compositing';
-import { fillAttributes, strokeAttributes } from './write-paints';
+import { fillAttrs, strokeAttrs } from './write-paints';
 
 /** One of the elements that a path is written as. */
 interface Piece {
@@ -74,14 +74,14 @@ function piecesOf(
   const fill: Piece = {
     part: 'fill',
     shape,
-    paints: ruleAttr('fill-rule', node) + fillAttributes(writer, node, node.fill),
+    paints: ruleAttr('fill-rule', node) + fillAttrs(writer, node, node.fill),
   };
-  const stroke = strokeAttributes(writer, node);
+  const stroke = strokeAttrs(writer, node);
   if (!stroke) return [fill];
   if (isOnOneSide(node)) {
     if (node.strokeAlign === 'outside' && isOpaquePaint(node.fill)) {
       // The fill covers the inner half of the stroke exactly.
-      const both = strokeAttributes(writer, node, { widthScale: 2 });
+      const both = strokeAttrs(writer, node, { widthScale: 2 });
       return [{ part: 'stroke', shape, paints: ` fill="none"${both}` }, fill];
     }
     const onOneSide = alignedStroke(writer, node, shape, subpaths);
@@ -97,7 +97,7 @@ function piecesOf(
     pieces.push({ part: 'stroke', shape: line, paints: ` fill="none"${stroke}` });
   }
   if (arrowheads.length) {
-    const paints = fillAttributes(writer, node, node.stroke);
+    const paints = fillAttrs(writer, node, node.stroke);
     pieces.push({ part: 'stroke', shape: pathShape(writer, arrowheads), paints });
   }
   return pieces;
@@ -137,7 +137,7 @@ function alignedStroke(
   subpaths: readonly Subpath[],
 ): Piece {
   const part = 'stroke';
-  const paints = ` fill="none"${strokeAttributes(writer, node, { widthScale: 2 })}`;
+  const paints = ` fill="none"${strokeAttrs(writer, node, { widthScale: 2 })}`;
   const outline = pathShape(writer, subpaths);
   const line = writer.nl(3);
   if (node.strokeAlign === 'inside') {

@@ -10,10 +10,10 @@ import { isJoinedScript } from '../../../engines/type/layout/letter-joining';
 import type { Markup } from '../../export-hooks';
 import { type OutputTextBar, type OutputTextRun, outputTextRuns } from '../../text-runs';
 import { textNoteAttribute } from '../noted-texts';
-import { fontAttributes } from './font-attributes';
+import { fontAttrs } from './font-attributes';
 import type { SvgFileWriter } from './svg-writer';
 import { composited } from './write-compositing';
-import { fillAttributes, strokeAttributes } from './write-paints';
+import { fillAttrs, strokeAttrs } from './write-paints';
 
 /** Writes a text as characters with their fonts, or as outlines. */
 export function writeText(writer: SvgFileWriter, node: TextNode, depth: number): Markup {
@@ -30,7 +30,7 @@ export function textShapes(writer: SvgFileWriter, node: TextNode): Markup[] {
   if (groups?.length) return [`<path d="${writer.d(groups.flatMap(({ subpaths }) => subpaths))}"/>`];
   return outputTextRuns(node, { byWord: true }).runs.map(run => {
     const place = writer.matrixAttr(multiplyMatrix(node.transform, run.m));
-    const font = fontAttributes(writer, run.style, run.size);
+    const font = fontAttrs(writer, run.style, run.size);
     const attributes = `${place}${font}${spacing(writer, run)}`;
     return `<text${attributes}${preserving(run.text)}>${words(run)}</text>`;
   });
@@ -47,7 +47,7 @@ function writeOutlines(
     const styled = { ...node, stroke, strokeWidth: group.strokeWidth, dash, dashOffset };
     const { stretch } = group;
     if (!stretch) {
-      const paints = fillAttributes(writer, node, fill) + strokeAttributes(writer, styled);
+      const paints = fillAttrs(writer, node, fill) + strokeAttrs(writer, styled);
       return [`path d="${writer.d(group.subpaths)}"`, paints];
     }
     // Strokes only have uneven widths if their space is stretched, too.
@@ -55,8 +55,7 @@ function writeOutlines(
     const back = invertMatrix(space);
     const even = group.subpaths.map(each => ({ ...each, anchors: transformAnchors(each.anchors, back) }));
     const mapped = multiplyMatrix(invertMatrix(node.transform), space);
-    const paints =
-      fillAttributes(writer, node, fill, { mapped }) + strokeAttributes(writer, styled, { mapped });
+    const paints = fillAttrs(writer, node, fill, { mapped }) + strokeAttrs(writer, styled, { mapped });
     return [`path d="${writer.d(even, false)}"${writer.transformAttr(stretch)}`, paints];
   };
   return composited(writer, node, depth, (id, attributes, at) => {
@@ -182,23 +181,20 @@ class TextMarkup {
     let paints = known.get(style);
     if (paints === undefined) known.set(style, (paints = this.paintsOf(style, space ?? false)));
     const own = spacing(this.writer, run) + this.ownLanguage(style);
-    return { run, font: fontAttributes(this.writer, style, size), paints, own };
+    return { run, font: fontAttrs(this.writer, style, size), paints, own };
   }
 
   private bar({ x, y, w, h, paint, style, m }: OutputTextBar): Markup {
     const { writer, node } = this;
     const n = (value: number) => writer.n(value);
-    const fill = fillAttributes(writer, node, paint ?? style.fill, { mapped: m ?? false });
+    const fill = fillAttrs(writer, node, paint ?? style.fill, { mapped: m ?? false });
     const place = m ? writer.transformAttr(m) : '';
     return `<rect x="${n(x)}" y="${n(y)}" width="${n(w)}" height="${n(h)}"${place}${fill}/>`;
   }
 
   private paintsOf({ fill, stroke, strokeWidth }: ResolvedStyle, mapped: Matrix | false): Markup {
     const styled = { ...this.node, stroke, strokeWidth };
-    return (
-      fillAttributes(this.writer, this.node, fill, { mapped }) +
-      strokeAttributes(this.writer, styled, { mapped })
-    );
+    return fillAttrs(this.writer, this.node, fill, { mapped }) + strokeAttrs(this.writer, styled, { mapped });
   }
 
   private ownLanguage({ language }: ResolvedStyle): Markup {

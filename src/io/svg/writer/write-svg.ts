@@ -12,7 +12,7 @@ import { bakeForSvg, svgDocumentInSlices } from './svg-document';
 import type { SvgExportOptions } from './svg-export-options';
 
 /** Exports a region of a document as SVG text; by default, the active artboard. */
-export async function exportSvg(
+export async function writeSvg(
   app: App,
   editor: Editor,
   options: ExportRegion & SvgExportOptions = {},
