@@ -15,7 +15,7 @@ export interface ByteSink {
 }
 
 /** Small enough that even the most compressible piece can't expand too much before its output is counted. */
-const PIECE = 32_768;
+const PIECE = 16_384;
 
 /** Whether the platform can both compress and decompress this format. */
 export function canCompress(format: CompressionFormat = 'gzip'): boolean {

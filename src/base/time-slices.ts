@@ -25,7 +25,7 @@ export function untilIdle(timeout: number): Promise<unknown> {
  * used up its time, and costs almost nothing otherwise.
  */
 export function timeSlices(
-  milliseconds = 8,
+  milliseconds = 4,
   rest: () => Promise<unknown> = nextTask,
 ): () => Promise<void> | undefined {
   let end = performance.now() + milliseconds;
