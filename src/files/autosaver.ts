@@ -30,8 +30,7 @@ const OFFER_LOCK = 'tessary-recovery-offer';
 export class Autosaver {
   private readonly app: App;
   private readonly session: string;
-  private readonly fixedStore: RecoveryStore | undefined;
-  private chosen: { key: string; store: RecoveryStore | null } | null = null;
+  readonly store: RecoveryStore;
   private readonly ids = new WeakMap<Document, string>();
   private readonly written = new WeakMap<Document, Written>();
   /** Copies of states up to this time are no longer needed, even if they are still being written. */
@@ -43,20 +42,14 @@ export class Autosaver {
   private effort = 0;
   private flushing: Promise<number> | null = null;
 
-  constructor(app: App, { store, session = newId('s') }: { store?: RecoveryStore; session?: string } = {}) {
+  /** Copies are stored in the user's cloud if possible, otherwise in the page's private file system. */
+  constructor(
+    app: App,
+    { store = new RecoveryStore(() => lastingBackends(app)), session = newId('s') } = {},
+  ) {
     this.app = app;
-    this.fixedStore = store;
+    this.store = store;
     this.session = session;
-  }
-
-  /** The current store for copies: the user's cloud first, then the page's private file system. */
-  get store(): RecoveryStore | null {
-    if (this.fixedStore) return this.fixedStore;
-    const backends = lastingBackends(this.app);
-    const key = backends.map(({ kind }) => kind).join();
-    if (this.chosen?.key !== key)
-      this.chosen = { key, store: backends.length ? new RecoveryStore(backends) : null };
-    return this.chosen.store;
   }
 
   get enabled(): boolean {
@@ -143,7 +136,7 @@ export class Autosaver {
 
   private async remove(id: string): Promise<void> {
     try {
-      await this.store?.remove(id);
+      await this.store.remove(id);
       forgetSettled(id);
     } catch {
       // The copy stays marked as settled, and the next page removes it.
@@ -152,28 +145,24 @@ export class Autosaver {
 
   /** Offers the copies that belong to no running page. Returns the restored documents. */
   async offerRecovery(): Promise<Editor[]> {
-    const { store } = this;
-    if (!store || !(await store.list().catch(() => [])).length) return [];
+    if (!(await this.store.list()).length) return [];
     const { locks } = navigator;
     // After a crash, several pages may start at once. The visible one asks, and the next one offers what is
     // left.
     await untilVisible();
     const offer = async () => {
-      const entries = await this.abandonedCopies(store);
-      return entries.length ? this.offerCopies(store, entries) : [];
+      const entries = await this.abandonedCopies();
+      return entries.length ? this.offerCopies(entries) : [];
     };
     return locks ? locks.request(OFFER_LOCK, offer) : offer();
   }
 
-  private async offerCopies(
-    store: RecoveryStore,
-    entries: readonly StoredRecoveryEntry[],
-  ): Promise<Editor[]> {
+  private async offerCopies(entries: readonly StoredRecoveryEntry[]): Promise<Editor[]> {
     const answer = await askWhatToRecover(entries);
     if (answer === 'discard') {
-      const now = new Map((await store.list()).map(({ id, saved }) => [id, saved]));
+      const now = new Map((await this.store.list()).map(({ id, saved }) => [id, saved]));
       // A copy that was updated since the question belongs to a page that is still running.
-      for (const { id, saved } of entries) if (now.get(id) === saved) await store.remove(id);
+      for (const { id, saved } of entries) if (now.get(id) === saved) await this.remove(id);
       return [];
     }
     const restored: Editor[] = [];
@@ -199,7 +188,7 @@ export class Autosaver {
   /** Opens a copy as an unsaved document with its original file. Returns null if it can't be read. */
   async recover(entry: StoredRecoveryEntry): Promise<Editor | null> {
     try {
-      const copy = await this.store?.read(entry);
+      const copy = await this.store.read(entry);
       if (!copy) return null;
       const { doc } = await parseDocument(copy);
       doc.savedRevision = -1;
@@ -214,8 +203,7 @@ export class Autosaver {
   }
 
   private async writeCopies(): Promise<number> {
-    const { store } = this;
-    if (!store || !this.enabled) return 0;
+    if (!this.enabled || !this.store.isAvailable) return 0;
     const seen = new Set<Document>();
     const start = performance.now();
     let count = 0;
@@ -230,8 +218,8 @@ export class Autosaver {
           if (this.written.delete(doc)) await this.remove(this.recoveryId(editor));
           continue;
         }
-        if (this.isWritten(doc) && (await store.holds(this.recoveryId(editor)))) continue;
-        if (await this.writeCopy(store, editor)) count++;
+        if (this.isWritten(doc) && (await this.hasCopy(editor))) continue;
+        if (await this.writeCopy(editor)) count++;
       } catch (error) {
         console.error('Autosave failed', error);
       }
@@ -240,7 +228,7 @@ export class Autosaver {
     return count;
   }
 
-  private async writeCopy(store: RecoveryStore, editor: Editor): Promise<boolean> {
+  private async writeCopy(editor: Editor): Promise<boolean> {
     const { doc } = editor;
     // The copy lacks the changes of an open dialog, so it has to be written again after that.
     const nodes = doc.tx ? Number.NaN : doc.nodes.version;
@@ -257,7 +245,7 @@ export class Autosaver {
     };
     const data = await serializeDocument(state, { recovery: entry });
     if (written.at <= (this.obsolete.get(doc) ?? 0)) return false;
-    await store.put(entry, data);
+    await this.store.put(entry, data);
     this.written.set(doc, written);
     return true;
   }
@@ -271,8 +259,14 @@ export class Autosaver {
     return written?.nodes === doc.nodes.version && written.comments === doc.commentsRevision;
   }
 
-  private async abandonedCopies(store: RecoveryStore): Promise<StoredRecoveryEntry[]> {
-    const entries = await store.list().catch(() => []);
+  /** Whether the copy still exists. Another page may have offered and removed it. */
+  private async hasCopy(editor: Editor): Promise<boolean> {
+    const id = this.recoveryId(editor);
+    return (await this.store.list()).some(copy => copy.id === id);
+  }
+
+  private async abandonedCopies(): Promise<StoredRecoveryEntry[]> {
+    const entries = await this.store.list();
     if (!entries.length) return [];
     const live = await liveSessions(this.app.cirrane?.pages);
     live.add(this.session);

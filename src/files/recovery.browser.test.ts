@@ -23,7 +23,7 @@ beforeEach(() => {
 /** A page of the program; each run of it has a session of its own. */
 async function page(session: string): Promise<{ app: App; autosaver: Autosaver; service: FileService }> {
   const app = await openApp(() => {}, { sdk: cloud });
-  const autosaver = new Autosaver(app, { store: new RecoveryStore([backend]), session });
+  const autosaver = new Autosaver(app, { store: new RecoveryStore(() => [backend]), session });
   const recent = new RecentFiles(app.prefs, makeMemoryBackend());
   return { app, autosaver, service: new FileService(app, recent, autosaver) };
 }
@@ -44,7 +44,7 @@ it('keeps no copy of what is shared: it is sent at the next start, and would be 
   expect(await autosaver.flush()).toBe(1);
   sharedDocuments.add(editor.doc);
   await autosaver.flush();
-  expect(await autosaver.store!.list()).toEqual([]);
+  expect(await autosaver.store.list()).toEqual([]);
 });
 
 describe('after a crash', () => {
@@ -62,7 +62,7 @@ describe('after a crash', () => {
     ]);
     expect(app.toastHost.textContent).toBe('Recovered 1 document. Save to keep the changes.');
     await service.save(editor);
-    await vi.waitFor(async () => expect(await autosaver.store!.list()).toEqual([]));
+    await vi.waitFor(async () => expect(await autosaver.store.list()).toEqual([]));
   });
 
   it('asks once no other dialog is open', async () => {
@@ -99,7 +99,7 @@ describe('after a crash', () => {
       if (answer === 'Recover') topDialog()!.querySelector<HTMLInputElement>('input[type=checkbox]')!.click();
       await pressInDialog(answer);
       expect(await recovering).toEqual([]);
-      return (await autosaver.store!.list()).length;
+      return (await autosaver.store.list()).length;
     };
     expect(await leftAfter('Not Now')).toBe(1);
     expect(await leftAfter('Recover')).toBe(1);
@@ -118,7 +118,7 @@ describe('after a crash', () => {
   it('keeps a copy that can not be read and names it', async () => {
     await crashedPage();
     const { autosaver } = await page('s2');
-    const [{ id }] = await autosaver.store!.list();
+    const [{ id }] = await autosaver.store.list();
     await backend.writeBlob(`recovery/${id}.tessary`, new Blob(['damaged']));
     const recovering = autosaver.offerRecovery();
     await pressInDialog('Recover');
@@ -126,7 +126,7 @@ describe('after a crash', () => {
       expect(topDialog()?.textContent).toContain('"Plan.tessary" could not be restored'),
     );
     await pressInDialog('OK');
-    expect([(await recovering).length, (await autosaver.store!.list()).length]).toEqual([0, 1]);
+    expect([(await recovering).length, (await autosaver.store.list()).length]).toEqual([0, 1]);
   });
 
   it('offers nothing that was undone, but what came after it', async () => {
@@ -137,10 +137,10 @@ describe('after a crash', () => {
     await autosaver.flush();
     editor.doc.undo();
     await autosaver.flush();
-    expect(await autosaver.store!.list()).toEqual([]);
+    expect(await autosaver.store.list()).toEqual([]);
     drawLine(editor);
     await autosaver.flush();
-    expect(await autosaver.store!.list()).toHaveLength(1);
+    expect(await autosaver.store.list()).toHaveLength(1);
   });
 
   it('offers no copy of what was saved right before the page was left', async () => {
@@ -149,18 +149,18 @@ describe('after a crash', () => {
     editor.file = { kind: 'cirrane', path: '/ann/Documents/Plan.tessary', name: 'Plan.tessary' };
     drawLine(editor);
     await autosaver.flush();
-    const removing = vi.spyOn(autosaver.store!, 'remove').mockReturnValue(new Promise(() => {}));
+    const removing = vi.spyOn(autosaver.store, 'remove').mockReturnValue(new Promise(() => {}));
     await service.save(editor);
     await vi.waitFor(() => expect(removing).toHaveBeenCalled());
     const next = (await page('s2')).autosaver;
     expect(await next.offerRecovery()).toEqual([]);
-    expect([topDialog(), await next.store!.list()]).toEqual([undefined, []]);
+    expect([topDialog(), await next.store.list()]).toEqual([undefined, []]);
   });
 
   it('finds copies that the index lost', async () => {
     await crashedPage();
     await backend.writeJSON('recovery/index.json', []);
-    const [entry] = await new RecoveryStore([backend]).list();
+    const [entry] = await new RecoveryStore(() => [backend]).list();
     expect(entry).toMatchObject({ name: 'Plan.tessary', session: 's1', file: { kind: 'cirrane' } });
   });
 });
@@ -184,10 +184,10 @@ it('the copies of a page in another browser are not offered, and come back when 
   expect(await (await page('s2')).autosaver.offerRecovery()).toEqual([]);
   expect(topDialog()).toBe(undefined);
 
-  const [{ id }] = await autosaver.store!.list();
-  await autosaver.store!.remove(id);
+  const [{ id }] = await autosaver.store.list();
+  await autosaver.store.remove(id);
   expect(await autosaver.flush()).toBe(1);
-  expect(await autosaver.store!.list()).toMatchObject([{ id }]);
+  expect(await autosaver.store.list()).toMatchObject([{ id }]);
 });
 
 describe('autosave', () => {
@@ -220,8 +220,8 @@ describe('autosave', () => {
     drawLine(editor);
     expect(await autosaver.flush()).toBe(1);
     const leaves = async () => {
-      const [entry] = await autosaver.store!.list();
-      return (await parseDocument((await autosaver.store!.read(entry))!)).doc.leaves().length;
+      const [entry] = await autosaver.store.list();
+      return (await parseDocument((await autosaver.store.read(entry))!)).doc.leaves().length;
     };
     expect(await leaves()).toBe(1);
     preview.commit();
@@ -240,7 +240,7 @@ describe('autosave', () => {
     await autosaver.flush();
     await saving;
     await new Promise(resolve => setTimeout(resolve, 20));
-    const [entry] = await autosaver.store!.list();
+    const [entry] = await autosaver.store.list();
     expect(entry?.revision).toBe(editor.doc.revision);
   });
 
@@ -270,7 +270,7 @@ describe('autosave', () => {
       ...makeMemoryBackend(),
       writeBlob: () => Promise.reject(new Error('Quota exceeded')),
     };
-    const autosaver = new Autosaver(app, { store: new RecoveryStore([full, backend]) });
+    const autosaver = new Autosaver(app, { store: new RecoveryStore(() => [full, backend]) });
     drawLine(app.newDocument());
     expect(await autosaver.flush()).toBe(1);
     expect((await backend.list('recovery')).map(entry => entry.name)).toHaveLength(2);

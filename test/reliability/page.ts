@@ -73,9 +73,9 @@ const page: ReliabilityPage = {
   async read() {
     await ready;
     const { store } = app.files!.autosaver;
-    const [copy] = await store!.list();
+    const [copy] = await store.list();
     const saved = await app.cirrane!.fs.read(`${FOLDER}/${NAME}`).catch(() => null);
-    return { saved: await stepOf(saved), recovered: await stepOf(copy && (await store!.read(copy))) };
+    return { saved: await stepOf(saved), recovered: await stepOf(copy && (await store.read(copy))) };
   },
   async drawDamaged(seed) {
     await ready;

@@ -61,10 +61,10 @@ export function makeMemoryBackend(initial: Iterable<[string, Blob]> = []): Stora
     },
     async list(dir) {
       const entries = new Map<string, StoredEntry>();
-      for (const path of files.keys()) {
+      for (const [path, { size }] of files) {
         if (!path.startsWith(below(dir))) continue;
         const [name, ...more] = path.slice(below(dir).length).split('/');
-        entries.set(name, { name, isDir: more.length > 0, modified: Date.now(), size: 0 });
+        entries.set(name, { name, isDir: more.length > 0, modified: Date.now(), size });
       }
       return [...entries.values()];
     },
