@@ -1,7 +1,7 @@
 import { fnv1aHex } from '../base/hash';
 import type { App } from '../shell/app/app';
 import type { AppFiles } from './app-files';
-import type { ListedFile } from './file-service';
+import type { ListedFile } from './file-locations';
 import { readThumbnail, soundThumbnail } from './format/read-document';
 
 const MAX_SIZE = 4_194_304;

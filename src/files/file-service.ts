@@ -2,54 +2,224 @@ import { artworkReady } from '../base/artwork-modules';
 import { pluralCount } from '../base/plural-count';
 import { untilIdle } from '../base/time-slices';
 import type { Document } from '../core/document/document';
+import type { SaveState } from '../core/document/document-history';
 import { newId } from '../core/document/ids';
 import type { RecentFileEntry } from '../core/document/preferences';
 import type { Editor } from '../core/editor/editor';
 import type { FileBinding } from '../core/editor/editor-types';
+import type { App } from '../shell/app/app';
 import type { CloudItem } from '../shell/app/cloud-sdk';
 import { runWithProgress } from '../shell/ui/notices/run-with-progress';
-import { addWindow, showSamePlace } from '../shell/workspace/further-windows';
+import type { Autosaver } from './autosaver';
+import { isOwnFile, modifiedAt, readFile, writeFile } from './file-access';
 import { canOpen, type FileFormat, fileFormats, formatOf, openExtensions, openTypes } from './file-formats';
-import { IMPORTS_DIR } from './file-locations';
-import { FileSaving } from './file-saving';
+import { hasCloudStorage } from './file-locations';
 import { FileFormatError } from './format/file-format-error';
-import { baseName, fileExtension, joinPath } from './format/file-names';
+import {
+  baseName,
+  DOCUMENT_EXTENSION,
+  DOCUMENT_MIME,
+  documentFileName,
+  fileExtension,
+  stripKnownExtension,
+} from './format/file-names';
 import { type ParsedDocument, parseDocument, soundThumbnail } from './format/read-document';
+import { serializeDocument } from './format/write-document';
 import type { ImportedDocument } from './imported-document';
 import { orCanceled } from './local-pickers';
 import { pickWithInput, pressedJustNow } from './pick-files';
 import { picked } from './picker-result';
+import type { RecentFiles } from './recent-files';
 import { renderThumbnail } from './render-thumbnail';
-import { isFolder } from './store/cloud-backend';
+import { replaceDialog } from './replace-dialog';
+import { replaceDocument } from './replace-document';
+import {
+  changedElsewhereDialog,
+  chooseSaveTarget,
+  couldNotSaveDialog,
+  type SaveTarget,
+} from './save-dialogs';
 import { ensureFilePermission, fileHandleStore, hasLocalFilePickers } from './store/file-handles';
-import { toMilliseconds } from './store/storage-backend';
 import { classifyStorageError, errorMessageOf, isNotFoundError } from './store/storage-errors';
-
-/** The extensions that the start screen lists. */
-const LISTED: readonly string[] = ['.tessary', '.svg', '.svgz'];
-
-/** A document in the user's cloud. */
-export interface ListedFile {
-  kind: 'cirrane';
-  name: string;
-  path: string;
-  /** Milliseconds since 1970. */
-  modified: number;
-  size: number;
-  format: 'native' | 'svg';
-}
+import { versionKey } from './versions/version-key';
 
 declare module '../shell/app/app' {
   interface AppEvents {
     /** A document was opened from a file. */
     'file-opened': Editor;
+    /** A document was saved to a file. */
+    'file-saved': Editor;
   }
 }
 
-/** Opens and saves documents. Errors while opening are shown to the user, and the result is null. */
-export class FileService extends FileSaving {
+/** A serialized document and the state that it contains. */
+interface EncodedDocument {
+  bytes: Uint8Array<ArrayBuffer>;
+  thumb: string | null;
+  state: SaveState;
+  /** When the state was taken, in milliseconds of `performance.now()`. */
+  at: number;
+  /** Whether the state has changes that the document's file lacks. */
+  edited: boolean;
+}
+
+const RETRY_AFTER = 900;
+
+/** Saves and opens documents. Errors while opening are shown to the user, and the result is null. */
+export class FileService {
+  private readonly app: App;
+  private readonly recent: RecentFiles;
+  private readonly recovery: Autosaver;
+  /** Saves in progress. Stored by document, since several windows may show one. */
+  private readonly saving = new WeakMap<Document, { saved: Promise<boolean>; version: string }>();
   /** Files that are being opened, so that a double click doesn't open one twice. */
   private readonly opening = new Map<string, Promise<Editor | null>>();
+
+  constructor(app: App, recent: RecentFiles, recovery: Autosaver) {
+    this.app = app;
+    this.recent = recent;
+    this.recovery = recovery;
+  }
+
+  /**
+   * Saves to the document's file, or asks for one. Returns whether it was saved. A call during a save joins
+   * it, or saves again afterward if the document has changed, so the result always covers the state at the
+   * call.
+   */
+  save(editor: Editor | null = this.app.editor): Promise<boolean> {
+    if (!editor) return Promise.resolve(false);
+    const { doc, file } = editor;
+    const version = `${doc.nodes.version} ${doc.commentsRevision}`;
+    const running = this.saving.get(doc);
+    if (running?.version === version) return running.saved;
+    if (running) return running.saved.then(saved => saved && this.save(editor));
+    const saving =
+      file && (isOwnFile(file) || file.kind === 'download')
+        ? this.saveTo(editor, { file })
+        : this.saveAs(editor);
+    const saved = saving.finally(() => this.saving.delete(doc));
+    this.saving.set(doc, { saved, version });
+    return saved;
+  }
+
+  /** Asks for a new file and saves to it. With `copy`, the document keeps its file and unsaved changes. */
+  async saveAs(editor: Editor | null = this.app.editor, { copy = false } = {}): Promise<boolean> {
+    if (!editor) return false;
+    const own = documentFileName(editor.file?.name ?? editor.doc.name);
+    const name = copy ? `${stripKnownExtension(own)} copy${DOCUMENT_EXTENSION}` : own;
+    const target = await chooseSaveTarget(this.app, name, copy);
+    return !!target && this.saveTo(editor, target, copy);
+  }
+
+  private async saveTo(editor: Editor, target: SaveTarget, copy = false): Promise<boolean> {
+    const { handle, name } = target.file;
+    // Browsers only ask for permission right after a click or key press, so this comes before serializing.
+    if (handle && !(await ensureFilePermission(handle))) {
+      this.app.notify(`Permission to save "${name}" was not granted.`, { error: true });
+      return false;
+    }
+    const encoded = await this.encode(editor);
+    try {
+      const file = await this.write(editor.name, encoded, target);
+      if (file === 'saveAs') return this.saveAs(editor, { copy });
+      if (!file || file === 'downloaded') return file !== null;
+      // A copy may replace the document's own file, which then counts as saved.
+      if (!copy || versionKey(file) === versionKey(editor.file)) this.markSaved(editor, encoded, file);
+      else {
+        void this.remember(file, encoded.thumb);
+        const done = file.kind === 'download' ? 'Downloaded' : 'Saved a copy as';
+        // The browser has just shown its own dialog for a local file.
+        if (file.kind !== 'local') this.app.notify(`${done} "${file.name}"`);
+      }
+      return true;
+    } finally {
+      editor.doc.endSave(encoded.state);
+    }
+  }
+
+  /**
+   * Serializes the document without the changes of an open transaction. Callers must end the save of the
+   * state.
+   */
+  private async encode({ doc }: Editor): Promise<EncodedDocument> {
+    const at = performance.now();
+    const edited = doc.dirty;
+    const state = doc.beginSave();
+    try {
+      const thumb = await renderThumbnail(doc);
+      return { bytes: await serializeDocument(state, { thumbnail: thumb }), thumb, state, at, edited };
+    } catch (error) {
+      doc.endSave(state);
+      throw error;
+    }
+  }
+
+  /**
+   * Writes a file and returns where it is now, or null if the user canceled. If another program has written
+   * the file, the user decides first. An error is retried once, then as often as the user wants.
+   */
+  private async write(
+    documentName: string,
+    { bytes }: EncodedDocument,
+    { file, isNew = false }: SaveTarget,
+  ): Promise<FileBinding | 'saveAs' | 'downloaded' | null> {
+    const { app } = this;
+    const data = new Blob([bytes], { type: DOCUMENT_MIME });
+    // Pickers and downloads find their own place.
+    const isKnown = !!(file.path || file.handle);
+    let [expected, isChanged, failures] = [file.modified ?? 0, false, 0];
+    for (;;) {
+      const now = isKnown ? await modifiedAt(app, file) : 0;
+      isChanged ||= !!now && !!expected && !isSameTime(now, expected);
+      if (isChanged) {
+        const answer = await (isNew ? replaceDialog(file.name) : changedElsewhereDialog(file.name));
+        if (answer !== 'replace') return isNew || answer === 'saveAs' ? 'saveAs' : null;
+        isNew = false;
+      }
+      if (isKnown && !isNew)
+        await app.versions?.keepReplaced(file, () => readFile(app, file), {
+          time: now || Date.now(),
+          isOurs: !isChanged,
+        });
+      expected = now || expected;
+      isChanged = false;
+      try {
+        return await writeFile(app, file, data, { isNew, unchangedSince: expected });
+      } catch (error) {
+        isChanged = (error as { code?: unknown }).code === 'changed';
+        if (isChanged) continue;
+        console.error('Save failed', error);
+        const failure = classifyStorageError(error);
+        if (!failures++ && isKnown && failure.transient) {
+          await new Promise(resolve => setTimeout(resolve, RETRY_AFTER));
+          continue;
+        }
+        const answer = await couldNotSaveDialog(documentName, failure, { canSaveAs: isKnown });
+        if (answer === 'retry') continue;
+        if (answer !== 'download') return answer ?? null;
+        await writeFile(app, { kind: 'download', name: documentFileName(documentName) }, data);
+        return 'downloaded';
+      }
+    }
+  }
+
+  private markSaved(editor: Editor, encoded: EncodedDocument, file: FileBinding): void {
+    const { state, thumb, at, edited } = encoded;
+    this.app.versions?.keepSaved(file, encoded, edited ? null : editor.file);
+    editor.file = file;
+    editor.doc.markSaved(state);
+    void this.remember(file, thumb);
+    void this.recovery.discard(editor, at);
+    this.app.renderTabs();
+    this.app.emit('file-saved', editor);
+    this.app.notify(`Saved "${file.name}"`, { polite: true });
+  }
+
+  /** Adds a file to the recent list. */
+  private async remember({ kind, name, path, handleId }: FileBinding, thumb: string | null): Promise<void> {
+    if (kind === 'cirrane' && path) await this.recent.add({ kind, path, name, thumb });
+    if (kind === 'local' && handleId) await this.recent.add({ kind, name, handleId, thumb });
+  }
 
   /** Finds an open document by its cloud path or the id of its local file handle. */
   findOpen({ path, handleId }: { path?: string | null; handleId?: string | null }): Editor | null {
@@ -66,8 +236,8 @@ export class FileService extends FileSaving {
    * Until then it shows all kinds of files.
    */
   async open(): Promise<Editor | null> {
-    const ui = this.cirrane?.ui;
-    if (!this.cloud || !ui?.showOpenFilePicker) return this.openLocal();
+    const ui = this.app.cirrane?.ui;
+    if (!hasCloudStorage(this.app) || !ui?.showOpenFilePicker) return this.openLocal();
     let items: CloudItem[];
     try {
       const accept = this.app.isComplete ? openExtensions() : undefined;
@@ -108,10 +278,10 @@ export class FileService extends FileSaving {
   }
 
   private async readPath(path: string, name: string, item?: CloudItem): Promise<Editor | null> {
-    const modified = await this.modifiedAt({ path });
+    const modified = await modifiedAt(this.app, { path });
     let bytes: Uint8Array;
     try {
-      bytes = await bytesOf(await (item?.read ? item.read() : this.cirrane!.fs.read(path)));
+      bytes = await bytesOf(await (item?.read ? item.read() : this.app.cirrane!.fs.read(path)));
     } catch (error) {
       const { kind, message } = classifyStorageError(error);
       if (kind !== 'missing') return this.refuse(`"${name}" could not be opened. ${message}`);
@@ -138,9 +308,8 @@ export class FileService extends FileSaving {
       return this.openBytes(bytes, { name, file: binding });
     };
     if (!handle) return read();
-    const handleId = (await fileHandleStore.find(handle)) ?? newId('h');
+    const handleId = (await fileHandleStore.idOf(handle)) ?? newId('h');
     return this.openOnce({ handleId }, async () => {
-      await fileHandleStore.put(handleId, handle);
       const { lastModified: modified } = file;
       return read({ kind: 'local', name: handle.name || name, handle, handleId, modified });
     });
@@ -209,9 +378,7 @@ export class FileService extends FileSaving {
   }
 
   canRevert(editor: Editor | null): boolean {
-    const file = editor?.file;
-    const hasFile = (file?.kind === 'cirrane' && file.path) || (file?.kind === 'local' && file.handle);
-    return !!hasFile && editor!.doc.dirty;
+    return !!editor?.file && isOwnFile(editor.file) && editor.doc.dirty;
   }
 
   /** Reverts a document to its saved version after asking. Returns the new editor, or false. */
@@ -229,10 +396,10 @@ export class FileService extends FileSaving {
       await this.app.dialogs.alert({ title: 'Could Not Revert', message });
       return false as const;
     };
-    const modified = await this.modifiedAt(file);
+    const modified = await modifiedAt(this.app, file);
     let saved: Blob;
     try {
-      saved = file.handle ? await file.handle.getFile() : await this.cirrane!.fs.read(file.path!);
+      saved = await readFile(this.app, file);
     } catch (error) {
       return failed(
         `The saved version of "${name}" could not be read. ${classifyStorageError(error).message}`,
@@ -240,73 +407,11 @@ export class FileService extends FileSaving {
     }
     try {
       const parsed = await parseDocument(saved);
-      const reverted = await this.replaceDocument(editor, parsed.doc, { ...file, modified });
+      const reverted = await replaceDocument(this.app, editor, parsed.doc, { ...file, modified });
       this.tellRepairs(name, parsed);
       return reverted;
     } catch (error) {
       return failed(errorMessageOf(error));
-    }
-  }
-
-  /** Replaces a document in all of its windows, which keep their position and zoom. */
-  private async replaceDocument(editor: Editor, doc: Document, file: FileBinding): Promise<Editor> {
-    const { editors } = this.app;
-    const replacements = new Map<Editor, Editor>();
-    for (const old of editors.filter(each => each.doc === editor.doc)) {
-      const [first] = replacements.values();
-      const window = first
-        ? addWindow(this.app, first)
-        : this.app.addDocument(doc, { file, activate: false });
-      replacements.set(old, window);
-      editors.splice(editors.indexOf(window), 1);
-      editors.splice(editors.indexOf(old), 0, window);
-    }
-    for (const old of replacements.keys()) await this.app.closeDocument(old, { force: true });
-    const replacement = replacements.get(editor)!;
-    this.app.activate(replacement);
-    for (const [old, window] of replacements) {
-      showSamePlace(window, old);
-      window.viewChanged();
-    }
-    return replacement;
-  }
-
-  /** The documents in the user's cloud, newest first. */
-  async listYourFiles(): Promise<ListedFile[]> {
-    if (!this.cloud) return [];
-    const found = new Map<string, ListedFile>();
-    for (const folder of [...(await this.folders()), ...(await this.importFolders())]) {
-      for (const item of await this.itemsOf(folder)) {
-        const extension = fileExtension(item.name);
-        if (isFolder(item) || !LISTED.includes(extension)) continue;
-        const path = item.path ?? joinPath(folder, item.name);
-        if (found.has(path)) continue;
-        found.set(path, {
-          kind: 'cirrane',
-          name: item.name,
-          path,
-          modified: toMilliseconds(item.modified),
-          size: item.size ?? 0,
-          format: extension === '.tessary' ? 'native' : 'svg',
-        });
-      }
-    }
-    return [...found.values()].sort((a, b) => b.modified - a.modified);
-  }
-
-  /** The device store copies each opened file into a folder of its own. Only this list finds it there. */
-  private async importFolders(): Promise<string[]> {
-    if (!this.cirrane?.offline) return [];
-    const folders = (await this.itemsOf(IMPORTS_DIR)).filter(isFolder);
-    return folders.map(folder => folder.path ?? joinPath(IMPORTS_DIR, folder.name));
-  }
-
-  private async itemsOf(folder: string): Promise<CloudItem[]> {
-    try {
-      return await this.cirrane!.fs.readdir(folder);
-    } catch (error) {
-      if (isNotFoundError(error)) return [];
-      throw error;
     }
   }
 
@@ -395,4 +500,9 @@ async function openEach<T>(items: readonly T[], open: (item: T) => Promise<Edito
     }
   }
   return last;
+}
+
+/** Compares two modification times. Some file systems and services only store whole or even seconds. */
+function isSameTime(now: number, before: number): boolean {
+  return Math.abs(now - before) <= (now % 1000 === 0 ? 2000 : 1);
 }

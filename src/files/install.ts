@@ -6,6 +6,7 @@ import { Autosaver } from './autosaver';
 import { installDesktopHooks } from './desktop-hooks';
 import { fileCommands, recentMenuItems } from './file-commands';
 import { installWindowDrop } from './file-drop';
+import { hasCloudStorage } from './file-locations';
 import { FileService } from './file-service';
 import { installFilesOnStartScreen } from './files-on-start-screen';
 import { RecentFiles } from './recent-files';
@@ -36,7 +37,7 @@ export function installFiles(app: App): void {
     autosaver,
     cache,
     get cloud() {
-      return service.cloud;
+      return hasCloudStorage(app);
     },
     clearRecent() {
       recent.clear();

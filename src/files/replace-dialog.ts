@@ -14,7 +14,12 @@ export async function mayReplace(fs: CloudFileSystem, path: string): Promise<'fr
     if (isNotFoundError(error)) return 'free';
     throw error;
   }
-  const message = `"${baseName(path)}" already exists. Do you want to replace it?`;
+  return replaceDialog(baseName(path));
+}
+
+/** Asks whether to replace an existing file. */
+export async function replaceDialog(name: string): Promise<'replace' | false> {
+  const message = `"${name}" already exists. Do you want to replace it?`;
   const answer = await confirmDialog({ title: 'Replace File?', message, okLabel: 'Replace', danger: true });
   return answer === true && 'replace';
 }

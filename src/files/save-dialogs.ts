@@ -1,10 +1,19 @@
+import type { FileBinding } from '../core/editor/editor-types';
 import type { App } from '../shell/app/app';
 import { buildElement } from '../shell/ui/build-element';
 import { showDialog } from '../shell/ui/dialogs';
-import { APPDATA_DIR, type FileLocations } from './file-locations';
-import { DOCUMENT_EXTENSION, joinPath, stripKnownExtension, withExtension } from './format/file-names';
+import { APPDATA_DIR, defaultDir, hasCloudStorage } from './file-locations';
+import {
+  baseName,
+  DOCUMENT_EXTENSION,
+  joinPath,
+  stripKnownExtension,
+  withExtension,
+} from './format/file-names';
+import { orCanceled, SAVE_TYPES } from './local-pickers';
 import { withoutFirstPart } from './recovery-dialog';
 import { mayReplace } from './replace-dialog';
+import { fileHandleStore, hasLocalFilePickers } from './store/file-handles';
 import type { StorageFailure } from './store/storage-errors';
 import './save-dialogs.css';
 
@@ -51,8 +60,45 @@ export function changedElsewhereDialog(name: string): Promise<'replace' | 'saveA
   }) as Promise<'replace' | 'saveAs' | undefined>;
 }
 
+/** Where to save a document. With `isNew`, no other file may be replaced without asking. */
+export interface SaveTarget {
+  file: FileBinding;
+  isNew?: boolean;
+}
+
+/**
+ * Asks where to save a document: in the user's cloud, on this computer, or as a download if the browser can't
+ * write files. Returns undefined if the user cancels.
+ */
+export async function chooseSaveTarget(
+  app: App,
+  name: string,
+  copy: boolean,
+): Promise<SaveTarget | undefined> {
+  if (!hasCloudStorage(app) && app.onSignIn && app.prefs.get('filesOfferSignIn')) {
+    const answer = await offerSignIn(app, copy);
+    if (answer === 'signin') await app.onSignIn();
+    if (answer !== 'local' && !hasCloudStorage(app)) return undefined;
+  }
+  if (hasCloudStorage(app)) {
+    const usesPicker = app.prefs.get('filesSaveDialog') === 'cirrane';
+    return usesPicker ? { file: { kind: 'cirrane', name } } : saveAsDialog(app, name, copy);
+  }
+  if (hasLocalFilePickers()) {
+    try {
+      const handle = await orCanceled(window.showSaveFilePicker!({ suggestedName: name, types: SAVE_TYPES }));
+      if (!handle) return undefined;
+      const handleId = await fileHandleStore.idOf(handle);
+      return { file: { kind: 'local', name: handle.name, handle, handleId } };
+    } catch {
+      // Continues with a download.
+    }
+  }
+  return { file: { kind: 'download', name } };
+}
+
 /** Offers to sign in before saving. */
-export async function offerSignIn(app: App, copy: boolean): Promise<'signin' | 'local' | undefined> {
+async function offerSignIn(app: App, copy: boolean): Promise<'signin' | 'local' | undefined> {
   const never = buildElement('input', { type: 'checkbox' });
   const answer = await showDialog({
     title: copy ? 'Save a Copy' : 'Save',
@@ -76,17 +122,10 @@ export async function offerSignIn(app: App, copy: boolean): Promise<'signin' | '
   return answer as 'signin' | 'local' | undefined;
 }
 
-/** Where to save a document: a path, or the suggested name for the platform's own picker. */
-export type SaveTarget = { path: string; isNew: boolean } | { pickerName: string };
-
 /** Asks for a file name in the user's cloud. Returns undefined if the user cancels. */
-export async function saveAsDialog(
-  locations: FileLocations,
-  name: string,
-  copy: boolean,
-): Promise<SaveTarget | undefined> {
-  const { app, cirrane } = locations;
-  let folder = await locations.defaultDir({ prompt: false });
+async function saveAsDialog(app: App, name: string, copy: boolean): Promise<SaveTarget | undefined> {
+  const { cirrane } = app;
+  let folder = await defaultDir(app, { prompt: false });
   const field = buildElement('input', {
     type: 'text',
     id: 'save-name',
@@ -103,6 +142,10 @@ export async function saveAsDialog(
     : { storage: ' in this browser', otherWay: 'Save to This Device...' };
 
   let isNew = false;
+  const fileThere = (): SaveTarget => ({
+    file: { kind: 'cirrane', path: target(), name: baseName(target()) },
+    isNew,
+  });
   const validate = async () => {
     if (!field.value.trim()) {
       error.textContent = 'Enter a file name.';
@@ -110,7 +153,7 @@ export async function saveAsDialog(
       return false;
     }
     // Asks for access to the documents folder.
-    if (folder === APPDATA_DIR) folder = await locations.defaultDir({ prompt: true });
+    if (folder === APPDATA_DIR) folder = await defaultDir(app, { prompt: true });
     try {
       const answer = await mayReplace(cirrane!.fs, target());
       isNew = answer === 'free';
@@ -148,10 +191,10 @@ export async function saveAsDialog(
       {
         label: cirrane?.offline ? device.otherWay : 'Choose Folder...',
         left: true,
-        value: () => ({ pickerName: withExtension(field.value) }),
+        value: () => ({ file: { kind: 'cirrane', name: withExtension(field.value) } }),
       },
       { label: 'Cancel' },
-      { label: 'Save', primary: true, validate, value: () => ({ path: target(), isNew }) },
+      { label: 'Save', primary: true, validate, value: fileThere },
     ],
   }) as Promise<SaveTarget | undefined>;
 }

@@ -5,7 +5,7 @@ import { icon } from '../shell/ui/icons';
 import { iconButton } from '../shell/ui/small-controls';
 import type { AppFiles } from './app-files';
 import { cloudThumbnail } from './cloud-thumbnails';
-import type { ListedFile } from './file-service';
+import { type ListedFile, listYourFiles } from './file-locations';
 import { relativeTime } from './relative-time';
 import './your-files.css';
 
@@ -28,7 +28,7 @@ export function yourFilesSection(app: App, files: AppFiles): HTMLElement {
     if (!files.cloud) return show(signInCard(app, files));
     show(note('Loading your files...'));
     try {
-      const found = await files.service.listYourFiles();
+      const found = await listYourFiles(app);
       if (found.length) show(...found.slice(0, MAX_SHOWN).map(file => fileCard(app, files, file)));
       else show(note('Files you save with Save As appear here.'));
     } catch {

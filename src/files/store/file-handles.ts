@@ -1,3 +1,4 @@
+import { newId } from '../../core/document/ids';
 import { openDatabase, requested, runTransaction } from './indexed-store';
 import { writeToHandle } from './private-backend';
 
@@ -31,6 +32,13 @@ export const fileHandleStore = {
       // Without the database, no handle is known.
     }
     return null;
+  },
+  /** Returns the id of a handle, and stores it if necessary. Returns null if that fails. */
+  async idOf(handle: FileSystemFileHandle): Promise<string | null> {
+    const known = await fileHandleStore.find(handle);
+    if (known) return known;
+    const id = newId('h');
+    return (await fileHandleStore.put(id, handle)) ? id : null;
   },
 };
 

@@ -1,3 +1,4 @@
+import { settleWithin } from '../../base/settle-within';
 import { UserError } from '../../base/user-error';
 import type { Document } from '../../core/document/document';
 import { newId } from '../../core/document/ids';
@@ -5,6 +6,7 @@ import type { FileBinding } from '../../core/editor/editor-types';
 import { parseDocument, readThumbnail } from '../format/read-document';
 import { KeptDocuments } from '../kept-documents';
 import type { StorageBackend } from '../store/storage-backend';
+import { isNotFoundError } from '../store/storage-errors';
 import { versionKey } from './version-key';
 
 /** A saved version of a document. */
@@ -35,12 +37,17 @@ declare module '../../shell/app/app' {
   }
 }
 
+/** Milliseconds that a save waits for the version of what it replaces. */
+const PATIENCE = 10_000;
+
 const folderOf = (key: string) => `versions/${key}`;
 
 /** Stores the latest versions of each document. */
 export class VersionStore {
   private readonly documents: KeptDocuments<VersionEntry>;
   private readonly limit: number;
+  /** Whether the present content of a file is stored as a version. */
+  private readonly kept = new WeakMap<FileBinding, Promise<boolean>>();
 
   constructor(backends: () => readonly StorageBackend[], limit = 20) {
     this.documents = new KeptDocuments(backends);
@@ -73,11 +80,33 @@ export class VersionStore {
   }
 
   /**
-   * Stores the content of a file that is about to be overwritten, unless it equals the newest version. Other
-   * programs may have written it.
+   * Stores a file's content before it is overwritten, since no other copy may exist. `isOurs` means that no
+   * other program has written the file since it was last saved here. Never fails, and takes a limited time.
    */
-  async keepReplaced(file: FileBinding, content: Blob, time: number): Promise<void> {
-    const bytes = new Uint8Array(await content.arrayBuffer());
+  async keepReplaced(
+    file: FileBinding,
+    read: () => Promise<Blob>,
+    { time, isOurs }: { time: number; isOurs: boolean },
+  ): Promise<void> {
+    const before = isOurs && this.kept.get(file);
+    const kept = (async () => (await before) || isDone(this.addContent(file, read, time)))();
+    this.kept.set(file, kept);
+    await settleWithin([kept], PATIENCE);
+  }
+
+  /**
+   * Stores what was just written to a file as the newest version, unless it is still the content of the
+   * `same` file.
+   */
+  keepSaved(file: FileBinding, content: VersionContent, same: FileBinding | null): void {
+    const key = versionKey(file);
+    const before = same && versionKey(same) === key && this.kept.get(same);
+    this.kept.set(file, before || isDone(this.add(key, content, { name: file.name })));
+  }
+
+  /** Adds a file's content, unless it equals the newest version. Other programs may have written it. */
+  private async addContent(file: FileBinding, read: () => Promise<Blob>, time: number): Promise<void> {
+    const bytes = new Uint8Array(await (await read()).arrayBuffer());
     // Only documents: gzip or JSON data.
     if (bytes[0] !== 0x1f && bytes[0] !== 0x7b) return;
     const key = versionKey(file);
@@ -87,6 +116,17 @@ export class VersionStore {
       if (kept && isSame(new Uint8Array(await kept.arrayBuffer()), bytes)) return;
     }
     await this.add(key, { bytes, thumb: await readThumbnail(bytes) }, { name: file.name, time });
+  }
+}
+
+/** Whether a version could be stored. */
+async function isDone(storing: Promise<unknown>): Promise<boolean> {
+  try {
+    await storing;
+    return true;
+  } catch (error) {
+    if (!isNotFoundError(error)) console.warn('Could not keep a version', error);
+    return false;
   }
 }
 

@@ -29,7 +29,7 @@ beforeEach(() => {
   installHome(app);
   entries = ['Plan 10', 'Logo', 'Plan 2'].map(entry);
   files = {
-    service: { openRecent: vi.fn(), listYourFiles: async () => [] },
+    service: { openRecent: vi.fn() },
     recent: {
       list: () => entries,
       thumb: async () => null,
