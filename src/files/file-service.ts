@@ -112,6 +112,7 @@ export class FileService {
   }
 
   private async saveTo(editor: Editor, target: SaveTarget, copy = false): Promise<boolean> {
+    const ownFile = editor.file;
     const { handle, name } = target.file;
     // Browsers only ask for permission right after a click or key press, so this comes before serializing.
     if (handle && !(await ensureFilePermission(handle))) {
@@ -123,8 +124,10 @@ export class FileService {
       const file = await this.write(editor.name, encoded, target);
       if (file === 'saveAs') return this.saveAs(editor, { copy });
       if (!file || file === 'downloaded') return file !== null;
+      // Save As may have given the document another file meanwhile.
+      const isCopy = copy || (target.file === ownFile && editor.file !== ownFile);
       // A copy may replace the document's own file, which then counts as saved.
-      if (!copy || versionKey(file) === versionKey(editor.file)) this.markSaved(editor, encoded, file);
+      if (!isCopy || versionKey(file) === versionKey(editor.file)) this.markSaved(editor, encoded, file);
       else {
         void this.remember(file, encoded.thumb);
         const done = file.kind === 'download' ? 'Downloaded' : 'Saved a copy as';

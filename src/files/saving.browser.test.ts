@@ -163,6 +163,25 @@ it('asks as well when the other window saves at the same moment', async () => {
   ]);
 });
 
+it('stays with the new file when Save As overtakes a slow save', async () => {
+  const { write } = cloud.fs;
+  let arrive = () => {};
+  const slow = new Promise<void>(resolve => {
+    arrive = resolve;
+  });
+  vi.spyOn(cloud.fs, 'write').mockImplementationOnce((...file) => slow.then(() => write(...file)));
+  const saved = save();
+  const moved = app.commands.run('file.saveAs');
+  await vi.waitFor(() => {
+    topDialog()!.querySelector('input')!.value = 'Second';
+  });
+  await vi.waitFor(() => expect(cloud.fs.write).toHaveBeenCalled());
+  await pressInDialog('Save');
+  expect(await moved).toBe(true);
+  arrive();
+  expect([await saved, editor.name, (await stored()).leaves().length]).toEqual([true, 'Second.tessary', 1]);
+});
+
 it('closing asks again about what was drawn while the document was saved', async () => {
   const { write } = cloud.fs;
   vi.spyOn(cloud.fs, 'write').mockImplementationOnce((...file) => {
