@@ -102,65 +102,63 @@ function emptyMetrics(text: string, vertical: boolean, tm: TypeMetrics): CharMet
 /** Measures a range with one style. Returns whether OpenType features were applied. */
 function measureSpan(chars: CharMetrics, start: number, end: number, style: ResolvedStyle): boolean {
   if (start === end) return false;
-  const { text, vertical, tm, joined } = chars;
+  const { text, vertical } = chars;
   const { fontSize } = style;
   const meter = meterOf(style);
-  const heights = meter.metrics();
+  const { ascent, descent } = meter.metrics();
+  const scale = (fontSize / 100) * heightScale(style);
+  const halfWidth = (fontSize * widthScale(style)) / 2;
+  chars.sty.fill(style, start, end);
+  chars.asc.fill(vertical ? halfWidth : ascent * scale, start, end);
+  chars.desc.fill(vertical ? halfWidth : descent * scale, start, end);
+  measureWidths(chars, start, end, style);
+  const shaped = !!TextEngineHooks.shape?.(style, text, start, end, chars, meter.font);
+  if (vertical) applyVerticalForms(chars, start, end, style);
+  return shaped;
+}
+
+/** Measures the displayed characters of a range with one style, and the kerning between them. */
+function measureWidths(chars: CharMetrics, start: number, end: number, style: ResolvedStyle): void {
+  const { text, vertical, tm, joined } = chars;
+  const { fontSize, caps, position } = style;
+  const meter = meterOf(style);
   const h = widthScale(style);
-  const v = heightScale(style);
+  /** The advance of every character in a vertical line. */
+  const column = fontSize * heightScale(style);
   const tracking = (style.tracking / 1000) * fontSize;
   const manual = (style.kerning / 1000) * fontSize;
-  const asc = vertical ? (fontSize * h) / 2 : ((heights.ascent * fontSize) / 100) * v;
-  const desc = vertical ? asc : ((heights.descent * fontSize) / 100) * v;
-  chars.sty.fill(style, start, end);
-  chars.asc.fill(asc, start, end);
-  chars.desc.fill(desc, start, end);
-  const positionFactor =
-    style.position === 'super' ? tm.superSize : style.position === 'sub' ? tm.subSize : 1;
+  const positionFactor = position === 'super' ? tm.superSize : position === 'sub' ? tm.subSize : 1;
   const bundled = !!servingFace(style)?.face.url;
   // Kerning continues across ranges that have the same font, such as those with different colors.
   const goesOn = start > 0 && meterOf(chars.sty[start - 1]) === meter;
   let previous = goesOn ? chars.disp[start - 1] : '';
-  let previousFactor = goesOn ? chars.size[start - 1] / fontSize : 0;
+  let previousSize = goesOn ? chars.size[start - 1] : 0;
   for (let i = start; i < end; i++) {
-    let character = text[i];
-    if (joined) {
-      if (joined[i]) {
-        chars.size[i] = fontSize * positionFactor;
-        continue;
-      }
-      if (joined[i + 1]) character = text.slice(i, clusterEnd(joined, i));
+    if (joined?.[i]) {
+      chars.size[i] = chars.size[i - 1];
+      continue;
     }
-    let letters = 1;
-    if (bundled && COMPOSITE.test(character) && (!isFraction(character) || meter.drawsFractions())) {
-      character = spelledOut(character);
-      letters = character.length;
-    }
-    const { caps } = style;
-    const shown = caps === 'all' || caps === 'small' ? amongCapitals(character) : character;
-    const small = caps === 'small' && shown !== character;
-    const factor = positionFactor * (small ? tm.smallCaps : 1);
-    const size = fontSize * factor;
+    const typed = joined?.[i + 1] ? text.slice(i, clusterEnd(joined, i)) : text[i];
+    const isSpelledOut = bundled && COMPOSITE.test(typed) && (!isFraction(typed) || meter.drawsFractions());
+    const character = isSpelledOut ? spelledOut(typed) : typed;
+    const shown = caps === 'normal' ? character : amongCapitals(character);
+    const size = fontSize * positionFactor * (caps === 'small' && shown !== character ? tm.smallCaps : 1);
     chars.size[i] = size;
     chars.manual[i] = manual;
-    if (character === '\n' || character === LINE_BREAK || character === SOFT_HYPHEN) {
-      if (character === '\n') chars.disp[i] = character;
-      if (character !== SOFT_HYPHEN) previous = '';
+    if (typed === '\n' || typed === LINE_BREAK || typed === SOFT_HYPHEN) {
+      if (typed === '\n') chars.disp[i] = typed;
+      if (typed !== SOFT_HYPHEN) previous = '';
       continue;
     }
     chars.disp[i] = shown;
     const width = (meter.advance(shown) * size) / 100;
     chars.gw[i] = width * h;
-    chars.adv[i] = (vertical ? fontSize * v : width * h) + tracking * letters;
-    if (!vertical && previous && previousFactor === factor) {
+    chars.adv[i] = (vertical ? column : width * h) + tracking * (isSpelledOut ? character.length : 1);
+    if (!vertical && previous && previousSize === size)
       chars.kern[i] = ((meter.kern(previous, shown) * size) / 100) * h;
-    }
     previous = shown;
-    previousFactor = factor;
+    previousSize = size;
   }
-  const shaped = !!TextEngineHooks.shape?.(style, text, start, end, chars, meter.font);
-  if (vertical) applyVerticalForms(chars, start, end, style);
-  return shaped;
 }
 
 /** Whether characters of a style are drawn separately, because they are rotated or have special spacing. */

@@ -7,6 +7,7 @@ import { isJoinedScript } from './letter-joining';
 import { paraAttrsAt } from './paragraphs';
 import { automaticLeading, DEFAULT_TYPE_METRICS } from './settings';
 import { baseStyle } from './styled-ranges';
+import { convertCase } from './words';
 
 /** Returns the width of letters relative to that in the font. */
 export const widthScale = (style: ResolvedStyle): number => (style.horizontalScale ?? 100) / 100;
@@ -75,7 +76,7 @@ export function measureJoinedWidth(string: string, style: ResolvedStyle): number
  */
 export function measureTextWidth(string: string, style: ResolvedStyle): number {
   const meter = meterOf(style);
-  const text = style.caps === 'normal' ? string : string.toUpperCase();
+  const text = style.caps === 'normal' ? string : convertCase(string, 'upper');
   let width = 0;
   let previous = '';
   for (const c of text) {
