@@ -30,24 +30,21 @@ export interface AreaFlow {
   /** The cells of all frames. */
   cells: AreaCell[];
   inset: number;
-  /** Lets later versions of the story reuse this result. Missing if lines were moved after layout. */
-  record?: FlowRecord;
+  /** Lets later versions of the story reuse this result, as long as a layout keeps it. */
+  record: FlowRecord;
 }
 
 /** Lays out a story in its frames and aligns the lines vertically in their cells. */
 export function layoutAreaText(story: AreaStory): AreaFlow {
-  if (!isAligned(story)) return new StoryFlow(story, rememberFlow).whole();
   const flow = new StoryFlow(story).whole();
-  delete flow.record;
-  if (story.vertical) return flow;
+  if (!isAligned(story)) return flow;
   const refined = alignBesideWraps(story, flow);
-  alignCellLines(refined.cells, refined.lines);
-  return refined;
+  return { ...refined, lines: alignLines(refined) };
 }
 
 /** Whether any frame aligns its lines vertically, which happens after all of them are set. */
-export function isAligned({ frames }: AreaStory): boolean {
-  return frames.some(({ areaOptions }) => (areaOptions?.verticalAlign ?? 'top') !== 'top');
+export function isAligned({ frames, vertical }: AreaStory): boolean {
+  return !vertical && frames.some(({ areaOptions }) => (areaOptions?.verticalAlign ?? 'top') !== 'top');
 }
 
 /** The state of laying out a story from the first cell on. `offsets` moves the text of single cells down. */
@@ -57,11 +54,11 @@ export class StoryFlow implements FlowRecord {
   readonly passages: Passage[] = [];
   private readonly lines: TextLine[] = [];
   private readonly offsets: readonly number[] | undefined;
-  private findPassage: FindPassage | null;
+  private readonly findPassage: FindPassage | undefined;
   private place: FlowPlace = { cell: 0, baseline: null, spaceAfter: 0 };
   private isFull = false;
 
-  constructor(story: AreaStory, remember?: (record: FlowRecord) => void, offsets?: readonly number[]) {
+  constructor(story: AreaStory, offsets?: readonly number[]) {
     const { frames, wraps, vertical, source } = story;
     this.story = story;
     this.offsets = offsets;
@@ -74,14 +71,10 @@ export class StoryFlow implements FlowRecord {
         wraps: list?.length ? list : null,
       }));
     });
-    const before = offsets ? undefined : earlierFlow(source.id);
-    this.findPassage = before ? passagesOf(before, story, this.cells) : null;
-    before?.endSearch();
-    remember?.(this);
-  }
-
-  endSearch(): void {
-    this.findPassage = null;
+    if (offsets) return;
+    const before = earlierFlow(source.id);
+    this.findPassage = before && passagesOf(before, story, this.cells);
+    rememberFlow(this);
   }
 
   /** Lays out the story up to the end of a frame. Returns all lines so far. */
@@ -99,7 +92,6 @@ export class StoryFlow implements FlowRecord {
       if (passage.to) this.place = passage.to;
       else this.isFull = true;
     }
-    if (this.isFull || passages.length === paragraphs.length) this.endSearch();
     return lines;
   }
 
@@ -153,25 +145,24 @@ function passCells(
   return { paragraph, marker: setting.marker, from, to: null, lines };
 }
 
-/** Moves the lines of each cell down as its frame's vertical alignment requires. */
-function alignCellLines(cells: readonly AreaCell[], lines: readonly TextLine[]): void {
+/** Returns the lines, moved down in their cells as the vertical alignment of each frame requires. */
+function alignLines({ cells, lines }: AreaFlow): TextLine[] {
   const linesOfCell = cells.map((): TextLine[] => []);
   for (const line of lines) linesOfCell[line.cell!].push(line);
-  for (const [index, own] of linesOfCell.entries()) {
+  return linesOfCell.flatMap((own, index) => {
     const cell = cells[index];
-    const align = cell.node.areaOptions?.verticalAlign;
-    if (!align || align === 'top' || cell.poly || cell.wraps || areaAutoSizeAllowed(cell.node)) continue;
+    const align = cell.node.areaOptions?.verticalAlign ?? 'top';
     const free = freeSpace(cell, own);
-    if (free <= 0.01) continue;
-    if (align !== 'justify') {
-      for (const line of own) line.y += align === 'center' ? free / 2 : free;
-      continue;
-    }
+    const isFixed = align === 'top' || cell.poly || cell.wraps || areaAutoSizeAllowed(cell.node);
+    if (isFixed || free <= 0.01) return own;
     const baselines = [...new Set(own.map(line => line.y))];
-    if (baselines.length < 2) continue;
-    const step = free / (baselines.length - 1);
-    for (const line of own) line.y += step * baselines.indexOf(line.y);
-  }
+    const step = free / Math.max(1, baselines.length - 1);
+    return own.map(line => {
+      const by =
+        align === 'justify' ? step * baselines.indexOf(line.y) : align === 'center' ? free / 2 : free;
+      return { ...line, y: line.y + by };
+    });
+  });
 }
 
 /** Returns the free height below the last line of a cell, or 0 if it has no lines. */
@@ -205,7 +196,7 @@ function alignBesideWraps(story: AreaStory, first: AreaFlow): AreaFlow {
     let step = wanted(best);
     for (let tries = 0; tries < 10 && step > 0.25; tries++) {
       const moved = offsets.with(index, offsets[index] + step);
-      const trial = new StoryFlow(story, undefined, moved).whole();
+      const trial = new StoryFlow(story, moved).whole();
       const own = linesOf(trial);
       if (trial.visibleEnd === first.visibleEnd && own.at(-1)?.end === end && freeSpace(cell, own) >= -0.01) {
         offsets[index] = moved[index];

@@ -35,14 +35,12 @@ export interface Passage {
   lines: readonly TextLine[];
 }
 
-/** A laid-out story, from which later versions reuse paragraphs. Not affected by vertical alignment. */
+/** A laid-out story, from which later versions reuse paragraphs. Lines are as they were before alignment. */
 export interface FlowRecord {
   story: AreaStory;
   cells: readonly AreaCell[];
   /** The paragraphs that are at least partly laid out, in order. */
   passages: readonly Passage[];
-  /** Releases the previous version, so that memory can be freed. */
-  endSearch(): void;
 }
 
 /** Shorter stories, in number of paragraphs, are laid out just as fast without a record. */
@@ -72,12 +70,24 @@ export type FindPassage = (
  * Returns a function that finds unchanged paragraphs, which start at the same place and use the same cells as
  * before. Their lines are reused, so that typing in a long story only affects the edited paragraph.
  */
-export function passagesOf(before: FlowRecord, story: AreaStory, cells: readonly AreaCell[]): FindPassage {
-  const isSame = cells.map((cell, index) => sameCell(before, story, cells.length, cell, index));
-  const added = story.paragraphs.length - before.story.paragraphs.length;
+export function passagesOf(
+  // The function must not keep the record itself, which has a function for the version before it.
+  { story: before, cells: cellsBefore, passages }: FlowRecord,
+  story: AreaStory,
+  cells: readonly AreaCell[],
+): FindPassage {
+  const depsOf = ({ wraps }: AreaStory, { frame }: AreaCell) => wraps[frame]?.deps ?? null;
+  const isSame = cells.map((cell, index) => {
+    const old = cellsBefore[index];
+    // Only the last cell cuts words.
+    const isLast = index === cells.length - 1;
+    if (!old || isLast !== (index === cellsBefore.length - 1)) return false;
+    return sameCell(old, cell) && sameItems(depsOf(before, cell), depsOf(story, cell));
+  });
+  const added = story.paragraphs.length - before.paragraphs.length;
   return (paragraph, marker, from) => {
     for (const index of new Set([paragraph.index, paragraph.index - added])) {
-      const known = before.passages[index];
+      const known = passages[index];
       if (!known?.to || !goesOnAs(known, paragraph, marker, from)) continue;
       if (isSame.slice(from.cell, known.to.cell + 1).every(Boolean)) return movedPassage(known, paragraph);
     }
@@ -106,29 +116,15 @@ function goesOnAs(
 const sameMarker = (a: ListMarker | null, b: ListMarker | null): boolean =>
   a === b || (!!a && !!b && isEqual(a, b));
 
-function sameCell(
-  before: FlowRecord,
-  story: AreaStory,
-  count: number,
-  cell: AreaCell,
-  index: number,
-): boolean {
-  const old = before.cells[index];
-  // Only the last cell cuts words.
-  if (!old || (index === count - 1) !== (index === before.cells.length - 1)) return false;
-  const { frame, node } = cell;
-  return (
-    old.frame === frame &&
-    old.x === cell.x &&
-    old.y === cell.y &&
-    old.w === cell.w &&
-    old.h === cell.h &&
-    old.inset === cell.inset &&
-    old.node.areaPath === node.areaPath &&
-    old.node.areaOptions === node.areaOptions &&
-    sameItems(before.story.wraps[frame]?.deps ?? null, story.wraps[frame]?.deps ?? null)
-  );
-}
+const sameCell = (a: AreaCell, b: AreaCell): boolean =>
+  a.frame === b.frame &&
+  a.x === b.x &&
+  a.y === b.y &&
+  a.w === b.w &&
+  a.h === b.h &&
+  a.inset === b.inset &&
+  a.node.areaPath === b.node.areaPath &&
+  a.node.areaOptions === b.node.areaOptions;
 
 /** Adjusts the lines of a paragraph that has moved within the text. */
 function movedPassage(known: Passage, paragraph: MeasuredParagraph): Passage {

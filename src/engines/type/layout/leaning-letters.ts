@@ -1,6 +1,7 @@
 import type { ResolvedStyle } from '../../../core/document/text-types';
 import { matchFace } from '../fonts/catalog';
-import { parsedFontFor, servingFace } from '../fonts/load-fonts';
+import { servingFace } from '../fonts/load-fonts';
+import { parsedFontFor } from '../fonts/read-fonts';
 import type { LeaningStyle } from '../fonts/synthetic-italic';
 
 /** `len` UTF-16 units with the same style. */

@@ -2,7 +2,7 @@ import { countWhile } from '../../../base/count-while';
 import { sameItems } from '../../../base/equal';
 import type { TextNode } from '../../../core/document/node';
 import { type AreaFlow, isAligned, layoutAreaText, StoryFlow } from './area-text';
-import { type AreaStory, rememberFlow } from './earlier-flow';
+import type { AreaStory } from './earlier-flow';
 import { onTextCachesReset, TextEngineHooks } from './hooks';
 import { joinMetrics, type SharedMetrics } from './join-metrics';
 import type { CharMetrics, TextLayout, TextLine, TextWraps, TypeMetrics } from './layout-types';
@@ -33,7 +33,7 @@ export class ThreadFlow {
     this.wraps = wraps;
     this.tm = tm;
     this.story = { source, paragraphs, vertical: !!source.vertical, frames, wraps, markers };
-    this.flow = isAligned(this.story) ? null : new StoryFlow(this.story, rememberFlow);
+    this.flow = isAligned(this.story) ? null : new StoryFlow(this.story);
   }
 
   /** Returns the measurements of some paragraphs, or of the whole text. */
