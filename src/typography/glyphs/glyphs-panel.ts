@@ -1,3 +1,4 @@
+import { isEqual } from '../../base/equal';
 import { pluralCount } from '../../base/plural-count';
 import {
   type Face,
@@ -8,8 +9,9 @@ import {
   REGULAR,
 } from '../../engines/type/fonts/catalog';
 import { glyphAlternates, glyphCharacter } from '../../engines/type/fonts/glyph-alternates';
-import { fontEvents, loadParsedFont } from '../../engines/type/fonts/load-fonts';
+import { fontEvents } from '../../engines/type/fonts/load-fonts';
 import type { ParsedFont } from '../../engines/type/fonts/parsed-font';
+import { loadParsedFont } from '../../engines/type/fonts/read-fonts';
 import { clusterStartBefore } from '../../engines/type/layout/clusters';
 import { MIXED } from '../../engines/type/layout/styled-ranges';
 import type { MenuSpec } from '../../shell/commands/menu-types';
@@ -31,7 +33,7 @@ import {
   listGlyphs,
 } from './glyph-lists';
 import { insertGlyph } from './insert-glyph';
-import { faceOf, recentCell, rememberGlyph, SMALL_CELL } from './recent-glyphs';
+import { faceOf, type NamedFace, recentCell, rememberGlyph, SMALL_CELL } from './recent-glyphs';
 import { loadWholeFont } from './whole-font';
 import './glyphs-panel.css';
 
@@ -41,14 +43,12 @@ const ARROWS = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 };
 
 /** Shows all glyphs of a font and inserts them into text. */
 export class GlyphsPanel extends Panel {
-  private family = '';
-  private face: Face = REGULAR;
-  /** The font of the text that the panel followed last. */
-  private followed = '';
-  /** The last requested font. Other fonts that load later are ignored. */
-  private wanted = '';
-  private isLoading = true;
-  private font: ParsedFont | null = null;
+  /** The chosen face. Fonts that were requested before it and load later are ignored. */
+  private face: NamedFace | null = null;
+  /** The font of the chosen face, or null if it isn't available. Undefined while it is loading. */
+  private font: ParsedFont | null | undefined;
+  /** The face of the text that the panel followed last. */
+  private followed: NamedFace | null = null;
   private filter: GlyphFilter = 'all';
   private listedFamilies = '';
 
@@ -60,7 +60,7 @@ export class GlyphsPanel extends Panel {
   private readonly families = this.select('Font family', value => void this.pickFont(value));
   private readonly faces = this.select(
     'Font style',
-    value => void this.pickFont(this.family, chosenFace(value)),
+    value => void this.pickFont(this.face!.family, chosenFace(value)),
   );
   private readonly recent = this.row('Recently used glyphs');
   private readonly recentRow = buildElement('div.glyph-row', 'Recently used', this.recent);
@@ -92,12 +92,12 @@ export class GlyphsPanel extends Panel {
     const family = attrs && attrs.fontFamily !== MIXED ? attrs.fontFamily : '';
     const isMixed = !attrs || attrs.fontWeight === MIXED || attrs.fontStyle === MIXED;
     const face = isMixed ? REGULAR : ({ weight: attrs.fontWeight, style: attrs.fontStyle } as Face);
-    const key = faceKey(family, face);
-    const follows = this.app.prefs.get('glyphsFollow') || !this.family;
-    if (family && key !== this.followed && follows) {
-      this.followed = key;
+    const ofText = { family, ...face };
+    const follows = this.app.prefs.get('glyphsFollow') || !this.face;
+    if (family && follows && !isEqual(ofText, this.followed)) {
+      this.followed = ofText;
       void this.pickFont(family, face);
-    } else if (!this.family) void this.pickFont(familyNames()[0] ?? 'Inter');
+    } else if (!this.face) void this.pickFont(familyNames()[0] ?? 'Inter');
     else if (this.filter === 'alternates' || !this.font) this.render();
   }
 
@@ -145,22 +145,19 @@ export class GlyphsPanel extends Panel {
   }
 
   /** Shows the font of a family that is closest to the wanted weight and style. */
-  async pickFont(family: string, wanted = this.face): Promise<void> {
-    this.face = faceInFamily(family, wanted);
-    this.family = family;
+  async pickFont(family: string, wanted: Face = this.face ?? REGULAR): Promise<void> {
+    const face = { family, ...faceInFamily(family, wanted) };
+    this.face = face;
+    this.font = undefined;
     this.fillFamilies();
     this.faces.replaceChildren(...optionElements(faceOptions(familyFaces(family))));
-    this.faces.value = faceValue(this.face);
-    const key = faceKey(family, this.face);
-    this.wanted = key;
-    this.isLoading = true;
+    this.faces.value = faceValue(face);
     this.say(`Loading ${family}…`);
     this.grid.startOver();
     // Shows the main file first, followed by the complete font.
     for (const load of [loadParsedFont, loadWholeFont]) {
-      const font = await load(faceOf({ family, ...this.face })).catch(() => null);
-      if (key !== this.wanted) return;
-      this.isLoading = false;
+      const font = await load(faceOf(face)).catch(() => null);
+      if (face !== this.face) return;
       this.font = font;
       this.fillShow();
       this.render();
@@ -189,6 +186,7 @@ export class GlyphsPanel extends Panel {
     const { font, filter, size } = this;
     this.smaller.disabled = size === GLYPH_CELL_SIZES[0];
     this.larger.disabled = size === GLYPH_CELL_SIZES.at(-1);
+    if (font === undefined) return;
     const missing = this.editor ? 'No font' : 'No document';
     const none =
       filter === 'alternates'
@@ -210,7 +208,7 @@ export class GlyphsPanel extends Panel {
 
   /** Shows information about the selected glyph, or about the font. */
   private showChosen(): void {
-    const { font, family, face } = this;
+    const { font, face } = this;
     const glyph = this.grid.focused;
     const others = font && glyph !== null ? (glyphAlternates(font).alts.get(glyph) ?? []) : [];
     this.alternatesRow.hidden = !others.length;
@@ -228,10 +226,10 @@ export class GlyphsPanel extends Panel {
       [...(this.alternates.children as Iterable<HTMLElement>)],
       this.alternates.firstElementChild as HTMLElement,
     );
-    if (this.isLoading) return;
-    if (!font) this.say(`The glyphs of ${family} are not available.`);
+    if (!face || font === undefined) return;
+    if (!font) this.say(`The glyphs of ${face.family} are not available.`);
     else if (glyph === null)
-      this.say(`${family} ${faceStyleName(face.weight, face.style)}: ${font.glyphs.length} glyphs`);
+      this.say(`${face.family} ${faceStyleName(face.weight, face.style)}: ${font.glyphs.length} glyphs`);
     else this.say(describeGlyph(font, glyph, others.length));
   }
 
@@ -250,9 +248,9 @@ export class GlyphsPanel extends Panel {
   }
 
   private insert(glyph: number): void {
-    const { app, font, family, face } = this;
-    if (!font || !insertGlyph(app, font, glyph, faceOf({ family, ...face }))) return;
-    rememberGlyph(app.prefs, { family, ...face, glyph });
+    const { app, font, face } = this;
+    if (!font || !face || !insertGlyph(app, font, glyph, faceOf(face))) return;
+    rememberGlyph(app.prefs, { ...face, glyph });
     this.renderRecent();
   }
 
@@ -268,12 +266,13 @@ export class GlyphsPanel extends Panel {
 
   private fillFamilies(): void {
     const names = familyNames();
-    if (this.family && !names.includes(this.family)) names.push(this.family);
+    const family = this.face?.family ?? '';
+    if (family && !names.includes(family)) names.push(family);
     const key = names.join('\n');
     if (key !== this.listedFamilies)
       this.families.replaceChildren(...optionElements(names.map(value => ({ value, label: value }))));
     this.listedFamilies = key;
-    this.families.value = this.family;
+    this.families.value = family;
   }
 
   private say(text: string): void {
@@ -306,8 +305,6 @@ export class GlyphsPanel extends Panel {
     return row;
   }
 }
-
-const faceKey = (family: string, face: Face) => `${family}|${faceValue(face)}`;
 
 function describeGlyph(font: ParsedFont, glyph: number, alternates: number): string {
   const codePoint = glyphCodePoint(font, glyph);

@@ -1,17 +1,19 @@
 import { isEqual } from '../../base/equal';
 import { declarePreferences, type Preferences } from '../../core/document/preferences';
-import type { FontStyle } from '../../engines/type/fonts/catalog';
+import type { Face } from '../../engines/type/fonts/catalog';
 import type { ParsedFont } from '../../engines/type/fonts/parsed-font';
 import { buildElement } from '../../shell/ui/build-element';
 import { glyphSvg } from './glyph-cell';
 import type { GlyphFace } from './insert-glyph';
 import { loadWholeFont } from './whole-font';
 
-/** A glyph by its font and index. */
-export interface RecentGlyph {
+/** A face with the name of its family. */
+export interface NamedFace extends Face {
   family: string;
-  weight: number;
-  style: FontStyle;
+}
+
+/** A glyph by its font and index. */
+export interface RecentGlyph extends NamedFace {
   glyph: number;
 }
 
@@ -31,7 +33,7 @@ const GLYPHS_RECENT_LIMIT = 14;
 /** The cell size outside the grid, in pixels. */
 export const SMALL_CELL = 30;
 
-export const faceOf = ({ family, weight, style }: Omit<RecentGlyph, 'glyph'>): GlyphFace => ({
+export const faceOf = ({ family, weight, style }: NamedFace): GlyphFace => ({
   fontFamily: family,
   fontWeight: weight,
   fontStyle: style,
