@@ -1,4 +1,4 @@
-import { runInSlices, timeSlices, untilIdle } from '../../../base/time-slices';
+import { untilIdle } from '../../../base/time-slices';
 import type { TextNode } from '../../../core/document/node';
 import type { Editor } from '../../../core/editor/editor';
 import { getSpellDictionary, SPELL_KEYS } from '../../../engines/type/spelling/dictionaries';
@@ -6,13 +6,9 @@ import type { SpellingIssue } from './check-text';
 import { spellingRules } from './spelling-preferences';
 import { type CheckedParagraphs, collectInSteps, type SpellingRules } from './text-issues';
 
-/**
- * The time that a repaint can spend on checking, in milliseconds. Longer checks continue while the page is
- * idle.
- */
-const TIME_OF_REPAINT = 4;
+/** The time for checks in a repaint, and in each idle period, in milliseconds. */
 const TIME_OF_SLICE = 5;
-/** The maximum delay of a time slice on a busy page. */
+/** The maximum delay of a slice on a busy page. */
 const PATIENCE = 25;
 
 interface Check {
@@ -33,7 +29,7 @@ export class IssueCache {
   private readonly paragraphs = new Map<string, CheckedParagraphs>();
   private readonly waiting = new Map<string, Check>();
   private running = false;
-  /** The remaining time for checks during the repaint, in milliseconds. */
+  /** The remaining time for checks in the repaint, in milliseconds. */
   private budget = 0;
 
   static of(editor: Editor): IssueCache {
@@ -48,7 +44,7 @@ export class IssueCache {
 
   /** Must be called before a repaint. Drops outdated results and resets the time budget. */
   refresh(): void {
-    this.budget = TIME_OF_REPAINT;
+    this.budget = TIME_OF_SLICE;
     const { prefs } = this.editor;
     const rules = spellingRules(prefs);
     const state = [rules, ...SPELL_KEYS.map(getSpellDictionary)];
@@ -68,53 +64,41 @@ export class IssueCache {
     const known = this.issues.get(node);
     if (known) return known;
     if (!this.rules || this.waiting.get(node.id)?.node === node) return NONE;
-    const steps = collectInSteps(node, this.rules, this.paragraphs.get(node.id));
-    this.waiting.set(node.id, { node, steps });
+    const check = { node, steps: collectInSteps(node, this.rules, this.paragraphs.get(node.id)) };
+    this.waiting.set(node.id, check);
     const end = performance.now() + this.budget;
     do {
-      const { done, value } = steps.next();
+      const isFinished = this.advance(check);
       this.budget = end - performance.now();
-      if (done) return this.keep(node, value);
+      if (isFinished) return this.issues.get(node)!;
     } while (this.budget > 0);
     if (!this.running) void this.checkInIdleTime();
     return NONE;
   }
 
-  private keep(node: TextNode, { issues, paragraphs }: CheckResult): readonly SpellingIssue[] {
+  /** Runs the next step of a check. Returns true once it is finished. */
+  private advance({ node, steps }: Check): boolean {
+    const { done, value } = steps.next();
+    if (!done) return false;
     this.waiting.delete(node.id);
-    this.paragraphs.set(node.id, paragraphs);
-    this.issues.set(node, issues);
-    return issues;
+    this.paragraphs.set(node.id, value.paragraphs);
+    this.issues.set(node, value.issues);
+    return true;
   }
 
   private async checkInIdleTime(): Promise<void> {
     this.running = true;
-    const rest = () => untilIdle(PATIENCE);
     try {
-      await rest();
-      const pause = timeSlices(TIME_OF_SLICE, rest);
-      for (let [check] = this.waiting.values(); check; [check] = this.waiting.values()) {
-        const { node, steps } = check;
-        const isWanted = () => this.waiting.get(node.id) === check;
-        const result = await runInSlices(whileWanted(steps, isWanted), pause);
-        if (!result || !isWanted()) continue;
-        this.keep(node, result);
-        this.editor.emit('overlay');
+      while (this.waiting.size) {
+        await untilIdle(PATIENCE);
+        const end = performance.now() + TIME_OF_SLICE;
+        while (this.waiting.size && performance.now() < end) {
+          const [check] = this.waiting.values();
+          if (this.advance(check)) this.editor.emit('overlay');
+        }
       }
     } finally {
       this.running = false;
     }
   }
-}
-
-type CheckResult = { issues: readonly SpellingIssue[]; paragraphs: CheckedParagraphs };
-
-/** Runs steps until they are finished or no longer needed. */
-function* whileWanted<T>(steps: Iterator<void, T>, isWanted: () => boolean): Generator<void, T | undefined> {
-  while (isWanted()) {
-    const step = steps.next();
-    if (step.done) return step.value;
-    yield;
-  }
-  return undefined;
 }
