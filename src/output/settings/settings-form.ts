@@ -143,7 +143,7 @@ export class SettingsForm<S extends object> {
   ): HTMLInputElement {
     const { min, max, usual = Number.NaN } = options;
     const { get, set } = this.access(source);
-    const input = buildElement('input.form-number', {
+    const input: HTMLInputElement = buildElement('input.form-number', {
       type: 'text',
       inputmode: 'decimal',
       autocomplete: 'off',

@@ -2,29 +2,29 @@ import { passUndoKeys } from './pass-undo-keys';
 
 /**
  * Stores the exact value of a text field that displays it rounded. Unchanged text stands for the exact value,
- * so focusing and leaving a field never changes it.
+ * so focusing and leaving a field never changes it. Some fields also have values of type `Other`.
  */
-export interface NumericText {
-  show(value: number): void;
+export interface NumericText<Other = never> {
+  show(value: number | Other): void;
   /** Displays a value that has changed elsewhere, unless the user is editing the text. */
-  follow(value: number): void;
+  follow(value: number | Other): void;
   /**
    * Returns the exact value if the text is unchanged, otherwise the parsed text. Returns NaN if it isn't a
    * number.
    */
-  read(): number;
+  read(): number | Other;
   edited(): boolean;
 }
 
-export function numericText(
+export function numericText<Other = never>(
   input: HTMLInputElement,
-  format: (value: number) => string,
-  parse: (text: string) => number,
-): NumericText {
-  let value = Number.NaN;
+  format: (value: number | NoInfer<Other>) => string,
+  parse: (text: string) => number | NoInfer<Other>,
+): NumericText<Other> {
+  let value: number | Other = Number.NaN;
   let shown = input.value;
   const edited = () => input.value !== shown;
-  const show = (next: number): void => {
+  const show = (next: number | Other): void => {
     value = next;
     input.value = shown = format(next);
   };

@@ -8,8 +8,7 @@ import type { MenuItem } from '../../shell/commands/menu-types';
 import { popupMenu } from '../../shell/commands/popup-menu';
 import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
-import { arrowSteps } from '../../shell/ui/numeric-text';
-import { passUndoKeys } from '../../shell/ui/pass-undo-keys';
+import { arrowSteps, numericText } from '../../shell/ui/numeric-text';
 import './type-controls.css';
 import './type-icons';
 
@@ -45,7 +44,10 @@ export interface TypeNumberField {
   set(value: TypeValue | Mixed | undefined, state?: { autoValue?: number }): void;
 }
 
-/** A text field for a type attribute, with a menu of common values. */
+/**
+ * A text field for a type attribute, with a menu of common values. Unlike other number fields, it accepts
+ * words, and its steps are points in every unit.
+ */
 export function typeNumberField(app: App, options: TypeNumberFieldOptions): TypeNumberField {
   return new Field(app, options);
 }
@@ -56,23 +58,26 @@ class Field implements TypeNumberField {
     autocomplete: 'off',
     spellcheck: 'false',
     onfocus: () => this.input.select(),
-    onblur: () => this.edited && this.commit(),
+    onblur: () => this.text.edited() && this.commit(),
     onkeydown: event => this.onKeyDown(event),
   });
   readonly el: HTMLElement;
   private readonly app: App;
   private readonly options: TypeNumberFieldOptions;
-  private value: TypeValue | undefined;
+  private readonly text = numericText<string | null>(
+    this.input,
+    value => this.format(value),
+    typed => this.parse(typed),
+  );
+  /** NaN if there is no common value. */
+  private value: TypeValue = Number.NaN;
   private autoValue: number | undefined;
-  /** The text last written by the field itself. */
-  private shown = '';
 
   constructor(app: App, options: TypeNumberFieldOptions) {
     this.app = app;
     this.options = options;
     const { label, iconName, presets } = options;
     this.input.setAttribute('aria-label', label);
-    passUndoKeys(this.input, () => !this.edited);
     this.el = buildElement(
       'div.type-field',
       buildElement('span.type-field-icon', { 'data-tip': label }, icon(iconName, 16)),
@@ -83,28 +88,15 @@ class Field implements TypeNumberField {
 
   set(value: TypeValue | Mixed | undefined, { autoValue }: { autoValue?: number } = {}): void {
     const isMixed = value === MIXED;
-    this.value = isMixed ? undefined : value;
+    this.value = isMixed || value === undefined ? Number.NaN : value;
     this.autoValue = autoValue;
     this.input.placeholder = isMixed ? 'Mixed' : '';
-    const focused = document.activeElement === this.input;
-    if (focused && this.edited) return;
-    const before = this.shown;
-    this.show();
-    if (focused && this.shown !== before) this.input.select();
+    this.text.follow(this.value);
   }
 
-  private get edited(): boolean {
-    return this.input.value !== this.shown;
-  }
-
-  private show(): void {
-    this.shown = this.format(this.value);
-    this.input.value = this.shown;
-  }
-
-  private format(value: TypeValue | undefined): string {
+  private format(value: TypeValue): string {
     const { kind = 'pt', auto, words = [] } = this.options;
-    if (value === undefined || (value === null && !auto)) return '';
+    if (Number.isNaN(value) || (value === null && !auto)) return '';
     if (value === null) return this.autoValue === undefined ? 'Auto' : `(${this.format(this.autoValue)})`;
     if (typeof value === 'string') return words.find(word => word.value === value)?.label ?? value;
     if (kind === 'pt') return formatLength(value, this.unit, this.unit === 'pt' ? { digits: 2 } : {});
@@ -115,31 +107,33 @@ class Field implements TypeNumberField {
     return this.options.units?.() ?? 'pt';
   }
 
-  /** Parses the text. Returns undefined if it is invalid. */
-  private parse(): TypeValue | undefined {
+  /** Returns NaN if the text is invalid. */
+  private parse(typed: string): TypeValue {
     const { kind = 'pt', auto, words = [], min = -Infinity, max = Infinity } = this.options;
-    // Unedited text can be rounded, so the exact value is used instead.
-    if (!this.edited && isFiniteNumber(this.value)) return this.value;
-    const text = this.input.value.trim().replace(/^\((.*)\)$/, '$1');
+    const text = typed.trim().replace(/^\((.*)\)$/, '$1');
     const same = (other: string) => other.toLowerCase() === text.toLowerCase();
     const word = words.find(each => same(each.value) || same(each.label));
     if (word) return word.value;
     if (auto && (!text || same('auto'))) return null;
     const number =
       kind === 'pt' ? parseLength(text, this.unit) : evaluateExpression(text.replaceAll(/[%°]/g, ''));
-    return Number.isFinite(number) ? clamp(number, min, max) : undefined;
+    return Number.isFinite(number) ? clamp(number, min, max) : Number.NaN;
+  }
+
+  /** Returns the entered value. The displayed result of "Auto" counts as a number. */
+  private read(): TypeValue {
+    return this.text.read() ?? this.parse(this.input.value);
   }
 
   private commit(): void {
-    // An empty field can also mean mixed values.
-    const value = !this.edited && this.value === undefined ? undefined : this.parse();
-    if (value === undefined || value === this.value) this.show();
+    const value = this.read();
+    if (Number.isNaN(value) || value === this.value) this.text.show(this.value);
     else this.take(value);
   }
 
   private take(value: TypeValue): void {
     this.value = value;
-    this.show();
+    this.text.show(value);
     this.options.onCommit(value);
   }
 
@@ -150,7 +144,7 @@ class Field implements TypeNumberField {
       this.commit();
       this.input.select();
     } else if (event.key === 'Escape') {
-      this.show();
+      this.text.show(this.value);
       this.input.blur();
     } else if (steps) {
       event.preventDefault();
@@ -163,11 +157,11 @@ class Field implements TypeNumberField {
     const { step = 1, min = -Infinity, max = Infinity, onStep } = this.options;
     // With different font sizes, "Auto" has several results.
     const differs = this.input.placeholder || (this.value === null && this.autoValue === undefined);
-    if (differs && !this.edited) {
+    if (differs && !this.text.edited()) {
       onStep?.(steps * step);
       return;
     }
-    const from = [this.parse(), this.value, 0].find(isFiniteNumber)!;
+    const from = [this.read(), this.value, 0].find(isFiniteNumber)!;
     this.take(clamp(from + steps * step, min, max));
   }
 
