@@ -10,7 +10,7 @@ import type { Anchor } from '../src/core/geometry/types';
 import { glyphCommandsToSubpaths } from '../src/core/text/glyph-contours';
 import { encodeGeomInput, GeomOp } from '../src/engines/geometry/geometry-codec';
 import { loadedGeometryEngine } from '../src/engines/geometry/run-geometry';
-import { parseFontBytes } from '../src/engines/type/fonts/load-fonts';
+import { parseFontBytes } from '../src/engines/type/fonts/read-fonts';
 import { loadEngineFromDisk } from '../test/fixtures/geometry-engine';
 import { medianTime, onThisMachine, type Ratio, report } from './measure';
 

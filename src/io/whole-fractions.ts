@@ -1,4 +1,4 @@
-import { parsedFontFor } from '../engines/type/fonts/load-fonts';
+import { parsedFontFor } from '../engines/type/fonts/read-fonts';
 import type { PlacedGlyph } from '../engines/type/layout/layout-types';
 
 /**

@@ -20,7 +20,7 @@ import type { DocumentComments } from '../../src/engines/sharing/records';
 import { applyBatchToState, type LiveRoomState } from '../../src/engines/sharing/room-state';
 import { validateBatch } from '../../src/engines/sharing/validate-batch';
 import { validateCommentOps } from '../../src/engines/sharing/validate-comments';
-import { parseFontBytes } from '../../src/engines/type/fonts/load-fonts';
+import { parseFontBytes } from '../../src/engines/type/fonts/read-fonts';
 import { FileFormatError } from '../../src/files/format/file-format-error';
 import { parseDocument } from '../../src/files/format/read-document';
 import { serializeDocument } from '../../src/files/format/write-document';

@@ -1,7 +1,8 @@
 import { UserError } from '../../base/user-error';
 import { type LetterSet, letterSetOf } from '../../engines/type/fonts/letter-sets';
-import { faceReader, servingFace } from '../../engines/type/fonts/load-fonts';
+import { servingFace } from '../../engines/type/fonts/load-fonts';
 import { type OutlineFont, openOutlineFont } from '../../engines/type/fonts/outline-font';
+import { faceReader } from '../../engines/type/fonts/read-fonts';
 import { sansSerifFamily } from '../../engines/type/fonts/sans-serif';
 import { styleInFont } from '../../engines/type/fonts/synthetic-italic';
 import { SYMBOL_FAMILY } from '../../engines/type/layout/font-meter';

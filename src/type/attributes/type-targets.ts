@@ -86,19 +86,16 @@ export function originalText(doc: DocumentView, { id, source = id }: TextNode): 
 }
 
 /**
- * Finds the open document of a text record, which is all that the engine's callbacks get. Prefers the
- * document with this exact record. Otherwise it takes one with another version of the node, since previews
- * and effects use changed copies.
+ * Finds the open document of a text record, which is all that the engine's callbacks get. Previews and effects
+ * use changed copies, so that only the document with the original can be found, preferably the active one.
  */
 export function docOfNode(app: App, node: TextNode | null | undefined): Document | null {
   if (!node) return null;
-  for (const { doc } of app.editors) if (doc.get(node.id) === node) return doc;
-  for (const doc of documentsAtRest) if (doc.get(node.id) === node) return doc;
+  const docs = [...app.editors.map(({ doc }) => doc), ...documentsAtRest];
   // For nested symbols, `source` may be an instance that isn't in the document.
-  for (const id of [node.source ?? node.id, originOf(node.id)]) {
-    if (app.editor?.doc.has(id)) return app.editor.doc;
-    const editor = app.editors.find(({ doc }) => doc.has(id));
-    if (editor) return editor.doc;
-  }
-  return null;
+  const hasOriginal = (doc: Document) => doc.has(node.source ?? node.id) || doc.has(originOf(node.id));
+  return (
+    docs.find(doc => doc.get(node.id) === node) ??
+    (app.editor && hasOriginal(app.editor.doc) ? app.editor.doc : (docs.find(hasOriginal) ?? null))
+  );
 }

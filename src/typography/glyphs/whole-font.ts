@@ -1,6 +1,6 @@
 import { LETTER_SETS, type LetterSet } from '../../engines/type/fonts/letter-sets';
-import { loadParsedFont } from '../../engines/type/fonts/load-fonts';
 import type { ParsedFont, ParsedGlyph } from '../../engines/type/fonts/parsed-font';
+import { loadParsedFont } from '../../engines/type/fonts/read-fonts';
 import type { GlyphFace } from './insert-glyph';
 
 const wholeFonts = new WeakMap<ParsedFont, Promise<ParsedFont>>();

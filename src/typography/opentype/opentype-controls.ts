@@ -1,5 +1,5 @@
 import type { CharAttrs } from '../../core/document/text-types';
-import { parsedFontFor } from '../../engines/type/fonts/load-fonts';
+import { parsedFontFor } from '../../engines/type/fonts/read-fonts';
 import { MIXED, type MixedStyle } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import type { MenuSpec } from '../../shell/commands/menu-types';

@@ -18,16 +18,10 @@ import {
 } from './catalog';
 import { featureTags, fontFeatureSettings } from './features';
 import { alternateFeatures, glyphAlternates } from './glyph-alternates';
-import {
-  fontEvents,
-  fontSource,
-  loadFaceFile,
-  loadParsedFont,
-  parsedFontFor,
-  parseFontBytes,
-} from './load-fonts';
+import { fontEvents, fontSource, loadFaceFile } from './load-fonts';
 import { loadTextFonts } from './load-text-fonts';
 import { opticalKernPair } from './optical-kern';
+import { loadParsedFont, parsedFontFor, parseFontBytes } from './read-fonts';
 import { shapeRun } from './shape-run';
 import { substituteGlyphs } from './substitute-glyphs';
 import { isSyntheticItalic } from './synthetic-italic';

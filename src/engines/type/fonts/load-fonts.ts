@@ -11,9 +11,8 @@ import {
   queryLocalFontFamilies,
   USUAL_FACES,
 } from './catalog';
-import { faceFile, isItalicFile } from './font-collection';
+import { isItalicFile } from './font-collection';
 import { LETTER_SETS, LETTERS_OF_ALL, type LetterSet, letterSetOf, SYMBOL_RANGES } from './letter-sets';
-import type { ParsedFont } from './parsed-font';
 
 export const fontEvents = new Emitter<{
   /** Faces were loaded, and cached measurements were cleared. */
@@ -40,7 +39,7 @@ export interface FaceLoad {
   done: Promise<FaceLoad>;
 }
 
-type FaceWish = Pick<ResolvedStyle, 'fontFamily' | 'fontWeight' | 'fontStyle'>;
+export type FaceWish = Pick<ResolvedStyle, 'fontFamily' | 'fontWeight' | 'fontStyle'>;
 
 const loads = new Map<string, FaceLoad>();
 let inProgress = 0;
@@ -108,7 +107,7 @@ async function readFace(
 }
 
 /** Whether the handle of an installed face leads to the right file, not to that of the italics. */
-async function hasItsFile({ data, style, isOneOfMany }: FontFace): Promise<boolean> {
+export async function hasItsFile({ data, style, isOneOfMany }: FontFace): Promise<boolean> {
   return !data || !isOneOfMany || (await isItalicFile(await data.blob())) === (style === 'italic');
 }
 
@@ -189,24 +188,6 @@ async function mayListLocalFonts(): Promise<boolean> {
   return status?.state === 'granted';
 }
 
-/** Parses the outlines and tables of a font file. */
-export async function parseFontBytes(bytes: ArrayBuffer): Promise<ParsedFont> {
-  const { parse } = await import('opentype.js');
-  // In large fonts, glyphs are parsed on demand. Tens of thousands of ideographs would block the page for
-  // seconds.
-  const isLarge = bytes.byteLength >= LARGE_FONT;
-  const font = parse(bytes, { lowMemory: isLarge });
-  // The parser's own value only counts glyphs that are already parsed.
-  if (isLarge) Object.defineProperty(font.glyphs, 'length', { get: () => font.numGlyphs, set: () => {} });
-  // The parser uses the kerning of the default script, but some fonts only have one for Latin.
-  const pairs = font.position.getKerningTables('latn');
-  if (pairs?.length) font.position.defaultKerningTables = pairs;
-  return font;
-}
-
-/** In bytes. */
-const LARGE_FONT = 2 ** 21;
-
 /** The face used for a style, with its family and cache key. */
 export interface ServingFace {
   family: FontFamily;
@@ -233,15 +214,14 @@ export function servingFace(style: FaceWish): ServingFace | null {
   return serving;
 }
 
-/** Returns the face whose file has a character set for a style. */
-function servingFile(
-  style: FaceWish,
-  letters: LetterSet | null,
-): Pick<ServingFace, 'family' | 'face'> | null {
+/** Returns the face whose file has a character set for a style. The key is that of the file. */
+export function servingFile(style: FaceWish, letters: LetterSet | null): ServingFace | null {
   const own = servingFace(style);
-  if (letters !== 'symbols' && style.fontFamily !== SYMBOL_FAMILY) return own;
+  if (letters !== 'symbols' && style.fontFamily !== SYMBOL_FAMILY)
+    return own && letters ? { ...own, key: faceKey(own.family, own.face, letters) } : own;
   // Symbols are slanted if the letters beside them are.
-  return { family: SYMBOLS, face: matchFace(SYMBOLS, style.fontWeight, own?.face.style ?? style.fontStyle)! };
+  const face = matchFace(SYMBOLS, style.fontWeight, own?.face.style ?? style.fontStyle)!;
+  return { family: SYMBOLS, face, key: faceKey(SYMBOLS, face, letters) };
 }
 
 const SYMBOLS: FontFamily = {
@@ -256,83 +236,6 @@ export function fontFaceKey(style: FaceWish): string | null {
   return servingFace(style)?.key ?? null;
 }
 
-/** Reads faces and caches the results. Files with additional characters are separate fonts. */
-export interface FaceReader<T> {
-  /** Returns null if the face has no readable file. */
-  load(style: FaceWish, letters?: LetterSet | null): Promise<T | null>;
-  /** Returns the result if it is already available, else undefined. Never starts loading. */
-  loaded(style: FaceWish, letters?: LetterSet | null): T | null | undefined;
-}
-
-/** Creates a reader that reads each face once. A file may contain all weights of a family. */
-export function faceReader<T>(read: (bytes: ArrayBuffer, weight: number) => Promise<T>): FaceReader<T> {
-  const reads = new Map<string, Promise<T | null>>();
-  const done = new Map<string, T | null>();
-  return {
-    async load(style, letters = null) {
-      const serving = servingFile(style, letters);
-      if (!serving) return null;
-      const { family, face } = serving;
-      const key = faceKey(family, face, letters);
-      let reading = reads.get(key);
-      if (!reading) {
-        reading = readFile(family, face, letters, read).then(font => {
-          done.set(key, font);
-          return font;
-        });
-        reads.set(key, reading);
-      }
-      return reading;
-    },
-    loaded(style, letters = null) {
-      const serving = servingFile(style, letters);
-      return serving && done.get(faceKey(serving.family, serving.face, letters));
-    },
-  };
-}
-
-async function readFile<T>(
-  family: FontFamily,
-  face: FontFace,
-  letters: LetterSet | null,
-  read: (bytes: ArrayBuffer, weight: number) => Promise<T>,
-): Promise<T | null> {
-  try {
-    if (!(await hasItsFile(face))) return null;
-    const bytes =
-      face.data && !letters
-        ? await faceFile(await face.data.blob(), face.data.postscriptName)
-        : (await loadFaceFile(family, face, letters)).bytes;
-    return bytes && (await read(bytes, face.weight));
-  } catch (error) {
-    console.warn(`Cannot read outlines of ${family.family}`, error);
-    return null;
-  }
-}
-
-const parsedFonts = faceReader(parseFontBytes);
-const awaited = new Set<string>();
-
-/** Returns the parsed font for a style, or null if it has no readable file. */
-export const loadParsedFont = parsedFonts.load;
-
-/**
- * Returns the parsed font if it is available, else starts parsing it. Text is laid out again when that is
- * done.
- */
-export function parsedFontFor(style: FaceWish): ParsedFont | null {
-  const key = fontFaceKey(style);
-  if (key === null) return null;
-  const font = parsedFonts.loaded(style);
-  if (font === undefined && !awaited.has(key)) {
-    awaited.add(key);
-    loadParsedFont(style).then(loaded => {
-      if (loaded) announceFaces();
-    });
-  }
-  return font ?? null;
-}
-
 function faceKey(
   { family }: FontFamily,
   { weight, style }: FontFace,
@@ -344,7 +247,7 @@ function faceKey(
 let announcement: ReturnType<typeof setTimeout> | undefined;
 
 /** Triggers a new layout of texts after faces were loaded. Combines several within a short time. */
-function announceFaces(): void {
+export function announceFaces(): void {
   clearTimeout(announcement);
   announcement = setTimeout(announceNow, 16);
 }

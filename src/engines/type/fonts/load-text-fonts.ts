@@ -3,7 +3,8 @@ import { uprightStyle } from '../layout/leaning-letters';
 import { styledRanges } from '../layout/styled-ranges';
 import { findFontFamily } from './catalog';
 import { hasOpenTypeFeatures } from './features';
-import { announceNow, findInstalledFonts, loadParsedFont, loadStyleFace } from './load-fonts';
+import { announceNow, findInstalledFonts, loadStyleFace } from './load-fonts';
+import { loadParsedFont } from './read-fonts';
 
 /** Characters that may be missing in the main file of a face. */
 const BEYOND_MAIN_FILES = /[\u0100-\uffff]/g;

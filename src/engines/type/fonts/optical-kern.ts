@@ -1,6 +1,7 @@
 import type { ResolvedStyle } from '../../../core/document/text-types';
-import { fontFaceKey, parsedFontFor } from './load-fonts';
+import { fontFaceKey } from './load-fonts';
 import type { ParsedFont, PathCommand } from './parsed-font';
+import { parsedFontFor } from './read-fonts';
 
 /** The horizontal extent of a glyph in bands between baseline and cap height, at size 100. */
 interface GlyphProfile {

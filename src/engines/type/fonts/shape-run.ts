@@ -4,9 +4,10 @@ import { TextEngineHooks } from '../layout/hooks';
 import { type CharMetrics, COVERED, UNSHAPED } from '../layout/layout-types';
 import { widthScale } from '../layout/measure-text';
 import { hasOpenTypeFeatures } from './features';
-import { fontFaceKey, parsedFontFor } from './load-fonts';
+import { fontFaceKey } from './load-fonts';
 import { opticalKernPair } from './optical-kern';
 import type { ParsedFont, ParsedGlyph } from './parsed-font';
+import { parsedFontFor } from './read-fonts';
 import { substituteByFeature, substituteGlyphs } from './substitute-glyphs';
 import { isSyntheticItalic, SYNTHETIC_SLANT } from './synthetic-italic';
 
