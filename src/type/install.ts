@@ -37,7 +37,7 @@ export function installType(app: App): void {
   app.own(
     plug(
       overlayPainters,
-      onArtwork((...overlay) => withText.value?.paintTypeOverlay(...overlay)),
+      onArtwork((...overlay) => withText.value?.typeOverlayPainter(...overlay)),
     ),
   );
   installPaintRouting(app);

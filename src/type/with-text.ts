@@ -20,7 +20,7 @@ import { installStoryHook } from './stories/story-hook';
 import { textObjects } from './text-objects';
 import { textWrapsFor } from './wrap/text-wraps';
 
-export { paintTypeOverlay } from './overlay/type-overlay';
+export { typeOverlayPainter } from './overlay/type-overlay';
 
 /** Installs features that are only needed once there is text: threads, languages, glyphs, and options. */
 export function installWithText(app: App): void {

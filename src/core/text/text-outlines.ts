@@ -188,11 +188,11 @@ function decorationItems({ start, style, rects }: DecoratedStretch, m: Matrix): 
     fill: group.paint ?? style.fill ?? null,
     stroke: null,
     strokeWidth: 0,
-    shape: { contours: group.rects.map(rectangle), advance: 0 },
+    shape: { contours: group.rects.map(rectangleContour), advance: 0 },
     m,
   }));
 }
 
-function rectangle(rect: DecorationRect): Subpath {
+function rectangleContour(rect: DecorationRect): Subpath {
   return { anchors: rectCorners(rect).map(({ x, y }) => makeAnchor(x, y)), closed: true };
 }

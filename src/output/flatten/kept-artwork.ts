@@ -10,7 +10,7 @@ import { type BuiltItem, nodesFromSubpaths } from '../../engines/geometry/result
 import { isTranslucent } from '../../engines/paint/gradient';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import { isThreaded } from '../../type/stories/story-frames';
-import { wrapOutlines, wrappedNodes } from '../../type/wrap/text-wraps';
+import { wrapPolygons, wrappedNodes } from '../../type/wrap/text-wraps';
 import { hasOwnPicture } from './blend-tree';
 import { flatLeaves } from './flat-strokes';
 import { hasTransparency } from './has-transparency';
@@ -78,7 +78,7 @@ export function wrapsKept(
   const wraps = new Map<string, BuiltItem>();
   for (const { id, textWrap } of wrappedNodes(doc, ids)) {
     if (texts.some(text => text.id === id)) continue;
-    const outlines = wrapOutlines(doc, doc.get(id)).map(points => ({
+    const outlines = wrapPolygons(doc, doc.get(id)).map(points => ({
       anchors: points.map(({ x, y }) => makeAnchor(x, y)),
       closed: true,
     }));

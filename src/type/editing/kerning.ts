@@ -12,15 +12,14 @@ export function kerningAtCaret(app: App): number | null {
   return caret > 0 && caret < node.text.length ? styleAt(node, caret).kerning : null;
 }
 
-/** Changes the kerning at the caret, if there is any. Returns false if there is no caret. */
-export function kernAtCaret(app: App, change: (kerning: number) => number): boolean {
+/** Sets the kerning at the caret, except at the ends of the text. Returns false if there is no caret. */
+export function setKerningAtCaret(app: App, kerning: number): boolean {
   const session = activeTypeSession(app);
   if (!session || session.range.start < session.range.end) return false;
   const { node, caret } = session;
-  const kerning = kerningAtCaret(app);
-  if (!node || kerning === null) return true;
+  if (!node || kerningAtCaret(app) === null) return true;
   const end = clusterEndAfter(node.text, caret);
-  const runs = styleCharRange(node, caret, end, { kerning: change(kerning) });
+  const runs = styleCharRange(node, caret, end, { kerning });
   session.edit('Kerning', { runs }, `kern-${node.id}-${caret}`);
   session.changed();
   return true;

@@ -10,7 +10,7 @@ import {
   setCharAttrs,
   setParaAttrs,
 } from '../attributes/type-attributes';
-import { kernAtCaret } from './kerning';
+import { kerningAtCaret, setKerningAtCaret } from './kerning';
 import type { KeyActions, TypeToggle } from './key-map';
 
 const LEADING_STEP = 2;
@@ -76,7 +76,7 @@ function toggledFace(app: App, attribute: 'bold' | 'italic'): CharChange {
 /** Changes the kerning at the caret, or the tracking of the selected range. */
 function kern(app: App, steps: number): void {
   const amount = app.prefs.get('typeTrackingIncrement') * steps;
-  if (kernAtCaret(app, kerning => kerning + amount)) return;
+  if (setKerningAtCaret(app, (kerningAtCaret(app) ?? 0) + amount)) return;
   changeCharAttrs(app, ({ tracking }) => ({ tracking: tracking + amount }), {
     label: 'Tracking',
     coalesce: 'type-tracking',

@@ -3,11 +3,11 @@ import { buildElement } from '../../shell/ui/build-element';
 import type { TypeSession } from './type-session';
 import './type-input.css';
 
-let shared: HTMLTextAreaElement | null = null;
+let typeInput: HTMLTextAreaElement | null = null;
 
 /** Returns the invisible field that receives keys, input methods, and clipboard events for the text. */
 export function ensureTypeInput(app: App): HTMLTextAreaElement {
-  if (shared?.isConnected) return shared;
+  if (typeInput?.isConnected) return typeInput;
   /** Calls a handler only while text is being edited. */
   const toSession =
     <E extends Event>(handle: (session: TypeSession, event: E) => void) =>
@@ -46,6 +46,6 @@ export function ensureTypeInput(app: App): HTMLTextAreaElement {
     toSession(session => session.focus()),
   );
   app.canvasHost.append(input);
-  shared = input;
+  typeInput = input;
   return input;
 }

@@ -103,7 +103,7 @@ export class TypeSession {
   private known: TextNode | null = null;
   private knownFrames: readonly string[] = [];
   private blinkTimer: ReturnType<typeof setInterval> | undefined;
-  private readonly lessMotion = window.matchMedia('(prefers-reduced-motion: reduce)');
+  private readonly prefersReducedMotion = window.matchMedia('(prefers-reduced-motion: reduce)');
   private readonly unsubscribe: (() => void)[];
 
   constructor(
@@ -123,7 +123,7 @@ export class TypeSession {
     this.unsubscribe = [
       this.doc.on('change', ({ commit, remote }) => {
         if (remote) this.followTypingOfOthers();
-        this.followDocument(commit);
+        this.onDocumentChange(commit);
         if (remote && this.ended) tellDeletedText(app, this.known?.text ?? '');
         this.remember();
       }),
@@ -537,7 +537,7 @@ export class TypeSession {
   private restartBlink(): void {
     clearInterval(this.blinkTimer);
     this.blinkOn = true;
-    if (this.lessMotion.matches) return;
+    if (this.prefersReducedMotion.matches) return;
     this.blinkTimer = setInterval(() => {
       this.blinkOn = !this.blinkOn;
       this.editor.emit('overlay');
@@ -576,7 +576,7 @@ export class TypeSession {
     this.changed();
   }
 
-  private followDocument(settled = false): void {
+  private onDocumentChange(settled = false): void {
     if (this.ended) return;
     const head = settled && storyHead(this.doc, this.node);
     if (head && head.id !== this.id) {

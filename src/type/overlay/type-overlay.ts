@@ -15,7 +15,7 @@ declare module '../../core/editor/view-options' {
 }
 
 /** Draws marks, frames, and ports of texts over the artwork. */
-export const paintTypeOverlay: OverlayPainter = (context, editor) => {
+export const typeOverlayPainter: OverlayPainter = (context, editor) => {
   const { doc, viewOptions, view, selection, textEdit } = editor;
   if (viewOptions.showHidden) {
     const seen = view.visibleRect(0);

@@ -1,5 +1,5 @@
 import type { Editor } from '../../core/editor/editor';
-import { wrapOffset, wrapOutlines } from '../wrap/text-wraps';
+import { wrapOffset, wrapPolygons } from '../wrap/text-wraps';
 
 /** Draws the outlines that text wraps around, for the selected objects. */
 export function drawWrapOutlines(context: CanvasRenderingContext2D, editor: Editor): void {
@@ -8,7 +8,7 @@ export function drawWrapOutlines(context: CanvasRenderingContext2D, editor: Edit
     const node = doc.get(id);
     if (!node?.textWrap || doc.isHidden(id)) continue;
     const path = new Path2D();
-    for (const outline of wrapOutlines(doc, node)) {
+    for (const outline of wrapPolygons(doc, node)) {
       for (const [i, { x, y }] of outline.entries()) path[i ? 'lineTo' : 'moveTo'](x, y);
       path.closePath();
     }

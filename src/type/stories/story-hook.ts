@@ -10,7 +10,7 @@ import { isThreaded, storyFrames } from './story-frames';
 
 /** Provides the text engine with the threads in open documents. */
 export function installStoryHook(app: App): void {
-  const story = (node: TextNode): TextNode[] | null => {
+  const storyHook = (node: TextNode): TextNode[] | null => {
     const doc = node.threadIn ?? docOfNode(app, node) ?? tileWith(app, node);
     const own = doc && originalText(doc, node);
     if (!own) return null;
@@ -21,7 +21,7 @@ export function installStoryHook(app: App): void {
     frames[index] = node;
     return frames;
   };
-  app.own(wrap(TextEngineHooks, 'story', () => story));
+  app.own(wrap(TextEngineHooks, 'story', () => storyHook));
 }
 
 /** Finds the artwork outside the layers, such as a pattern tile, that contains a frame. */

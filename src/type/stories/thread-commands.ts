@@ -14,18 +14,15 @@ export const isAreaText = (node: Node | null | undefined): node is TextNode =>
 
 const selected = (editor: Editor) => editor.topSelection().flatMap(id => editor.doc.get(id) ?? []);
 
-const threadedIds = (editor: Editor) =>
-  selected(editor)
-    .filter(isThreaded)
-    .map(({ id }) => id);
+const threadedSelection = ({ editor }: App): TextNode[] =>
+  editor ? selected(editor).filter(isThreaded) : [];
 
 const canThread = (app: App) => {
   const nodes = app.editor && !activeTypeSession(app) ? selected(app.editor) : [];
   return nodes.length > 1 && nodes.some(isAreaText);
 };
 
-const hasThreaded = (app: App) =>
-  !!app.editor && !activeTypeSession(app) && threadedIds(app.editor).length > 0;
+const hasThreaded = (app: App) => !activeTypeSession(app) && threadedSelection(app).length > 0;
 
 export const THREAD_COMMANDS: readonly Command[] = [
   {
@@ -38,18 +35,18 @@ export const THREAD_COMMANDS: readonly Command[] = [
     id: 'type.thread.release',
     label: 'Release Selection',
     enabled: hasThreaded,
-    run: onEditor(async editor => {
-      const ids = threadedIds(editor);
-      (await operations()).releaseThreads(editor.doc, ids);
+    run: onEditor(async ({ doc }, app) => {
+      const ids = threadedSelection(app).map(({ id }) => id);
+      (await operations()).releaseThreads(doc, ids);
     }),
   },
   {
     id: 'type.thread.remove',
     label: 'Remove Threading',
     enabled: hasThreaded,
-    run: onEditor(async editor => {
-      const ids = threadedIds(editor);
-      return (await operations()).removeThreads(editor.doc, ids);
+    run: onEditor(async ({ doc }, app) => {
+      const ids = threadedSelection(app).map(({ id }) => id);
+      return (await operations()).removeThreads(doc, ids);
     }),
   },
   {

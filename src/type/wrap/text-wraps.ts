@@ -48,7 +48,7 @@ export function wrappedNodes(doc: Document, ids: readonly string[]): Node[] {
 }
 
 /** Returns the closed outlines that text wraps around, in document coordinates. */
-export function wrapOutlines(doc: DocumentView, node: Node | undefined): Point[][] {
+export function wrapPolygons(doc: DocumentView, node: Node | undefined): Point[][] {
   return wrapParts(doc, node).map(({ anchors }) => flattenSubpath(anchors, true, TOLERANCE));
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ParsedFont } from '../../engines/type/fonts/parsed-font';
-import { blocksOf, type GlyphFilter, glyphName, listGlyphs } from './glyph-lists';
+import { blocksOf, type GlyphFilter, glyphList, glyphName } from './glyph-lists';
 import { joinFonts } from './whole-font';
 
 /** A font with these characters after the glyph for missing ones. Dots are glyphs without a character. */
@@ -19,7 +19,7 @@ function fontOf(characters: string): ParsedFont {
 
 test('the glyphs of further files come behind those of the main one, each character once', () => {
   const font = joinFonts(fontOf('Ab1.+'), [fontOf('b.Ωж'), null, fontOf('Ω€')]);
-  const listed = (filter: GlyphFilter, selected = '') => listGlyphs(font, filter, selected);
+  const listed = (filter: GlyphFilter, selected = '') => glyphList(font, filter, selected);
   expect(listed('all')).toEqual([1, 2, 3, 5, 6, 7, 8]);
   expect(listed('letters')).toEqual([1, 2, 6, 7]);
   expect(listed('symbols')).toEqual([5, 8]);

@@ -48,7 +48,7 @@ export function blocksOf(font: ParsedFont): string[] {
 }
 
 /** Returns the glyphs that match a filter. `selected` is the text for the filter `alternates`. */
-export function listGlyphs(font: ParsedFont, filter: GlyphFilter, selected: string): number[] {
+export function glyphList(font: ParsedFont, filter: GlyphFilter, selected: string): number[] {
   if (filter === 'alternates') return alternatesOfText(font, selected);
   const all = codePointsOf(font);
   const passes = filterTest(filter);

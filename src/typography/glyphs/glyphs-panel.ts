@@ -30,7 +30,7 @@ import {
   GLYPH_SHOW_OPTIONS,
   type GlyphFilter,
   glyphCodePoint,
-  listGlyphs,
+  glyphList,
 } from './glyph-lists';
 import { insertGlyph } from './insert-glyph';
 import { faceOf, type NamedFace, recentCell, rememberGlyph, SMALL_CELL } from './recent-glyphs';
@@ -192,7 +192,7 @@ export class GlyphsPanel extends Panel {
       filter === 'alternates'
         ? 'Select characters in type to see their alternates.'
         : 'No glyphs in this category.';
-    const glyphs = font ? listGlyphs(font, filter, this.selectedText()) : [];
+    const glyphs = font ? glyphList(font, filter, this.selectedText()) : [];
     this.grid.show(font, glyphs, size, font ? none : missing);
     this.showChosen();
   }

@@ -16,7 +16,7 @@ import {
   getParaAttrs,
   setCharAttrs,
 } from '../../type/attributes/type-attributes';
-import { kernAtCaret, kerningAtCaret } from '../../type/editing/kerning';
+import { kerningAtCaret, setKerningAtCaret } from '../../type/editing/kerning';
 import { stepFontSize, stepLeading } from '../../type/editing/key-actions';
 import { ANTIALIAS_MODES, type Antialias, KERN_MODES } from '../attribute-choices';
 import { currentAntialias, setAntialias } from '../commands/antialias';
@@ -241,7 +241,7 @@ function kerningControl(app: App): TypeControl {
     onCommit(value) {
       if (typeof value !== 'number')
         setCharAttrs(app, { kernMode: value as CharAttrs['kernMode'], kerning: 0 }, options);
-      else if (!kernAtCaret(app, () => value)) setCharAttrs(app, { kerning: value }, options);
+      else if (!setKerningAtCaret(app, value)) setCharAttrs(app, { kerning: value }, options);
     },
     onStep: amount => changeCharAttrs(app, ({ kerning }) => ({ kerning: kerning + amount }), options),
   });

@@ -10,7 +10,7 @@ import { restyleTargets, type StyleTargets, styleTargets, tellSession } from './
 import {
   CHAR_STYLE_KEYS,
   documentStyles,
-  effectiveCharAttrs,
+  effectiveCharStyleAttrs,
   findStyle,
   NORMAL,
   PARA_STYLE_KEYS,
@@ -72,13 +72,13 @@ export function isCaretTarget(targets: StyleTargets, kind: StyleKind): targets i
 
 function caretAttrs(lists: StyleLists, { node, start }: SessionTargets, { id }: TextStyle): RunOverrides {
   const { paraStyle } = paraAttrsAt(node, paragraphIndexAt(node.text, start));
-  return { ...effectiveCharAttrs(lists, paraStyle, id), charStyle: tagOf(id) };
+  return { ...effectiveCharStyleAttrs(lists, paraStyle, id), charStyle: tagOf(id) };
 }
 
 function applyToNewType(app: App, lists: StyleLists, kind: StyleKind, { id }: TextStyle): void {
   const { char, para } = ensureTypeDefaults(app);
   if (kind === 'char') {
-    setCharAttrs(app, { ...effectiveCharAttrs(lists, para.paraStyle, id), charStyle: tagOf(id) });
+    setCharAttrs(app, { ...effectiveCharStyleAttrs(lists, para.paraStyle, id), charStyle: tagOf(id) });
     return;
   }
   const attrs = resolveParaStyle(lists.para, id);

@@ -17,7 +17,7 @@ import {
 } from '../../engines/type/layout/styled-ranges';
 import {
   CHAR_STYLE_KEYS,
-  effectiveCharAttrs,
+  effectiveCharStyleAttrs,
   PARA_STYLE_KEYS,
   resolveParaStyle,
   type StyleKind,
@@ -78,7 +78,7 @@ export function applyStylesToText(node: TextNode, restyling: Restyling): TextPat
     const { paraStyle } = paraAttrsAt(node, index);
     return restyleParagraph(node, index, restyling, isTarget ? target!(paraStyle) : null);
   });
-  const pieces = styledPieces(node, [range.start, range.end]).map(piece => {
+  const pieces = styledRangesByParagraph(node, [range.start, range.end]).map(piece => {
     const { start, end, style: before, paragraph } = piece;
     const isTarget = kind === 'char' && start >= range.start && end <= range.end;
     const wanted = isTarget ? target!(before.charStyle) : null;
@@ -99,7 +99,7 @@ export function applyStylesToText(node: TextNode, restyling: Restyling): TextPat
 }
 
 /** Returns the ranges with a single style, split at paragraphs and at `cuts`. An empty text has one range. */
-export function styledPieces(node: TextNode, cuts: readonly number[] = []): StyledPiece[] {
+export function styledRangesByParagraph(node: TextNode, cuts: readonly number[] = []): StyledPiece[] {
   const starts = paragraphRanges(node.text).map(({ start }) => start);
   const edges = [...new Set([...starts, ...cuts])].sort((a, b) => a - b);
   const pieces: StyledPiece[] = [];
@@ -150,8 +150,8 @@ function restyleCharacters(
   if (target?.keep) return tagged;
   const clear = target ? !!target.clear : paragraph.clear;
   const styles = [
-    statedSizes(node, style, effectiveCharAttrs(oldLists, paragraph.from, from)),
-    statedSizes(node, style, effectiveCharAttrs(newLists, paragraph.to, to)),
+    statedSizes(node, style, effectiveCharStyleAttrs(oldLists, paragraph.from, from)),
+    statedSizes(node, style, effectiveCharStyleAttrs(newLists, paragraph.to, to)),
   ] as const;
   return followed(tagged, styles, CHAR_STYLE_KEYS, clear);
 }

@@ -10,7 +10,7 @@ import { currentTextAttrs, restyleDocument, styleTargets, tellSession } from './
 import {
   CHAR_STYLE_KEYS,
   documentStyles,
-  effectiveCharAttrs,
+  effectiveCharStyleAttrs,
   findStyle,
   NORMAL,
   PARA_STYLE_KEYS,
@@ -156,29 +156,29 @@ function attrsForNewStyle(app: App, kind: StyleKind, lists: StyleLists): StyleAt
   const { char, para, paraId } = currentTextAttrs(app);
   if (kind === 'para') {
     const normal = resolveParaStyle(lists.para, NORMAL);
-    return { ...differences(char, normal, CHAR_STYLE_KEYS), ...differences(para, normal, PARA_STYLE_KEYS) };
+    return { ...diffAttrs(char, normal, CHAR_STYLE_KEYS), ...diffAttrs(para, normal, PARA_STYLE_KEYS) };
   }
   // Leaves out the attributes of the paragraph style, apart from the font.
   return {
-    ...differences(char, resolveParaStyle(lists.para, paraId), CHAR_STYLE_KEYS),
-    ...differences(char, {}, ['fontFamily', 'fontWeight', 'fontStyle', 'fontSize']),
+    ...diffAttrs(char, resolveParaStyle(lists.para, paraId), CHAR_STYLE_KEYS),
+    ...diffAttrs(char, {}, ['fontFamily', 'fontWeight', 'fontStyle', 'fontSize']),
   };
 }
 
 /** Returns the overrides of the targeted text relative to a style. */
 function differencesFrom(app: App, kind: StyleKind, lists: StyleLists, id: string): StyleAttrs {
   const { char, para, paraId } = currentTextAttrs(app);
-  if (kind === 'char') return differences(char, effectiveCharAttrs(lists, paraId, id), CHAR_STYLE_KEYS);
+  if (kind === 'char') return diffAttrs(char, effectiveCharStyleAttrs(lists, paraId, id), CHAR_STYLE_KEYS);
   const style = resolveParaStyle(lists.para, id);
   // Characters with their own style don't affect the paragraph style.
   const hasOwnStyle = char.charStyle !== null && char.charStyle !== MIXED;
   return {
-    ...(!hasOwnStyle && differences(char, style, CHAR_STYLE_KEYS)),
-    ...differences(para, style, PARA_STYLE_KEYS),
+    ...(!hasOwnStyle && diffAttrs(char, style, CHAR_STYLE_KEYS)),
+    ...diffAttrs(para, style, PARA_STYLE_KEYS),
   };
 }
 
-function differences(values: object, base: StyleAttrs, keys: readonly (keyof StyleAttrs)[]): StyleAttrs {
+function diffAttrs(values: object, base: StyleAttrs, keys: readonly (keyof StyleAttrs)[]): StyleAttrs {
   const known = pickKeys(values, keys) as Record<string, unknown>;
   return Object.fromEntries(
     Object.entries(known).filter(

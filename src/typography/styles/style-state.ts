@@ -12,12 +12,12 @@ import {
   valuesEqual,
 } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
-import { type StyledPiece, styledPieces } from './apply-styles-to-text';
+import { type StyledPiece, styledRangesByParagraph } from './apply-styles-to-text';
 import { styleTargets } from './style-targets';
 import {
   CHAR_STYLE_KEYS,
   documentStyles,
-  effectiveCharAttrs,
+  effectiveCharStyleAttrs,
   findStyle,
   NORMAL,
   PARA_STYLE_KEYS,
@@ -56,15 +56,15 @@ export function styleState(app: App, kind: StyleKind): StyleState {
   if (kind === 'para')
     return { ...stateOfParagraphs(lists, kind, node, touchedParagraphs(node, targets)), mode };
   if (start < end) {
-    const inside = styledPieces(node).filter(piece => piece.end > start && piece.start < end);
-    return { ...combined(inside.map(piece => stateOfCharacters(lists, node, piece))), mode };
+    const inside = styledRangesByParagraph(node).filter(piece => piece.end > start && piece.start < end);
+    return { ...combined(inside.map(piece => runStyleState(lists, node, piece))), mode };
   }
   const { pending } = session;
   if (pending?.charStyle !== undefined)
     return { id: knownId(lists, 'char', pending.charStyle), override: false, mode };
   const at = continuedCharacter(node.text, start);
-  const piece = styledPieces(node).find(each => each.end > at) ?? styledPieces(node)[0];
-  return { ...stateOfCharacters(lists, node, piece), mode };
+  const piece = styledRangesByParagraph(node).find(each => each.end > at) ?? styledRangesByParagraph(node)[0];
+  return { ...runStyleState(lists, node, piece), mode };
 }
 
 /** Returns the state of a range of paragraphs, by default all. */
@@ -74,8 +74,10 @@ function stateOfParagraphs(
   node: TextNode,
   [first, last]: readonly [number, number] = [0, paragraphRanges(node.text).length - 1],
 ): Found {
-  const pieces = styledPieces(node).filter(({ paragraph }) => paragraph >= first && paragraph <= last);
-  const characters = pieces.map(piece => stateOfCharacters(lists, node, piece));
+  const pieces = styledRangesByParagraph(node).filter(
+    ({ paragraph }) => paragraph >= first && paragraph <= last,
+  );
+  const characters = pieces.map(piece => runStyleState(lists, node, piece));
   if (kind === 'char') return combined(characters);
   const paragraphs: Found[] = [];
   for (let index = first; index <= last; index++)
@@ -94,9 +96,9 @@ function stateOfParagraph(lists: StyleLists, node: TextNode, attrs: ParaAttrs): 
  * Returns the character style of a range, and whether the range differs from its character and paragraph
  * styles.
  */
-function stateOfCharacters(lists: StyleLists, node: TextNode, { style, paragraph }: StyledPiece): Found {
+function runStyleState(lists: StyleLists, node: TextNode, { style, paragraph }: StyledPiece): Found {
   const id = knownId(lists, 'char', style.charStyle);
-  const stated = effectiveCharAttrs(lists, paraAttrsAt(node, paragraph).paraStyle, id);
+  const stated = effectiveCharStyleAttrs(lists, paraAttrsAt(node, paragraph).paraStyle, id);
   return { id, override: differs(style, statedSizes(node, style, stated), CHAR_STYLE_KEYS) };
 }
 

@@ -9,7 +9,7 @@ import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import { applyStylesToText } from './apply-styles-to-text';
 import {
   documentStyles,
-  effectiveCharAttrs,
+  effectiveCharStyleAttrs,
   resolveCharStyle,
   resolveParaStyle,
   type StyleLists,
@@ -43,8 +43,8 @@ test('styles take from those that they are based on, in the end from Normal, and
   expect(Object.keys(resolveParaStyle(lists.para, null))).toHaveLength(57);
   expect(resolveParaStyle(lists.para, 'p')).toMatchObject({ align: 'center', fontSize: 10, indentLeft: 4 });
   expect(resolveParaStyle(lists.para, 'x')).toMatchObject({ align: 'left', indentLeft: 1, spaceAfter: 3 });
-  expect(effectiveCharAttrs(lists, 'p', null)).toMatchObject({ fontSize: 10, tracking: 5 });
-  expect(effectiveCharAttrs(lists, 'p', 'b')).toMatchObject({ fontSize: 30, tracking: 0 });
+  expect(effectiveCharStyleAttrs(lists, 'p', null)).toMatchObject({ fontSize: 10, tracking: 5 });
+  expect(effectiveCharStyleAttrs(lists, 'p', 'b')).toMatchObject({ fontSize: 30, tracking: 0 });
   expect([styleBasedOn(lists.char, 'a', 'b', false), styleBasedOn(lists.char, 'b', 'a', false)]).toEqual([
     true,
     false,

@@ -150,7 +150,7 @@ export function resolveParaStyle(
 }
 
 /** Returns the character attributes for a combination of paragraph and character style, without overrides. */
-export function effectiveCharAttrs(
+export function effectiveCharStyleAttrs(
   lists: StyleLists,
   paraId: string | null | undefined,
   charId: string | null | undefined,
@@ -172,7 +172,11 @@ function remembered(source: object, key: string, resolve: () => StyleAttrs): Sty
   return attrs;
 }
 
-export function inheritedAttrs(lists: StyleLists, kind: StyleKind, { id, basedOn }: TextStyle): StyleAttrs {
+export function inheritedStyleAttrs(
+  lists: StyleLists,
+  kind: StyleKind,
+  { id, basedOn }: TextStyle,
+): StyleAttrs {
   if (kind === 'char') return basedOn ? resolveCharStyle(lists.char, basedOn) : {};
   return id === NORMAL ? NORMAL_PARA_BASE : resolveParaStyle(lists.para, basedOn);
 }

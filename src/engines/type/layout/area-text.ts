@@ -39,7 +39,7 @@ export function layoutAreaText(story: AreaStory): AreaFlow {
   const flow = new StoryFlow(story).whole();
   if (!isAligned(story)) return flow;
   const refined = alignBesideWraps(story, flow);
-  return { ...refined, lines: alignLines(refined) };
+  return { ...refined, lines: alignCellLines(refined) };
 }
 
 /** Whether any frame aligns its lines vertically, which happens after all of them are set. */
@@ -146,7 +146,7 @@ function passCells(
 }
 
 /** Returns the lines, moved down in their cells as the vertical alignment of each frame requires. */
-function alignLines({ cells, lines }: AreaFlow): TextLine[] {
+function alignCellLines({ cells, lines }: AreaFlow): TextLine[] {
   const linesOfCell = cells.map((): TextLine[] => []);
   for (const line of lines) linesOfCell[line.cell!].push(line);
   return linesOfCell.flatMap((own, index) => {

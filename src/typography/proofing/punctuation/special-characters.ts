@@ -68,10 +68,10 @@ const BREAK_CHARACTERS: CharacterTable = [character('Forced Line Break', '\u2028
 export function installSpecialCharacters(app: App): void {
   const groups = Object.entries(SPECIAL_CHARACTERS);
   app.menuSources.set('insertSpecial', () =>
-    groups.map(([label, table]) => ({ label, submenu: characterMenu(app, table) })),
+    groups.map(([label, table]) => ({ label, submenu: characterMenuItems(app, table) })),
   );
-  app.menuSources.set('insertWhitespace', () => characterMenu(app, WHITESPACE_CHARACTERS));
-  app.menuSources.set('insertBreak', () => characterMenu(app, BREAK_CHARACTERS));
+  app.menuSources.set('insertWhitespace', () => characterMenuItems(app, WHITESPACE_CHARACTERS));
+  app.menuSources.set('insertBreak', () => characterMenuItems(app, BREAK_CHARACTERS));
 
   const tables = [...Object.values(SPECIAL_CHARACTERS), WHITESPACE_CHARACTERS, BREAK_CHARACTERS].flat();
   const byShortcut = new Map(
@@ -96,7 +96,7 @@ function insertCharacter(app: App, character: string): boolean {
   return !!session;
 }
 
-function characterMenu(app: App, table: CharacterTable): MenuSpec[] {
+function characterMenuItems(app: App, table: CharacterTable): MenuSpec[] {
   const enabled = !!activeTypeSession(app);
   return table.map(entry => {
     if (entry === '-') return entry;

@@ -8,7 +8,7 @@ import { restyleDocument } from '../style-targets';
 import {
   documentStyles,
   findStyle,
-  inheritedAttrs,
+  inheritedStyleAttrs,
   type StyleKind,
   type StyleLists,
   storeStyles,
@@ -56,7 +56,7 @@ export class StyleEdit implements StyleDraft {
   }
 
   get inherited(): StyleAttrs {
-    return inheritedAttrs(this.lists, this.kind, this.style);
+    return inheritedStyleAttrs(this.lists, this.kind, this.style);
   }
 
   change(patch: { [Key in keyof StyleAttrs]?: unknown }): void {
@@ -67,7 +67,7 @@ export class StyleEdit implements StyleDraft {
 
   /** Changes the parent. Attributes with the same value in the new parent become inherited. */
   baseOn(basedOn: string | null): void {
-    const inherited = inheritedAttrs(this.lists, this.kind, { ...this.style, basedOn });
+    const inherited = inheritedStyleAttrs(this.lists, this.kind, { ...this.style, basedOn });
     const said = Object.entries({ ...this.alike, ...this.attrs });
     const isAlike = ([key, value]: [string, unknown]) =>
       valuesEqual(value, inherited[key as keyof StyleAttrs]);

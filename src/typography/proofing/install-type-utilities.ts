@@ -45,7 +45,7 @@ const COMMANDS: readonly Command[] = [
 ];
 
 /** Installs Find and Replace, font tools, smart punctuation and the selection of similar texts. */
-export function installTextUtilities(app: App): void {
+export function installTypeUtilities(app: App): void {
   app.commands.register([...COMMANDS, ...SELECT_TEXT_COMMANDS]);
   installRecentFonts(app);
   eachEditor(app, async editor => {
