@@ -91,11 +91,10 @@ export function originalText(doc: DocumentView, { id, source = id }: TextNode): 
  */
 export function docOfNode(app: App, node: TextNode | null | undefined): Document | null {
   if (!node) return null;
-  const docs = [...app.editors.map(({ doc }) => doc), ...documentsAtRest];
+  for (const { doc } of app.editors) if (doc.get(node.id) === node) return doc;
+  for (const doc of documentsAtRest) if (doc.get(node.id) === node) return doc;
   // For nested symbols, `source` may be an instance that isn't in the document.
-  const hasOriginal = (doc: Document) => doc.has(node.source ?? node.id) || doc.has(originOf(node.id));
-  return (
-    docs.find(doc => doc.get(node.id) === node) ??
-    (app.editor && hasOriginal(app.editor.doc) ? app.editor.doc : (docs.find(hasOriginal) ?? null))
-  );
+  const hasOriginal = ({ doc }: Editor) => doc.has(node.source ?? node.id) || doc.has(originOf(node.id));
+  const editor = app.editor && hasOriginal(app.editor) ? app.editor : app.editors.find(hasOriginal);
+  return editor?.doc ?? null;
 }

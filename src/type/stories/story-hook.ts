@@ -11,6 +11,7 @@ import { isThreaded, storyFrames } from './story-frames';
 /** Provides the text engine with the threads in open documents. */
 export function installStoryHook(app: App): void {
   const storyHook = (node: TextNode): TextNode[] | null => {
+    // Plates and pattern tiles have their own frames, which aren't in any open document.
     const doc = node.threadIn ?? docOfNode(app, node) ?? tileWith(app, node);
     const own = doc && originalText(doc, node);
     if (!own) return null;
