@@ -83,7 +83,7 @@ export const epsFiles = async () =>
   Promise.all((await pdfFiles()).map(async bytes => (await pdfToEps(bytes)).text));
 
 export const dxfFiles = () =>
-  Promise.all(soundDocuments().map(doc => writeDxf(dxfView(doc), { rect: PAGE }).text));
+  Promise.all(soundDocuments().map(async doc => (await writeDxf(dxfView(doc), { rect: PAGE })).text));
 
 const picture: RasterImage = {
   width: 24,

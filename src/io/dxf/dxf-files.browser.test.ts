@@ -5,7 +5,8 @@ import { blobToDataUrl, dataUrlToBytes, jpegInfo } from '../../base/image-bytes'
 import { createCompound, createGroup, createPath, createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
-import { makeAnchor, subpathsBounds } from '../../core/geometry/curves';
+import { makeAnchor } from '../../core/geometry/curves';
+import { ellipseAnchors } from '../../core/geometry/shapes';
 import { textOutlineItems } from '../../core/text/text-outlines';
 import type { ImportedDocument } from '../../files/imported-document';
 import type { App } from '../../shell/app/app';
@@ -19,11 +20,9 @@ import { exportDxf } from './export-dxf';
 import { installDxf } from './install';
 import { openDxf, placeDxf } from './open-dxf';
 import { parseDxf } from './read/parse-dxf';
-import { dxfNumber, dxfPoints } from './read/records';
+import { type DxfRecord, dxfNumber, dxfPoints } from './read/records';
 import { dxfText } from './test-drawing';
-import { clipArtwork } from './write/clip-artwork';
 import { dxfView } from './write/dxf-view';
-import { joinLetters } from './write/join-letters';
 import { type DxfWriting, writeDxf } from './write/write-dxf';
 
 let app: App;
@@ -122,10 +121,20 @@ test('placing a drawing is one step, and cancelling none', async () => {
   expect(editor.doc.leaves()).toEqual([]);
 });
 
-async function writeClipped(doc: Document, options: Partial<DxfWriting> = {}) {
-  const view = dxfView(doc);
+async function written(doc: Document, options: Partial<DxfWriting> = {}) {
   const rect = { x: 0, y: 0, w: 100, h: 100 };
-  return writeDxf(view, { rect, clipped: await clipArtwork(view), ...options });
+  const { text, warnings } = await writeDxf(dxfView(doc), { rect, unit: 'pt', ...options });
+  const { entities } = parseDxf(text);
+  return { entities, types: entities.map(({ type }) => type).join(' '), warnings };
+}
+
+/** Returns the outline of an area, or of its first part. */
+const outlineOf = (hatch: DxfRecord) => dxfPoints(hatch, 10, 20).slice(1);
+
+/** Returns from where to where an area reaches. */
+function reachOf(hatch: DxfRecord, axis = 0): [least: number, most: number] {
+  const places = outlineOf(hatch).map(place => place[axis]);
+  return [Math.min(...places), Math.max(...places)];
 }
 
 test('masks cut what is written, and parts that overlap are no holes', async () => {
@@ -157,22 +166,20 @@ test('a mask with a hole cuts lines at the hole, and arrows keep their heads', a
   const frame = createCompound([], { fill: null, stroke: null }, { fillRule: 'evenodd' });
   const [outer, inner] = [rectPath('outer', 0, 0, 100, 100), rectPath('inner', 30, 30, 40, 40)];
   const doc = drawing([createGroup([], { clip: true }), arrow, [frame, outer, inner]]);
-  const cut = (await clipArtwork(dxfView(doc))).paths.get(arrow.id)!.cut!;
-  expect(cut.lines.map(line => line.map(({ x }) => Math.round(x)))).toEqual([
+  const { entities, types } = await written(doc);
+  expect(types).toBe('LINE LINE HATCH');
+  expect(entities.slice(0, 2).map(line => [dxfNumber(line, 10), dxfNumber(line, 11)])).toEqual([
     [0, 30],
     [70, 90],
   ]);
-  expect(cut.arrowheads).toHaveLength(1);
-  const [whole, half] = [rectPath('whole', 10, 10, 9, 9), rectPath('half', 90, 10, 20, 20)];
-  const across = createPath(
-    [makeAnchor(-20, 50), makeAnchor(120, 50)],
-    false,
-    { fill: null },
-    { id: 'across' },
-  );
-  const masked = drawing([createGroup([], { id: 'masked', clip: true }), whole, half, across, outer]);
-  const { groups, paths } = await clipArtwork(dxfView(masked));
-  expect([...groups, ...paths.keys()]).toEqual(['masked', 'half', 'across']);
+});
+
+test('what lies within a mask stays whole', async () => {
+  const line = { fill: null, stroke: { type: 'solid', color: '#000000' }, strokeWidth: 1 } as const;
+  const circles = [30, 95].map(x => createPath(ellipseAnchors(x, 50, 10, 10), true, line));
+  const mask = rectPath('mask', 0, 0, 100, 100);
+  const { types } = await written(drawing([createGroup([], { clip: true }), ...circles, mask]));
+  expect(types).toMatch(/^CIRCLE LWPOLYLINE/);
 });
 
 test('a line ends within the arrowhead whose tip is the end of its path', async () => {
@@ -184,9 +191,8 @@ test('a line ends within the arrowhead whose tip is the end of its path', async 
     arrowEnd: { shape: 'triangle', align: 'end' },
   });
   const doc = drawing(arrow);
-  const { text } = await writeClipped(doc, { unit: 'pt' });
-  const [line, head] = parseDxf(text).entities;
-  expect(Math.max(...dxfPoints(head, 10, 20).map(([x]) => x))).toBeCloseTo(90);
+  const [line, head] = (await written(doc)).entities;
+  expect(reachOf(head)[1]).toBeCloseTo(90);
   expect(dxfPoints(line, 11, 21)[0][0]).toBeLessThan(89);
 });
 
@@ -194,8 +200,7 @@ test('in drawings of lines, what a mask leaves of an area is one closed outline'
   const stroke = { type: 'solid', color: '#ff0000' } as const;
   const box = { ...rectPath('box', 0, 0, 60, 60), stroke, strokeWidth: 1 };
   const doc = drawing([createGroup([], { clip: true }), box, rectPath('mask', 20, 0, 80, 60)]);
-  const { text } = await writeClipped(doc, { unit: 'pt', fills: false });
-  const [outline, ...others] = parseDxf(text).entities;
+  const [outline, ...others] = (await written(doc, { fills: false })).entities;
   expect([dxfNumber(outline, 70), others]).toEqual([1, []]);
   expect(Math.min(...dxfPoints(outline, 10, 20).map(([x]) => x))).toBe(20);
 });
@@ -208,26 +213,22 @@ test('lines wider than any lineweight are the areas that they cover, also within
     strokeWidth: 20,
     strokeCap: 'square',
   });
-  const written = async (doc: Document, fills = true) => {
-    const { entities } = parseDxf((await writeClipped(doc, { unit: 'pt', fills })).text);
-    const points = dxfPoints(entities[0], 10, 20).map(place => place.map(Math.round).join());
-    return { types: entities.map(({ type }) => type), points };
-  };
   const whole = await written(drawing(line));
-  expect([whole.types, whole.points.includes('-14,100')]).toEqual([['HATCH'], true]);
+  expect(whole.types).toBe('HATCH');
+  expect(outlineOf(whole.entities[0]).map(place => place.map(Math.round))).toContainEqual([-14, 100]);
   const masked = drawing([createGroup([], { clip: true }), line, rectPath('mask', 40, 0, 60, 60)]);
   const cut = await written(masked);
+  expect(cut.types).toBe('HATCH');
   // The corner of the mask is filled, though the middle of the line doesn't reach it.
-  expect([cut.types, cut.points.includes('40,46')]).toEqual([['HATCH'], true]);
-  expect((await written(masked, false)).types).toEqual(['LINE']);
+  expect(outlineOf(cut.entities[0]).map(place => place.map(Math.round))).toContainEqual([40, 46]);
+  expect((await written(masked, { fills: false })).types).toBe('LINE');
 });
 
 test('the line of a mask is drawn', async () => {
   const stroke = { type: 'solid', color: '#ff0000' } as const;
   const mask = { ...rectPath('mask', 10, 10, 50, 50), stroke, strokeWidth: 1 };
   const doc = drawing([createGroup([], { clip: true }), rectPath('art', 0, 0, 99, 99), mask]);
-  const { entities } = parseDxf((await writeClipped(doc)).text);
-  expect(entities.map(({ type }) => type)).toEqual(['HATCH', 'LWPOLYLINE']);
+  expect((await written(doc)).types).toBe('HATCH LWPOLYLINE');
 });
 
 test('letters that run into each other are cut out as one', async () => {
@@ -254,22 +255,14 @@ test('a mask cuts letters that are written as outlines', async () => {
   app.textOutlines = textOutlineItems;
   const stroke = { type: 'solid', color: '#ff0000' } as const;
   const text = createText('MM', 0, 60, { char: { ...CHAR_DEFAULTS, fontSize: 60 }, stroke });
-  const editor = app.addDocument(
-    drawing([createGroup([], { clip: true }), text, rectPath('mask', 20, 0, 40, 90)]),
-  );
-  const rect = { x: 0, y: 0, w: 99, h: 99 };
-  const file = await exportDxf(app, editor, { rect }, { textOutlines: true, unit: 'pt' });
-  const drawn = (await file.text()).split('\r\nENTITIES\r\n')[1];
-  const xs = Array.from(drawn.matchAll(/\r\n10\r\n([\d.-]+)\r\n20\r\n[\d.-]+\r\n(?!30)/g), ([, x]) =>
-    Number(x),
-  );
-  expect([Math.min(...xs), Math.max(...xs)]).toEqual([20, 60]);
-  const wide = { ...text, id: 'wide', strokeWidth: 8 };
-  const masked = drawing([createGroup([], { clip: true }), wide, rectPath('mask', 20, 0, 40, 90)]);
-  const clipped = await clipArtwork(dxfView(masked));
-  const outlines = await outlineTexts(drawing(wide), textOutlineItems, { ids: ['wide'] });
-  const [letters] = (await joinLetters(masked, outlines, clipped)).get('wide')!;
-  expect(subpathsBounds(letters.lineArea!)).toMatchObject({ x: expect.closeTo(20), w: expect.closeTo(40) });
+  for (const strokeWidth of [1, 8]) {
+    const letters = { ...text, strokeWidth };
+    const doc = drawing([createGroup([], { clip: true }), letters, rectPath('mask', 20, 0, 40, 90)]);
+    const outlines = await outlineTexts(doc, textOutlineItems, { ids: [text.id] });
+    const { entities } = await written(doc, { outlines });
+    const xs = entities.flatMap(entity => dxfPoints(entity, 10, 20).filter(([x]) => x)).map(([x]) => x);
+    expect([Math.min(...xs), Math.max(...xs)]).toEqual([20, 60]);
+  }
 });
 
 test('wide lines are stretched with their letters', async () => {
@@ -278,20 +271,22 @@ test('wide lines are stretched with their letters', async () => {
   const text = createText('I', 0, 90, { char, stroke, strokeWidth: 8 });
   const doc = drawing(text);
   const outlines = await outlineTexts(doc, textOutlineItems, { ids: [text.id] });
-  const [{ subpaths, lineArea }] = (await joinLetters(doc, outlines)).get(text.id)!;
-  const [letter, line] = [subpaths, lineArea!].map(area => subpathsBounds(area)!);
-  expect([line.w - letter.w, line.h - letter.h]).toEqual([expect.closeTo(24, 1), expect.closeTo(8, 1)]);
+  const [letter, line] = (await written(doc, { outlines })).entities;
+  const wider = [0, 1].map(axis => {
+    const [[from, to], [start, end]] = [reachOf(letter, axis), reachOf(line, axis)];
+    return end - start - (to - from);
+  });
+  expect(wider).toEqual([expect.closeTo(24, 1), expect.closeTo(8, 1)]);
 });
 
 test('letters cut what they mask, unless nobody can read their font', async () => {
-  const written = async (fontFamily: string) => {
+  const masked = (fontFamily: string) => {
     const letter = createText('O', 0, 80, { char: { ...CHAR_DEFAULTS, fontFamily, fontSize: 99 } });
-    const doc = drawing([createGroup([], { clip: true }), rectPath('square', 0, 0, 99, 99), letter]);
-    const { paths } = await clipArtwork(dxfView(doc));
-    return { ...paths.get('square'), ...(await writeClipped(doc)) };
+    return written(drawing([createGroup([], { clip: true }), rectPath('square', 0, 0, 99, 99), letter]));
   };
-  expect(await written('Inter')).toMatchObject({ cut: { fill: { length: 2 } }, warnings: [] });
-  expect((await written('Unheard Of')).warnings.join()).toContain('exported whole');
+  const { entities, warnings } = await masked('Inter');
+  expect([dxfNumber(entities[0], 91), warnings]).toEqual([2, []]);
+  expect((await masked('Unheard Of')).warnings.join()).toContain('exported whole');
 });
 
 test('photos that are stored lying are written upright', async () => {

@@ -11,14 +11,9 @@ import type { ExportedFile, FormatOptions, OptionsForm } from '../exporters';
 import { reportWarnings } from '../report-warnings';
 import { outlineTexts } from '../text-outlines';
 import { DXF_UNITS } from './units';
-import { clipArtwork } from './write/clip-artwork';
 import { dxfView } from './write/dxf-view';
-import { joinLetters } from './write/join-letters';
 import { encodeDxf } from './write/line-writer';
 import { type DxfWriting, writeDxf } from './write/write-dxf';
-
-const CUT_LETTERS =
-  'Letters that run into each other could not be joined; machines would cut them where they meet.';
 
 /**
  * Exports a region as a DXF file. If it contains images, returns an archive with the drawing and the image
@@ -41,26 +36,18 @@ export async function exportDxf(
   await artworkSettled(doc, ids, needed);
   const warnings: string[] = [];
   const view = dxfView(doc, areas);
-  // If clipping fails, everything is exported unclipped, with a warning.
-  const clipped = await clipArtwork(view).catch(() => undefined);
-  const texts = { ids: ids ?? doc.root.children, areas: [rect], signal };
-  const letters =
+  const outlines =
     textOutlines && app.textOutlines
       ? await outlineTexts(view, app.textOutlines, {
-          ...texts,
+          ids: ids ?? doc.root.children,
+          areas: [rect],
+          signal,
           onFailure: sentence => void warnings.push(sentence),
         })
       : undefined;
-  const outlines =
-    letters &&
-    (await joinLetters(view, letters, clipped).catch(() => {
-      warnings.push(CUT_LETTERS);
-      return letters;
-    }));
   const name = safeFileName(String(fileName || title || doc.root.name || ''), 'Drawing');
-  const written = writeDxf(view, {
+  const written = await writeDxf(view, {
     ...format,
-    clipped,
     rect,
     ids,
     outlines,

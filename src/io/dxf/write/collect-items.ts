@@ -1,21 +1,32 @@
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../../core/bounds/rects';
+import { isPathOrCompound } from '../../../core/document/appearance';
+import { clippingPathId } from '../../../core/document/clipping-path';
 import type { DocumentView } from '../../../core/document/document-view';
-import type { ImageNode, LayerNode, Node, TextNode } from '../../../core/document/node';
+import type {
+  CompoundNode,
+  ImageNode,
+  LayerNode,
+  Node,
+  PathNode,
+  StyleFields,
+  TextNode,
+} from '../../../core/document/node';
 import type { Paint } from '../../../core/document/paint-types';
 import { shownLayers } from '../../../core/editor/export-region';
-import { filledOutline } from '../../../core/geometry/filled-outline';
-import type { Point, Rect, Subpath } from '../../../core/geometry/types';
-import { rawSubpaths } from '../../../core/live/path-effects';
+import type { Matrix, Point, Rect, Subpath } from '../../../core/geometry/types';
 import { hasBlendMode } from '../../../core/render/blend-modes';
 import { isPaintedAsOne } from '../../../core/render/painted-as-one';
 import { outlineStyle } from '../../../core/text/outlines-by-paint';
+import { strokeEngineParams } from '../../../engines/geometry/stroke-params';
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
+import { dashPatternOf } from '../../../engines/paint/dash-alignment';
 import { nodePaints, type PaintKey } from '../../../engines/paint/node-paints';
 import { unbaked, unbakedLine } from '../../baked-document';
-import { lineOfMask, strokedSubpaths } from './areas';
-import type { ClippedArtwork } from './clip-artwork';
-import type { JoinedTexts } from './join-letters';
+import type { TextOutlines } from '../../text-outlines';
+import { areaOf, lineOfMask, strokeArea, strokedSubpaths } from './areas';
+import { type ClipRegion, clipRegion, type Outlines, visibleOutlines } from './clip-region';
+import { isBeyondWeights } from './lineweights';
 import { uniqueName } from './names';
 
 export interface DxfExportLayer {
@@ -34,17 +45,20 @@ interface Item {
   layer: DxfExportLayer;
 }
 
-export interface ShapeItem extends Item {
-  kind: 'shape';
-  subpaths: Subpath[];
-  /** The stroke, if a mask has cut it. */
-  lines?: Point[][];
+/** The paints of a shape. */
+interface Look {
   fill: DxfInk | null;
-  /** The filled outlines, if they differ from the stroked ones. */
-  filled?: Subpath[];
   stroke: DxfInk | null;
   strokeWidth: number;
   dash?: readonly number[];
+}
+
+export interface ShapeItem extends Item, Look {
+  kind: 'shape';
+  /** The outlines of the fill. */
+  subpaths: Subpath[];
+  /** The outlines of the stroke. */
+  lines: Subpath[];
 }
 
 interface ImageItem extends Item {
@@ -69,8 +83,8 @@ export interface ItemsToCollect {
   ids?: readonly string[];
   /** Only objects in this area are written, unless `ids` is given. */
   rect: Rect;
-  clipped?: ClippedArtwork;
-  outlines?: JoinedTexts;
+  /** Texts to write as outlines. */
+  outlines?: TextOutlines;
   r12: boolean;
   /** Writes filled areas as hatches, not only as outlines. */
   fills: boolean;
@@ -88,13 +102,14 @@ const BARE_LETTERS =
   'Lines around letters were left out of the DXF file. Convert text to outlines to keep them.';
 const OPAQUE = 'Release 12 files hold no transparency; half-transparent artwork was exported opaque.';
 const LEFT_OUT = 'Shadows, glows, blurs, blending modes and opacity masks were left out of the DXF file.';
+const OVERLAPS = 'Overlapping outlines could not be joined; machines would cut them where they meet.';
 const SOLID_FILLS = 'Gradient and pattern fills were exported as solid colors.';
 
 /** Returns the visible objects of a baked document from bottom to top, and their layers. */
-export function collectItems(
+export async function collectItems(
   view: DocumentView,
   options: ItemsToCollect,
-): { layers: DxfExportLayer[]; items: DxfExportItem[] } {
+): Promise<{ layers: DxfExportLayer[]; items: DxfExportItem[] }> {
   const names = new Set<string>();
   const layers: DxfExportLayer[] = [];
   const items: DxfExportItem[] = [];
@@ -115,7 +130,7 @@ export function collectItems(
     const collector = new LayerCollector(view, layer, items, options);
     for (const child of node.children)
       if ((ids?.has(id) || isAsked(child)) && isShown(child))
-        collector.collect(view.get(child), 0, node.opacity ?? 1);
+        await collector.collect(view.get(child), 0, node.opacity ?? 1, null);
   }
   return { layers, items };
 }
@@ -134,92 +149,106 @@ class LayerCollector {
   }
 
   /**
-   * `around` is the opacity of all groups around a node, since only single objects have an opacity in the
-   * format.
+   * The format has neither groups with an opacity nor clipping masks. Single objects get the opacity `around`
+   * them and are cut to the `region` that the masks around them leave visible.
    */
-  collect(node: Node | undefined, depth: number, around: number): void {
+  async collect(
+    node: Node | undefined,
+    depth: number,
+    around: number,
+    region: ClipRegion | null,
+  ): Promise<void> {
     if (!node || node.hidden || node.isSeams || depth > DEEPEST) return;
     const opacity = around * (node.opacity ?? 1);
     if (!opacity) return;
-    if (hasBlendMode(node) || isPaintedAsOne(node)) this.options.warn(LEFT_OUT);
-    if (node.type === 'image') this.image(node, opacity);
-    else if (node.type === 'text') this.text(node, opacity);
-    else if (node.type === 'path' || node.type === 'compound') this.shape(node, opacity);
-    else if (node.type === 'warpedImage') this.options.warn(BENT_IMAGES);
+    const { view, items, options } = this;
+    if (hasBlendMode(node) || isPaintedAsOne(node)) options.warn(LEFT_OUT);
+    if (node.type === 'image') this.image(node, opacity, region);
+    else if (node.type === 'text') await this.text(node, opacity, region);
+    else if (isPathOrCompound(node)) await this.path(node, opacity, region);
+    else if (node.type === 'warpedImage') options.warn(BENT_IMAGES);
     else {
-      const isClip = node.type === 'group' && node.clip && node.children.length > 0;
-      if (isClip && !this.options.clipped?.groups.has(node.id)) this.options.warn(WHOLE_ART);
-      const children = (node.children?.slice(0, isClip ? -1 : undefined) ?? []).map(id => this.view.get(id));
-      const before = this.items.length;
-      for (const child of children) this.collect(child, depth + 1, opacity);
+      const mask = view.get(clippingPathId(node) ?? '');
+      const inner = mask ? await clipRegion(view, mask, region).catch(() => null) : region;
+      if (mask && !inner) options.warn(WHOLE_ART);
+      const children = (node.children ?? []).filter(id => id !== mask?.id).map(id => view.get(id));
+      const before = items.length;
+      for (const child of children) await this.collect(child, depth + 1, opacity, inner ?? region);
       if (children.some(child => child?.appearanceItem))
-        for (const item of withoutRepeats(this.items.splice(before), this.options.fills))
-          this.items.push(item);
-      const line = isClip && lineOfMask(this.view.get(node.children.at(-1)!));
-      if (line) this.collect(line, depth + 1, opacity);
+        for (const item of withoutRepeats(items.splice(before), options.fills)) items.push(item);
+      await this.collect(lineOfMask(mask), depth + 1, opacity, region);
     }
   }
 
-  private image(node: ImageNode, opacity: number): void {
-    const { r12, warn, clipped } = this.options;
+  private image(node: ImageNode, opacity: number, region: ClipRegion | null): void {
+    const { r12, warn } = this.options;
     const isStored = /^data:/i.test(this.view.assets.get(node.asset)?.data ?? '');
     if (r12) warn(NO_IMAGES);
     else if (!isStored) warn(LINKED_IMAGES);
-    else {
-      const clip = clipped?.images.get(node.id) ?? null;
-      if (!clip || clip.length) this.items.push({ kind: 'image', layer: this.layer, node, opacity, clip });
-    }
+    else if (!region || region.polygons.length)
+      this.items.push({ kind: 'image', layer: this.layer, node, opacity, clip: region?.polygons ?? null });
   }
 
-  private text(node: TextNode, opacity: number): void {
-    const { clipped, outlines, warn } = this.options;
+  private async text(node: TextNode, opacity: number, region: ClipRegion | null): Promise<void> {
+    const { outlines, warn } = this.options;
     const groups = outlines?.get(node.id);
     if (losesColors(node)) warn(SOLID_FILLS);
-    if (clipped?.texts.has(node.id) && !groups?.every(({ lines }) => lines)) warn(WHOLE_TEXT);
     if (!groups) {
+      if (region) warn(WHOLE_TEXT);
       if (node.stroke && node.strokeWidth) warn(BARE_LETTERS);
       this.items.push({ kind: 'text', layer: this.layer, node, opacity });
       return;
     }
     for (const group of groups) {
-      const { subpaths, lines, filled, strokeWidth, lineArea } = group;
-      const inks = { fill: inkOf(group.fill, opacity), stroke: inkOf(group.stroke, opacity) };
-      const { dash } = outlineStyle(node, group);
-      this.add({ subpaths, lines, filled, ...inks, strokeWidth, dash }, lineArea);
+      const { subpaths, stretch } = group;
+      const style = outlineStyle(node, group);
+      const letters = { area: { subpaths, filled: true }, lines: subpaths };
+      await this.add(letters, lookOf(group, style.dash, opacity), region, strokeEngineParams(style), stretch);
     }
   }
 
-  private shape(node: Node, opacity: number): void {
-    const { clipped, fills, warn } = this.options;
-    if (losesColors(node)) warn(SOLID_FILLS);
-    const { strokeWidth = 0, dash } = node;
-    const fill = inkOf(node.fill, opacity);
-    const stroke = strokeWidth > 0 ? inkOf(node.stroke, opacity) : null;
-    const look = { fill, stroke, strokeWidth, dash };
-    const { cut, united, lineArea } = clipped?.paths.get(node.id) ?? {};
-    if (cut) {
-      const hasArea = !!fill && cut.fill.length > 0;
-      // Without fills, a clipped area gets a closed outline, along which machines can cut.
-      const lines = hasArea && !fills ? undefined : cut.lines;
-      this.add({ ...look, fill: hasArea ? fill : null, lines, subpaths: cut.fill }, lineArea);
-    } else {
-      const filled = united ?? rawSubpaths(this.view, node).map(filledOutline);
-      this.add({ ...look, subpaths: strokedSubpaths(this.view, node), filled }, lineArea);
-    }
-    const arrowheads = stroke ? (cut?.arrowheads ?? nodeArrowheadPaths(unbakedLine(node))) : [];
-    if (arrowheads.length) this.add({ subpaths: arrowheads, fill: stroke, stroke: null, strokeWidth: 0 });
+  private async path(
+    node: PathNode | CompoundNode,
+    opacity: number,
+    region: ClipRegion | null,
+  ): Promise<void> {
+    if (losesColors(node)) this.options.warn(SOLID_FILLS);
+    const look = lookOf(node, node.dash, opacity);
+    const outlines = { area: areaOf(this.view, node), lines: strokedSubpaths(this.view, node) };
+    await this.add(outlines, look, region, strokeEngineParams(node, dashPatternOf(node)));
+    if (look.stroke) await this.addArea(nodeArrowheadPaths(unbakedLine(node)), look.stroke, region);
   }
 
-  /** Adds outlines. `lineArea` is the area of their stroke, if that is wider than any lineweight. */
-  private add(shape: Omit<ShapeItem, 'kind' | 'layer'>, lineArea?: Subpath[]): void {
+  /** Adds outlines. A stroke that is wider than any lineweight becomes an area. */
+  private async add(
+    { area, lines }: Outlines,
+    look: Look,
+    region: ClipRegion | null,
+    pen: readonly number[] = [],
+    stretch?: Matrix,
+  ): Promise<void> {
     const { fills, r12, warn } = this.options;
-    const { fill, lines, strokeWidth } = shape;
-    const area = fills && shape.stroke ? lineArea : undefined;
-    const stroke = area || lines?.length === 0 ? null : shape.stroke;
+    const whole = { area: look.fill ? area : { ...area, subpaths: [] }, lines };
+    const shown = await visibleOutlines(whole, region, fills).catch(() => {
+      warn(region ? WHOLE_ART : OVERLAPS);
+      return whole;
+    });
+    const isWide = fills && !!look.stroke && isBeyondWeights(look.strokeWidth);
+    const wide = isWide && (await strokeArea({ ...area, subpaths: lines }, pen, stretch).catch(() => null));
+    const outlines = { subpaths: shown.area.subpaths, lines: shown.lines };
+    const fill = outlines.subpaths.length ? look.fill : null;
+    const stroke = outlines.lines.length && !wide ? look.stroke : null;
     if (r12 && [fill, stroke].some(ink => ink && ink.opacity < 1)) warn(OPAQUE);
-    const item = { kind: 'shape', layer: this.layer, strokeWidth } as const;
-    if (fill || stroke) this.items.push({ ...shape, ...item, stroke });
-    if (area?.length) this.items.push({ ...item, subpaths: area, fill: shape.stroke, stroke: null });
+    if (fill || stroke)
+      this.items.push({ kind: 'shape', layer: this.layer, ...outlines, ...look, fill, stroke });
+    if (wide && look.stroke) await this.addArea(wide, look.stroke, region);
+  }
+
+  /** Adds an area without overlaps. */
+  private async addArea(subpaths: Subpath[], fill: DxfInk, region: ClipRegion | null): Promise<void> {
+    const area = { subpaths, filled: true, evenodd: true };
+    if (subpaths.length)
+      await this.add({ area, lines: subpaths }, { fill, stroke: null, strokeWidth: 0 }, region);
   }
 }
 
@@ -245,7 +274,7 @@ function linesOf(item: DxfExportItem, fills: boolean): { outline: string; hasCol
     return { outline: JSON.stringify([text, x, y, transform, pathAnchors]), hasColor: !!fill };
   }
   if (item.kind === 'image' || fills) return null;
-  return { outline: JSON.stringify(item.lines ?? item.subpaths), hasColor: !!item.stroke };
+  return { outline: JSON.stringify(item.lines), hasColor: !!item.stroke };
 }
 
 /** Returns whether a paint with several colors is reduced to one, here or in the baked artwork. */
@@ -255,6 +284,16 @@ function losesColors(node: Node): boolean {
   if (node.type === 'text') return [node, source].some(each => nodePaints(each).some(isMixed));
   const isLost = (key: PaintKey) => !!node[key] && (isMixed(node[key]) || isMixed(source[key]));
   return isLost('fill') || (!!node.strokeWidth && isLost('stroke'));
+}
+
+/** Returns the paints of a path or of letters, on which those around them have the given opacity. */
+function lookOf(
+  { fill, stroke, strokeWidth }: Pick<StyleFields, 'fill' | 'stroke' | 'strokeWidth'>,
+  dash: readonly number[] | undefined,
+  around: number,
+): Look {
+  const hasLine = strokeWidth > 0;
+  return { fill: inkOf(fill, around), stroke: hasLine ? inkOf(stroke, around) : null, strokeWidth, dash };
 }
 
 /** Returns the color for a paint; null if there is none or it is invisible. */

@@ -1,7 +1,14 @@
 import { expect, test } from 'vitest';
-import { drawing } from '../../../../test/fixtures/drawing';
+import { drawing, rectPath } from '../../../../test/fixtures/drawing';
+import { loadEngineFromDisk } from '../../../../test/fixtures/geometry-engine';
 import { plug } from '../../../base/plug';
-import { createGroup, createImage, createPath, createText } from '../../../core/document/create-node';
+import {
+  createCompound,
+  createGroup,
+  createImage,
+  createPath,
+  createText,
+} from '../../../core/document/create-node';
 import { Document } from '../../../core/document/document';
 import type { AppearanceItem, Node, PathNode, TextNode } from '../../../core/document/node';
 import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
@@ -25,10 +32,11 @@ import { encodeDxf, formatDxfNumber } from './line-writer';
 import { lineweightCode } from './lineweights';
 import { type DxfWriting, writeDxf } from './write-dxf';
 
+loadEngineFromDisk();
+
 const MM = 72 / 25.4;
 const BLACK = { type: 'solid', color: '#000000' } as const;
 const LINE = { fill: null, stroke: BLACK, strokeWidth: 1 };
-const UNCLIPPED = { paths: new Map(), images: new Map(), texts: new Map(), groups: new Set<string>() };
 const corners = (...points: [x: number, y: number][]) => points.map(([x, y]) => makeAnchor(x * MM, y * MM));
 const box = (x: number, y: number, w: number, h: number) =>
   corners([x, y], [x + w, y], [x + w, y + h], [x, y + h]);
@@ -48,7 +56,7 @@ async function written(nodes: Node[], options: Partial<DxfWriting> = {}) {
   doc.transact('', () => {
     for (const node of nodes) doc.insert(node, layer);
   });
-  const result = writeDxf(dxfView(doc), { rect: { x: 0, y: 0, w: 100 * MM, h: 100 * MM }, ...options });
+  const result = await writeDxf(dxfView(doc), { rect: { x: 0, y: 0, w: 100 * MM, h: 100 * MM }, ...options });
   const text = decodeDxfText(encodeDxf(result.text));
   const drawing = parseDxf(text);
   return { ...result, text, drawing, types: drawing.entities.map(({ type }) => type).join(' ') };
@@ -156,7 +164,7 @@ test('names and letters come back from the file', async () => {
     doc.update(first, { name: 'Größe/B\nЧ' });
     doc.insert(createText('Größe Ж “%%d” 2^2', 9, 20), first);
   });
-  const { text } = writeDxf(dxfView(doc), { rect: { x: 0, y: 0, w: 100, h: 100 } });
+  const { text } = await writeDxf(dxfView(doc), { rect: { x: 0, y: 0, w: 100, h: 100 } });
   const bytes = encodeDxf(text);
   const drawing = parseDxf(decodeDxfText(bytes));
   expect([...drawing.layers.keys()]).toEqual(['0', 'Größe_B_Ч']);
@@ -231,37 +239,30 @@ test('what lies beyond the page, and what a mask hides, is left out', async () =
   expect((await written([bent])).warnings).toEqual([
     'Images inside envelopes were left out of the DXF file.',
   ]);
-  const clip = createPath(box(0, 0, 5, 5), true, { fill: null, stroke: null });
   const art = createPath(corners([0, 2], [9, 2]), false, LINE);
-  const doc = Document.create();
-  const group = createGroup([], { clip: true });
-  doc.transact('', () => {
-    doc.insert(group, doc.root.children[0]);
-    doc.insert(art, group.id);
-    doc.insert(clip, group.id);
-  });
+  const masked = (mask: Node) => drawing([createGroup([], { clip: true }), art, mask]);
   const rect = { x: 0, y: 0, w: 100, h: 100 };
-  const whole = writeDxf(dxfView(doc), { rect });
+  const hidden = await writeDxf(dxfView(masked(rectPath('mask', 60, 0, 9, 9))), { rect });
+  expect([parseDxf(hidden.text).entities, hidden.warnings]).toEqual([[], []]);
+  const whole = await writeDxf(dxfView(masked(createGroup([]))), { rect });
   expect(parseDxf(whole.text).entities).toHaveLength(1);
   expect(whole.warnings).toEqual([
     'Clipping masks are not supported in DXF; clipped artwork was exported whole.',
   ]);
-  const paths = new Map([[art.id, { cut: { fill: [], lines: [], arrowheads: [] } }]]);
-  const clipped = { ...UNCLIPPED, paths, groups: new Set([group.id]) };
-  const cut = writeDxf(dxfView(doc), { rect, clipped });
-  expect([parseDxf(cut.text).entities, cut.warnings]).toEqual([[], []]);
 });
 
 test('a picture shows in all parts of its mask, and not in their holes', async () => {
-  const doc = Document.create();
   const photo = createImage('photo', 100, 50);
+  const squares = [
+    rectPath('outer', 5, 5, 40, 40),
+    rectPath('inner', 15, 15, 20, 20),
+    rectPath('right', 60, 5, 9, 9),
+    rectPath('low', 80, 30, 9, 9),
+  ];
+  const mask = createCompound([], {}, { fillRule: 'evenodd' });
+  const doc = drawing([createGroup([], { clip: true }), photo, [mask, ...squares]]);
   doc.assets.set('photo', { data: 'data:,x' });
-  doc.transact('', () => doc.insert(photo, doc.root.children[0]));
-  const square = (x: number, y: number, size: number) =>
-    [x, x + size, x + size, x].map((at, i): Point => ({ x: at, y: i > 1 ? y + size : y }));
-  const image = [square(5, 5, 40), square(15, 15, 20), square(60, 5, 9), square(80, 30, 9)];
-  const clipped = { ...UNCLIPPED, images: new Map([[photo.id, image]]) };
-  const { text } = writeDxf(dxfView(doc), { rect: { x: 0, y: 0, w: 100, h: 50 }, clipped });
+  const { text } = await writeDxf(dxfView(doc), { rect: { x: 0, y: 0, w: 100, h: 50 } });
   const [written] = parseDxf(text).entities;
   const outline = dxfPoints(written, 14, 24);
   expect(dxfNumber(written, 91)).toBe(outline.length);
@@ -425,16 +426,20 @@ test('letters with several paints are written once, be it as texts in drawings o
   // Equal words at several places are no copies.
   const both = createGroup([], { appearance: stacks[0] });
   const doc = drawing([both, text, createText('Words', 50 * MM, 50 * MM, { fill: BLACK })]);
-  const { text: file } = writeDxf(dxfView(doc), { rect: { x: 0, y: 0, w: 100 * MM, h: 100 * MM } });
+  const { text: file } = await writeDxf(dxfView(doc), { rect: { x: 0, y: 0, w: 100 * MM, h: 100 * MM } });
   expect(parseDxf(file).entities).toHaveLength(2);
 });
 
 test('what a mask leaves of an area has an outline to cut along, though its line lies beyond', async () => {
   const shape = createPath(box(0, 0, 50, 50), true, { ...LINE, fill: BLACK });
-  const fill = [{ anchors: box(10, 10, 9, 9), closed: true }];
-  const paths = new Map([[shape.id, { cut: { fill, lines: [], arrowheads: [] } }]]);
-  const clipped = { ...UNCLIPPED, paths };
-  for (const options of [{ fills: false }, { version: 'R12' }] as const)
-    expect((await written([shape], { ...options, clipped })).types).toMatch(/POLYLINE/);
-  expect((await written([shape], { clipped })).types).toBe('HATCH');
+  const doc = drawing([createGroup([], { clip: true }), shape, rectPath('mask', 9, 9, 9, 9)]);
+  const types = async (options: Partial<DxfWriting>) => {
+    const { text } = await writeDxf(dxfView(doc), { rect: { x: 0, y: 0, w: 100, h: 100 }, ...options });
+    return parseDxf(text)
+      .entities.map(({ type }) => type)
+      .join();
+  };
+  expect(await types({ fills: false })).toBe('LWPOLYLINE');
+  expect(await types({ version: 'R12' })).toBe('POLYLINE');
+  expect(await types({})).toBe('HATCH');
 });

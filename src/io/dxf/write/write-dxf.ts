@@ -1,17 +1,14 @@
 import type { DocumentView } from '../../../core/document/document-view';
 import { applyMatrix } from '../../../core/geometry/matrix';
 import type { Point, Rect } from '../../../core/geometry/types';
+import type { TextOutlines } from '../../text-outlines';
 import { colorToInt24, nearestAci } from '../colors';
 import { dxfUnit } from '../units';
-import type { ClippedArtwork } from './clip-artwork';
 import { collectItems, type DxfExportItem, type DxfExportLayer } from './collect-items';
 import { DxfImages, type ImageName } from './images';
-import type { JoinedTexts } from './join-letters';
 import { DxfEntityWriter } from './write-entities';
 
 export interface DxfWriting {
-  /** Absent means that clipped artwork is written as a whole. */
-  clipped?: ClippedArtwork;
   /** Absent means R2000. */
   version?: 'R12' | 'R2000';
   /** A value of `DXF_UNITS`. */
@@ -21,7 +18,8 @@ export interface DxfWriting {
   curves?: 'splines' | 'polylines';
   /** False writes filled areas as outlines. */
   fills?: boolean;
-  outlines?: JoinedTexts;
+  /** Texts to write as outlines. */
+  outlines?: TextOutlines;
   /** Absent means everything in the area. */
   ids?: readonly string[];
   imageName?: ImageName;
@@ -36,15 +34,15 @@ export interface WrittenDxf {
 }
 
 /** Writes a part of a document, given as its `dxfView`, as a DXF drawing. */
-export function writeDxf(view: DocumentView, options: DxfWriting): WrittenDxf {
-  const { version, unit, rect, curves = 'splines', clipped, outlines, ids } = options;
+export async function writeDxf(view: DocumentView, options: DxfWriting): Promise<WrittenDxf> {
+  const { version, unit, rect, curves = 'splines', outlines, ids } = options;
   const { imageName = (_, number, extension) => `image-${number}.${extension}` } = options;
   const r12 = version === 'R12';
   // Release 12 has no filled areas.
   const fills = !r12 && options.fills !== false;
   const warnings = new Set<string>();
   const warn = (sentence: string) => void warnings.add(sentence);
-  const { layers, items } = collectItems(view, { ids, rect, clipped, outlines, r12, fills, warn });
+  const { layers, items } = await collectItems(view, { ids, rect, outlines, r12, fills, warn });
   const writer = new DxfEntityWriter({ rect, scale: 1 / dxfUnit(unit).pt, r12, curves, fills });
   const images = new DxfImages(writer, view, imageName);
   // Written first, since the sections before it depend on what the objects use, and on the highest handle.
@@ -86,8 +84,7 @@ function extentsOf(items: readonly DxfExportItem[], writer: DxfEntityWriter): Ex
   };
   for (const item of items) {
     if (item.kind === 'shape') {
-      for (const { anchors } of item.subpaths) anchors.forEach(add);
-      for (const line of item.lines ?? []) line.forEach(add);
+      for (const { anchors } of [...item.subpaths, ...item.lines]) anchors.forEach(add);
     } else if (item.kind === 'text') {
       const { transform, x, y } = item.node;
       add(applyMatrix(transform, x, y));

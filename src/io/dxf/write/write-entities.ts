@@ -1,6 +1,5 @@
 import type { TextNode } from '../../../core/document/node';
 import { hasInHandle, hasOutHandle } from '../../../core/geometry/curves';
-import { filledOutline } from '../../../core/geometry/filled-outline';
 import { applyMatrix } from '../../../core/geometry/matrix';
 import type { Anchor, Point, Rect, Subpath } from '../../../core/geometry/types';
 import { layoutText } from '../../../engines/type/layout/layout';
@@ -74,17 +73,16 @@ export class DxfEntityWriter extends DxfLineWriter {
   }
 
   writeShape(item: ShapeItem): void {
-    const { subpaths, filled = subpaths.map(filledOutline), lines, fill, stroke, strokeWidth, dash } = item;
+    const { subpaths, lines, fill, stroke, strokeWidth, dash } = item;
     const layer = item.layer.name;
     const { fills, scale } = this.writing;
-    if (fill && fills) this.writeDxfSolidHatch(filled, { layer, ink: fill });
+    if (fill && fills) this.writeDxfSolidHatch(subpaths, { layer, ink: fill });
     if (stroke) {
       const lineType = this.lineTypes.nameOf(dash, scale);
       const pen = { layer, ink: stroke, weight: lineweightCode(strokeWidth), lineType };
-      if (lines) for (const line of lines) this.writePoints(line, false, pen);
-      else for (const outline of subpaths) this.writeDxfSubpath(outline, pen);
+      for (const line of lines) this.writeDxfSubpath(line, pen);
     } else if (fill && !fills)
-      for (const outline of filled) this.writeDxfSubpath(outline, { layer, ink: fill, weight: -1 });
+      for (const outline of subpaths) this.writeDxfSubpath(outline, { layer, ink: fill, weight: -1 });
   }
 
   writeDxfSubpath({ anchors, closed }: Subpath, pen: Pen): void {

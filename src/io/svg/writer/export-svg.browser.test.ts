@@ -56,10 +56,8 @@ test('other programs get photos in formats that they know, also where these were
   editor.doc.assets.set('whole', { data: await webp(255) }).set('cut', { data: await webp(0) });
   const svg = await app.exporters!.svg!(editor);
   expect(Array.from(svg.matchAll(/data:[^;]+/g), String)).toEqual(['data:image/jpeg', 'data:image/png']);
-  const names = writeDxf(dxfView(editor.doc), { rect: editor.artboard()! }).images.map(({ name }) =>
-    name.split('.').at(-1),
-  );
-  expect(names).toEqual(['jpg', 'png']);
+  const { images } = await writeDxf(dxfView(editor.doc), { rect: editor.artboard()! });
+  expect(images.map(({ name }) => name.split('.').at(-1))).toEqual(['jpg', 'png']);
 });
 
 test('looks can be written as styles or classes, which browsers read alike', async () => {
