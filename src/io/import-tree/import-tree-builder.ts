@@ -1,3 +1,4 @@
+import { runAtOnce } from '../../base/time-slices';
 import { paintedBounds } from '../../core/bounds/node-bounds';
 import { commonRect } from '../../core/bounds/rects';
 import { createGroup } from '../../core/document/create-node';
@@ -35,6 +36,8 @@ function placedRecord(node: Node, parent: string | undefined): Node {
 
 /** More objects than this always share one mask. */
 const MOST_MASKS = 50;
+
+type FinishedTree = Pick<ImportTree, 'nodes'> & { layers: BuilderLayer[] };
 
 export interface BuilderOptions {
   /**
@@ -123,15 +126,26 @@ export class ImportTreeBuilder {
   }
 
   /** Finishes the import: removes unneeded groups and clips, and sets the parent of every node. */
-  finish(): Pick<ImportTree, 'nodes'> & { layers: BuilderLayer[] } {
+  finish(): FinishedTree {
+    return runAtOnce(this.finishInSteps());
+  }
+
+  /** Like `finish`, but in steps, so that the page can stay responsive. */
+  *finishInSteps(): Generator<void, FinishedTree> {
     this.closeAll();
-    for (const layer of this.layers) layer.ids = cleanupImportGroups(this.nodes, this.view, layer.ids);
-    const layers = this.layers.filter(({ ids, key }) => ids.length || key !== 'default');
     const nodes = new Map<string, Node>();
-    for (const [i, layer] of layers.entries()) {
-      layer.color = LAYER_COLORS[i % LAYER_COLORS.length];
-      this.collect(layer.ids, nodes);
+    for (const layer of this.layers) {
+      const placed = layer.ids;
+      layer.ids = [];
+      for (const id of placed) {
+        const kept = cleanupImportGroups(this.nodes, this.view, [id]);
+        layer.ids.push(...kept);
+        this.collect(kept, nodes);
+        yield;
+      }
     }
+    const layers = this.layers.filter(({ ids, key }) => ids.length || key !== 'default');
+    for (const [i, layer] of layers.entries()) layer.color = LAYER_COLORS[i % LAYER_COLORS.length];
     return { layers, nodes };
   }
 

@@ -7,9 +7,8 @@ import type { Rect } from '../../../core/geometry/types';
 import type { PatternSwatch } from '../../../engines/paint/pattern-definitions';
 import type { BuilderLayer } from '../../import-tree/import-tree-builder';
 import type { DxfDrawing } from '../read/parse-dxf';
-import { dxfNumber } from '../read/records';
 import { DXF_INSUNITS } from '../units';
-import { DxfEntityConverter } from './entity-converter';
+import { DxfEntityConverter, type UsedLayer } from './entity-converter';
 
 export interface ConvertedDxf {
   layers: BuilderLayer[];
@@ -43,13 +42,12 @@ export function* convertDxfInSteps(
 ): Generator<void, ConvertedDxf> {
   const size = unitPt || unitSize(drawing);
   const converter = new DxfEntityConverter(drawing, families);
-  const shown = drawing.entities.filter(entity => dxfNumber(entity, 67) !== 1);
-  yield* converter.convert(shown, [size, 0, 0, -size, 0, 0], {});
-  const { layers: used, nodes } = converter.out.finish();
-  yield;
+  yield* converter.convert(drawing.entities, [size, 0, 0, -size, 0, 0], {});
+  const { layers, nodes } = yield* converter.out.finishInSteps();
   const order = new Map([...drawing.layers.keys()].map((name, i) => [`dxf:${name}`, i]));
-  used.sort((a, b) => (order.get(a.key) ?? -1) - (order.get(b.key) ?? -1));
-  const layers = withAreasBelow(used, converter.out.nodes);
+  layers.sort((a, b) => (order.get(a.key) ?? -1) - (order.get(b.key) ?? -1));
+  const heights = new Map([...converter.layers.values()].map(layer => [layer.target, heightOf(layer)]));
+  layers.sort((a, b) => heights.get(a)! - heights.get(b)!);
   const skipped = [...converter.skipped].slice(0, MOST_TYPES_NAMED).join(', ');
   return {
     layers,
@@ -65,21 +63,12 @@ export function* convertDxfInSteps(
 }
 
 /**
- * Sorts layers from bottom to top. CAD programs draw objects in any order across layers, so layers with
- * filled areas are put below those without, which they would otherwise hide. Within both groups, layers are
- * sorted by the average drawing order of their objects.
+ * Returns a number by which layers are sorted from bottom to top. CAD programs draw objects in any order across
+ * layers, so layers with filled areas are put below those without, which they would otherwise hide. Among
+ * themselves, they are sorted by the average drawing order of their objects.
  */
-function withAreasBelow(layers: readonly BuilderLayer[], nodes: ReadonlyMap<string, Node>): BuilderLayer[] {
-  const drawnAt = new Map([...nodes.keys()].map((id, i) => [id, i]));
-  const isArea = (id: string): boolean => {
-    const { fill, children, type } = nodes.get(id)!;
-    const isFilled = !!fill && fill.type !== 'pattern' && (type === 'path' || type === 'compound');
-    return isFilled || !!children?.some(isArea);
-  };
-  const heightOf = ({ ids }: BuilderLayer) =>
-    ids.some(isArea) ? ids.reduce((sum, id) => sum + drawnAt.get(id)!, 0) / ids.length : Number.MAX_VALUE;
-  const heights = new Map(layers.map(layer => [layer, heightOf(layer)]));
-  return layers.toSorted((a, b) => heights.get(a)! - heights.get(b)!);
+function heightOf({ hasAreas, drawnAt, count }: UsedLayer): number {
+  return hasAreas ? drawnAt / count : Number.MAX_VALUE;
 }
 
 /** Measures nodes in steps, since each text needs a layout for that. */

@@ -65,11 +65,15 @@ const DEFAULT_LAYER: Omit<DxfLayer, 'name'> = {
   lineweight: -3,
 };
 
-interface UsedLayer {
+export interface UsedLayer {
   /** The layer of the drawing, with the values that objects take from it. */
   source: DxfLayer;
   /** The layer that nodes are added to. */
   target: BuilderLayer;
+  hasAreas: boolean;
+  /** The sum of the places of its objects in the drawing order. */
+  drawnAt: number;
+  count: number;
 }
 
 /** Converts the objects of one drawing to nodes. */
@@ -82,7 +86,7 @@ export class DxfEntityConverter {
   readonly skipped = new Set<string>();
   private count = 0;
   private work = 0;
-  private readonly layers = new Map<string, UsedLayer>();
+  readonly layers = new Map<string, UsedLayer>();
   private readonly paints = new Map<string, SolidPaint>();
   private readonly strokes = new Map<string, Partial<StyleFields>>();
   private readonly fills = new Map<Paint, Partial<StyleFields>>();
@@ -260,7 +264,8 @@ export class DxfEntityConverter {
 
   /** Adds a node to its group or layer. Inside a block, objects on a hidden layer are hidden individually. */
   add(made: Node, entity: DxfRecord, context: DxfContext): void {
-    const { source, target: layer } = this.layerOf(entity, context);
+    const used = this.layerOf(entity, context);
+    const { source, target: layer } = used;
     const opacity = this.traits(entity).opacity ?? source.opacity;
     // Members of a group already have the opacity.
     const node = opacity < 1 && made.type !== 'group' ? { ...made, opacity } : made;
@@ -269,8 +274,17 @@ export class DxfEntityConverter {
       context.group.push(this.out.add(layer.hidden ? { ...node, hidden: true } : node));
       return;
     }
+    used.hasAreas ||= this.isArea(node);
+    used.drawnAt += this.out.nodes.size;
+    used.count++;
     this.out.setLayer(layer);
     this.out.push(this.out.add(node));
+  }
+
+  /** Returns whether a node is or contains a filled area. */
+  private isArea({ fill, children, type }: Node): boolean {
+    const isFilled = !!fill && fill.type !== 'pattern' && (type === 'path' || type === 'compound');
+    return isFilled || !!children?.some(id => this.isArea(this.out.nodes.get(id)!));
   }
 
   private layerOf(entity: DxfRecord, context: DxfContext): UsedLayer {
@@ -279,7 +293,7 @@ export class DxfEntityConverter {
     if (!layer) {
       const source = this.drawing.layers.get(name) ?? { ...DEFAULT_LAYER, name };
       const target = this.out.layerFor(`dxf:${name}`, name === '0' ? 'Layer 0' : name, source);
-      this.layers.set(name, (layer = { source, target }));
+      this.layers.set(name, (layer = { source, target, hasAreas: false, drawnAt: 0, count: 0 }));
     }
     return layer;
   }

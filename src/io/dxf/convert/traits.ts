@@ -44,7 +44,8 @@ export function traitsOf({ pairs, from, to }: DxfRecord): DxfTraits {
     else if (code === 48) traits.dashScale = pairs.number(at, 1);
     else if (code === 370) traits.lineweight = pairs.number(at, -1);
     else if (code === 440) traits.opacity = opacityOf(pairs.number(at));
-    else if (code === 60) traits.invisible = pairs.number(at) === 1;
+    // 67 marks objects that are only on a printed page of the drawing.
+    else if (code === 60 || code === 67) traits.invisible ||= pairs.number(at) === 1;
     else if (code === 230) traits.tilted = true;
   }
   return traits;

@@ -11,7 +11,7 @@ const numberOf = (handle: string) => Number.parseInt(handle, 16);
 /** Reads the changed drawing order of objects. */
 export function readDrawOrder(pairs: DxfPairs, range: DxfRange | undefined): DrawOrder {
   const order = new Map<number, number>();
-  for (const { type, from, to } of range ? dxfRecordsIn(pairs, range) : []) {
+  for (const { type, from, to } of dxfRecordsIn(pairs, range)) {
     if (type !== 'SORTENTSTABLE') continue;
     let moved: number | undefined;
     for (let at = from; at < to; at++)

@@ -69,14 +69,17 @@ export function* parseDxfInSteps(text: string): Generator<void, DxfDrawing> {
   const order = readDrawOrder(pairs, sections.get('OBJECTS'));
   const blocks = readDxfBlocks(pairs, sections.get('BLOCKS'), order);
   yield;
-  const range = sections.get('ENTITIES');
-  const entities = range ? inDrawOrder(withFollowers(dxfRecordsIn(pairs, range)), order) : [];
+  const entities: DxfRecord[] = [];
+  for (const record of withFollowers(dxfRecordsIn(pairs, sections.get('ENTITIES')))) {
+    entities.push(record);
+    yield;
+  }
   const given = Number(header.get('$INSUNITS')?.get(70) ?? 0);
   const units = Object.hasOwn(DXF_INSUNITS, given) ? given : 0;
   return {
     header,
     blocks,
-    entities,
+    entities: inDrawOrder(entities, order),
     units,
     ...readDxfTables(pairs, sections.get('TABLES')),
     unitLabel: DXF_INSUNITS[units].label,
@@ -97,7 +100,7 @@ function readDxfHeader(pairs: DxfPairs, range: DxfRange | undefined): DxfHeader 
 function readDxfTables(pairs: DxfPairs, range: DxfRange | undefined): Pick<DxfDrawing, 'layers' | 'ltypes'> {
   const layers = new Map<string, DxfLayer>();
   const ltypes = new Map<string, number[]>();
-  for (const record of range ? dxfRecordsIn(pairs, range) : []) {
+  for (const record of dxfRecordsIn(pairs, range)) {
     if (record.type === 'LAYER') {
       const layer = readLayer(record);
       layers.set(layer.name, layer);
@@ -141,7 +144,7 @@ function readDxfBlocks(
 ): Map<string, DxfBlock> {
   const blocks = new Map<string, DxfBlock>();
   let block: DxfBlock | undefined;
-  for (const record of range ? dxfRecordsIn(pairs, range) : []) {
+  for (const record of dxfRecordsIn(pairs, range)) {
     if (record.type === 'BLOCK') {
       const base: DxfBlock['base'] = [dxfNumber(record, 10), dxfNumber(record, 20)];
       block = { name: dxfName(record, 2), base, entities: [] };
@@ -149,7 +152,7 @@ function readDxfBlocks(
     } else if (record.type === 'ENDBLK') block = undefined;
     else block?.entities.push(record);
   }
-  for (const each of blocks.values()) each.entities = inDrawOrder(withFollowers(each.entities), order);
+  for (const each of blocks.values()) each.entities = inDrawOrder([...withFollowers(each.entities)], order);
   return blocks;
 }
 
@@ -157,25 +160,23 @@ function readDxfBlocks(
  * Adds vertices to polylines and attributes to blocks, since the file lists them as separate records after
  * these.
  */
-function withFollowers(records: readonly DxfRecord[]): DxfRecord[] {
+function* withFollowers(records: Iterable<DxfRecord>): Generator<DxfRecord, void> {
   let open: DxfRecord | undefined;
-  return records.filter(record => {
+  for (const record of records) {
     if (record.type === 'VERTEX' && open?.vertices) {
       const flags = dxfNumber(record, 70);
       // The control points of a smoothed polyline don't lie on it.
       if (!(flags & 16)) open.vertices.push(readVertex(record, flags));
-      return false;
-    }
-    if (record.type === 'ATTRIB' && open?.type === 'INSERT') {
+    } else if (record.type === 'ATTRIB' && open?.type === 'INSERT') {
       open.attributes ??= [];
       open.attributes.push(record);
-      return false;
+    } else {
+      const ends = record.type === 'SEQEND' && !!open;
+      open = record.type === 'POLYLINE' || record.type === 'INSERT' ? record : undefined;
+      if (record.type === 'POLYLINE') record.vertices = [];
+      if (!ends) yield record;
     }
-    const ends = record.type === 'SEQEND' && !!open;
-    open = record.type === 'POLYLINE' || record.type === 'INSERT' ? record : undefined;
-    if (record.type === 'POLYLINE') record.vertices = [];
-    return !ends;
-  });
+  }
 }
 
 function readVertex(record: DxfRecord, flags: number): NonNullable<DxfRecord['vertices']>[number] {

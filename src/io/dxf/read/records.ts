@@ -74,6 +74,8 @@ export interface DxfRange {
   to: number;
 }
 
+const NO_RANGE: DxfRange = { from: 0, to: 0 };
+
 /** Number of pairs that are read in one step. */
 const PAIRS_A_STEP = 20_000;
 
@@ -126,19 +128,21 @@ export function findDxfSections(pairs: DxfPairs): Map<string, DxfRange> {
   return sections;
 }
 
-/** Returns the records in a range of pairs. */
-export function dxfRecordsIn(pairs: DxfPairs, { from, to }: DxfRange): DxfRecord[] {
-  const records: DxfRecord[] = [];
+/** Reads the records in a section one after the other; none if the file has no such section. */
+export function* dxfRecordsIn(
+  pairs: DxfPairs,
+  { from, to }: DxfRange = NO_RANGE,
+): Generator<DxfRecord, void> {
   const { codes } = pairs;
   let open: DxfRecord | undefined;
   for (let at = from; at < to; at++) {
-    if (codes[at] === 0) {
-      if (open) open.to = Math.min(open.to, at);
-      records.push((open = { type: pairs.value(at), pairs, from: at + 1, to }));
-      // The start of an embedded object, whose codes have other meanings.
-    } else if (codes[at] === 101 && open) open.to = Math.min(open.to, at);
+    // 101 starts an embedded object, whose codes have other meanings.
+    if (open && (codes[at] === 0 || codes[at] === 101)) open.to = Math.min(open.to, at);
+    if (codes[at] !== 0) continue;
+    if (open) yield open;
+    open = { type: pairs.value(at), pairs, from: at + 1, to };
   }
-  return records;
+  if (open) yield open;
 }
 
 /** Returns the value of the first pair with a code, or the default. */
