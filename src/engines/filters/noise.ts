@@ -26,19 +26,20 @@ export function valueNoise(x: number, y: number, seed: number): number {
  * cell.
  */
 export function noiseAlong(seed: number): (x: number, y: number) => number {
-  let [column, row, c00, c10, c01, c11] = [Number.NaN, 0, 0, 0, 0, 0];
+  // Column, row and corners. As variables, each new value would allocate memory.
+  const cell = Float64Array.of(Number.NaN, 0, 0, 0, 0, 0);
   return (x, y) => {
     const i = Math.floor(x);
     const j = Math.floor(y);
-    if (i !== column || j !== row) {
-      column = i;
-      row = j;
-      c00 = cellHash(i, j, seed);
-      c10 = cellHash(i + 1, j, seed);
-      c01 = cellHash(i, j + 1, seed);
-      c11 = cellHash(i + 1, j + 1, seed);
+    if (i !== cell[0] || j !== cell[1]) {
+      cell[0] = i;
+      cell[1] = j;
+      cell[2] = cellHash(i, j, seed);
+      cell[3] = cellHash(i + 1, j, seed);
+      cell[4] = cellHash(i, j + 1, seed);
+      cell[5] = cellHash(i + 1, j + 1, seed);
     }
-    return withinCell(x - i, y - j, c00, c10, c01, c11);
+    return withinCell(x - i, y - j, cell[2], cell[3], cell[4], cell[5]);
   };
 }
 
