@@ -5,15 +5,14 @@ import { joinFonts } from './whole-font';
 
 /** A font with these characters after the glyph for missing ones. Dots are glyphs without a character. */
 function fontOf(characters: string): ParsedFont {
-  const glyphs = [...`.${characters}`].map((character, index) => ({
-    index,
-    unicode: character === '.' ? undefined : character.codePointAt(0),
-    getPath: () => ({ commands: [] }),
-  }));
+  const glyphs = [...`.${characters}`].map((_, index) => ({ index, getPath: () => ({ commands: [] }) }));
+  const encoded = [...characters].flatMap((character, i) =>
+    character === '.' ? [] : [[character.codePointAt(0), i + 1]],
+  );
   return {
     glyphs: { length: glyphs.length, get: (index: number) => glyphs[index] },
     charToGlyphIndex: (character: string) => Math.max(0, characters.indexOf(character) + 1),
-    tables: {},
+    tables: { cmap: { glyphIndexMap: Object.fromEntries(encoded) } },
   } as unknown as ParsedFont;
 }
 

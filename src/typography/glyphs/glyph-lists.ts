@@ -1,4 +1,4 @@
-import { glyphAlternates, glyphCharacter } from '../../engines/type/fonts/glyph-alternates';
+import { codePointsOf, glyphAlternates, glyphCharacter } from '../../engines/type/fonts/glyph-alternates';
 import type { ParsedFont } from '../../engines/type/fonts/parsed-font';
 import { UNICODE_BLOCKS, unicodeBlockName } from './unicode-blocks';
 
@@ -15,21 +15,6 @@ export const GLYPH_SHOW_OPTIONS = [
 ] as const;
 
 const CATEGORIES = { letters: /[\p{L}\p{M}]/u, numbers: /\p{N}/u, punctuation: /\p{P}/u, symbols: /\p{S}/u };
-
-const codePoints = new WeakMap<ParsedFont, Int32Array>();
-
-/** Returns the code point of each glyph, or -1 for glyphs without one. */
-function codePointsOf(font: ParsedFont): Int32Array {
-  const known = codePoints.get(font);
-  if (known) return known;
-  const all = new Int32Array(font.glyphs.length);
-  for (let i = 0; i < all.length; i++) {
-    const glyph = font.glyphs.get(i);
-    all[i] = glyph?.unicodes?.[0] ?? glyph?.unicode ?? -1;
-  }
-  codePoints.set(font, all);
-  return all;
-}
 
 export function glyphCodePoint(font: ParsedFont, glyph: number): number | null {
   const codePoint = codePointsOf(font)[glyph] ?? -1;

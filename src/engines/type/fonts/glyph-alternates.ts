@@ -35,13 +35,26 @@ export function glyphAlternates(font: ParsedFont): AlternatesIndex {
   return index;
 }
 
+const codePoints = new WeakMap<ParsedFont, Int32Array>();
+
+/** Returns the code point of each glyph, or -1 for glyphs without one. Doesn't parse the glyphs. */
+export function codePointsOf(font: ParsedFont): Int32Array {
+  const known = codePoints.get(font);
+  if (known) return known;
+  const all = new Int32Array(font.glyphs.length).fill(-1);
+  for (const [codePoint, glyph] of Object.entries(font.tables.cmap.glyphIndexMap))
+    if (all[glyph] < 0) all[glyph] = Number(codePoint);
+  codePoints.set(font, all);
+  return all;
+}
+
 /** Returns the character of a glyph. For alternates, this is the character of the original glyph. */
 export function glyphCharacter(font: ParsedFont, glyph: number): string | null {
   const { base } = glyphAlternates(font);
+  const all = codePointsOf(font);
   let at: number | undefined = glyph;
   for (let step = 0; at !== undefined && step <= 8; step++) {
-    const unicode = unicodeOf(font, at);
-    if (unicode !== undefined) return String.fromCodePoint(unicode);
+    if (all[at] >= 0) return String.fromCodePoint(all[at]);
     at = base.get(at);
   }
   return null;
@@ -53,8 +66,9 @@ export function glyphCharacter(font: ParsedFont, glyph: number): string | null {
  */
 export function alternateFeatures(font: ParsedFont, glyph: number): string {
   const { alts, base } = glyphAlternates(font);
+  const all = codePointsOf(font);
   const settings: string[] = [];
-  for (let at = glyph; unicodeOf(font, at) === undefined && settings.length < 8; ) {
+  for (let at = glyph; !(all[at] >= 0) && settings.length < 8; ) {
     const from = base.get(at);
     const found = alts.get(from ?? -1)?.find(alternate => alternate.glyph === at);
     if (from === undefined || !found) break;
@@ -62,11 +76,6 @@ export function alternateFeatures(font: ParsedFont, glyph: number): string {
     at = from;
   }
   return settings.join(', ');
-}
-
-function unicodeOf(font: ParsedFont, glyph: number): number | undefined {
-  const found = font.glyphs.get(glyph);
-  return found?.unicode ?? found?.unicodes?.[0];
 }
 
 function addAlternates(index: AlternatesIndex, tag: string, type: number, table: GsubSubtable): void {

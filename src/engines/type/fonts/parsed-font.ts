@@ -4,7 +4,12 @@ export interface ParsedFont {
   ascender: number;
   /** Negative, since it is below the baseline. */
   descender: number;
-  tables: { os2?: { sCapHeight?: number; sxHeight?: number }; gsub?: GsubTable };
+  tables: {
+    /** The glyph of each code point. */
+    cmap: { glyphIndexMap: Record<number, number> };
+    os2?: { sCapHeight?: number; sxHeight?: number };
+    gsub?: GsubTable;
+  };
   glyphs: { length: number; get(index: number): ParsedGlyph | undefined };
   charToGlyphIndex(character: string): number;
   charToGlyph(character: string): ParsedGlyph;
@@ -23,8 +28,6 @@ export interface ParsedGlyph {
   index: number;
   name?: string | null;
   advanceWidth?: number;
-  unicode?: number;
-  unicodes?: number[];
   getPath(x: number, y: number, size: number): { commands: PathCommand[] };
 }
 

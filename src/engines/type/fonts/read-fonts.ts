@@ -14,20 +14,15 @@ import type { ParsedFont } from './parsed-font';
 /** Parses the outlines and tables of a font file. */
 export async function parseFontBytes(bytes: ArrayBuffer): Promise<ParsedFont> {
   const { parse } = await import('opentype.js');
-  // In large fonts, glyphs are parsed on demand. Tens of thousands of ideographs would block the page for
-  // seconds.
-  const isLarge = bytes.byteLength >= LARGE_FONT;
-  const font = parse(bytes, { lowMemory: isLarge });
+  // Parses glyphs on demand. Tens of thousands of ideographs would block the page for seconds.
+  const font = parse(bytes, { lowMemory: true });
   // The parser's own value only counts glyphs that are already parsed.
-  if (isLarge) Object.defineProperty(font.glyphs, 'length', { get: () => font.numGlyphs, set: () => {} });
+  Object.defineProperty(font.glyphs, 'length', { get: () => font.numGlyphs, set: () => {} });
   // The parser uses the kerning of the default script, but some fonts only have one for Latin.
   const pairs = font.position.getKerningTables('latn');
   if (pairs?.length) font.position.defaultKerningTables = pairs;
   return font;
 }
-
-/** In bytes. */
-const LARGE_FONT = 2 ** 21;
 
 /** Reads faces and caches the results. Files with additional characters are separate fonts. */
 export interface FaceReader<T> {
