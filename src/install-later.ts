@@ -29,7 +29,7 @@ import { installPerspective } from './live/perspective/install';
 import { installPaintRegions } from './live/regions/install';
 import { installRepeat } from './live/repeat/install';
 import { installThreeD } from './live/threed/install';
-import { installTrace } from './live/trace/install';
+import { installImageTrace } from './live/trace/install';
 import { installAssetExport } from './output/assets/install';
 import { installSvgInteractivity } from './output/interactivity/install';
 import { installOutputCommands } from './output/output-commands';
@@ -77,7 +77,7 @@ export const LATER_INSTALLERS: readonly Installer[] = [
   installGraphs,
   installFlare,
   installDimensions,
-  installTrace,
+  installImageTrace,
   installMockups,
   installPictures,
   installGenerative,

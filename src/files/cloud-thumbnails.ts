@@ -8,7 +8,7 @@ const MAX_SIZE = 4_194_304;
 const MAX_RUNNING = 3;
 
 /** Thumbnails by path and time. Null means that the file has none. */
-const known = new Map<string, string | null>();
+const cloudThumbnailCache = new Map<string, string | null>();
 
 const waiting: (() => void)[] = [];
 let running = 0;
@@ -32,7 +32,7 @@ async function thumbnailQueue<T>(job: () => Promise<T>): Promise<T> {
 export async function cloudThumbnail(app: App, files: AppFiles, file: ListedFile): Promise<string | null> {
   const { path, modified, name } = file;
   const key = `${path}|${modified}`;
-  const remembered = known.get(key);
+  const remembered = cloudThumbnailCache.get(key);
   if (remembered !== undefined) return remembered;
   const cachePath = `thumbs/file-${fnv1aHex(key)}.json`;
   const cached = async () => {
@@ -41,13 +41,13 @@ export async function cloudThumbnail(app: App, files: AppFiles, file: ListedFile
   };
   const atHand = (await files.recent.thumb({ kind: 'cirrane', path, name, when: 0 })) ?? (await cached());
   if (atHand) {
-    known.set(key, atHand);
+    cloudThumbnailCache.set(key, atHand);
     return atHand;
   }
   if (file.format !== 'native' || file.size > MAX_SIZE) return null;
   try {
     const thumb = await thumbnailQueue(async () => readThumbnail(await app.cirrane!.fs.read(path)));
-    known.set(key, thumb);
+    cloudThumbnailCache.set(key, thumb);
     if (thumb) await files.cache.writeJSON(cachePath, { thumb }).catch(() => {});
     return thumb;
   } catch {

@@ -10,7 +10,7 @@ import { toMilliseconds } from './store/storage-backend';
 import { yourFilesSection } from './your-files';
 
 /** Shows recent files and the user's documents on the start screen. */
-export function installFilesOnStartScreen(app: App, files: AppFiles): void {
+export function installRecentFilesHome(app: App, files: AppFiles): void {
   app.recentFiles = async () => {
     void revalidate(app, files);
     return files.recent.list().map(entry => ({ ...viewOf(entry), thumb: pictureOf(entry, app, files) }));

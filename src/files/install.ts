@@ -8,7 +8,7 @@ import { fileCommands, recentMenuItems } from './file-commands';
 import { installWindowDrop } from './file-drop';
 import { hasCloudStorage } from './file-locations';
 import { FileService } from './file-service';
-import { installFilesOnStartScreen } from './files-on-start-screen';
+import { installRecentFilesHome } from './files-on-start-screen';
 import { RecentFiles } from './recent-files';
 import { makeCloudBackend } from './store/cloud-backend';
 import { hasOriginPrivateFS, makeOriginPrivateBackend } from './store/private-backend';
@@ -49,7 +49,7 @@ export function installFiles(app: App): void {
   app.newDocumentDialog = async () => (await newDocument()).newDocumentDialog(app);
   app.openFileBlob = (file, options) => service.openFileBlob(file, options);
   app.recentMenuItems = () => recentMenuItems(files);
-  installFilesOnStartScreen(app, files);
+  installRecentFilesHome(app, files);
   app.commands.register(fileCommands(files));
   const { people } = app.cirrane ?? {};
   if (people)

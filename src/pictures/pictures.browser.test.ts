@@ -4,7 +4,7 @@ import { type Hand, startHand } from '../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../test/fixtures/open-app';
 import { createImage } from '../core/document/create-node';
 import type { ImageNode } from '../core/document/node';
-import { installTrace } from '../live/trace/install';
+import { installImageTrace } from '../live/trace/install';
 import { loadImagePixels } from '../raster/image-pixels';
 import { installPictures } from './install';
 
@@ -35,7 +35,7 @@ beforeEach(async () => {
   doc.assets.set('photo', { data: flag(), mime: 'image/png' });
   doc.assets.set('linked', { data: LINKED, external: true, mime: 'image/png', name: 'Flag' });
   hand = await startHand(doc, app => {
-    installTrace(app);
+    installImageTrace(app);
     installPictures(app);
   });
   hand.editor.select(['i']);

@@ -10,7 +10,7 @@ import { createImage, createText } from '../../core/document/create-node';
 import type { ImageNode, TextNode } from '../../core/document/node';
 import { parseDocument } from '../../files/format/read-document';
 import { installIO } from '../../io/install';
-import { installTrace } from '../../live/trace/install';
+import { installImageTrace } from '../../live/trace/install';
 import { isTraceStale } from '../../live/trace/trace-object';
 import { packageDocument } from '../../output/package/package-document';
 import { installPictures } from '../../pictures/install';
@@ -69,7 +69,7 @@ beforeEach(async () => {
   );
   hand = await startHand(doc, app => {
     installIO(app);
-    installTrace(app);
+    installImageTrace(app);
     installPictures(app);
     installVariables(app);
   });

@@ -19,7 +19,7 @@ const artwork = artworkModule(() => import('./trace-artwork'));
 const actions = loadOnce(() => import('./trace-actions'));
 
 /** Installs Image Trace. */
-export function installTrace(app: App): void {
+export function installImageTrace(app: App): void {
   addIcons(TRACE_ICONS);
   registerLiveKind('trace', {
     label: '<Traced Image>',

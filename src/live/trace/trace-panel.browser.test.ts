@@ -4,7 +4,7 @@ import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { createImage } from '../../core/document/create-node';
 import '../../filters/gallery-effect';
-import { installTrace } from './install';
+import { installImageTrace } from './install';
 import { isTraceObject, isTraceStale, type TraceNode } from './trace-object';
 
 let hand: Hand;
@@ -35,7 +35,7 @@ beforeEach(async () => {
   }
   const doc = drawing(createImage('photo', 120, 80, [1, 0, 0, 1, 50, 50], { id: 'i' }));
   doc.assets.set('photo', { data: canvas.toDataURL(), mime: 'image/png' });
-  hand = await startHand(doc, installTrace);
+  hand = await startHand(doc, installImageTrace);
   hand.editor.select(['i']);
   await hand.app.commands.run('trace.make');
   hand.app.openPanel('traceImage');

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { Document } from '../../core/document/document';
 import { Preferences, type RecentFileEntry } from '../../core/document/preferences';
 import type { AppFiles } from '../../files/app-files';
-import { installFilesOnStartScreen } from '../../files/files-on-start-screen';
+import { installRecentFilesHome } from '../../files/files-on-start-screen';
 import { serializeDocument } from '../../files/format/write-document';
 import { makeMemoryBackend } from '../../files/store/storage-backend';
 import { CommandRegistry } from '../commands/command-registry';
@@ -69,13 +69,13 @@ test('a recent file has its picture also in a browser that has never opened it',
   Object.assign(app, { cirrane: { fs } });
   Object.assign(files, { cache: makeMemoryBackend() });
   entries = [entry('Plan.tessary')];
-  installFilesOnStartScreen(app, files);
+  installRecentFilesHome(app, files);
   await app.renderHome!(home);
   await vi.waitFor(() => expect(home.querySelector('.file-picture img')).toHaveProperty('src', thumbnail));
 });
 
 test('recent files are filtered, sorted by the numbers in their names, opened and removed', async () => {
-  installFilesOnStartScreen(app, files);
+  installRecentFilesHome(app, files);
   await app.renderHome!(home);
   expect(text('.home-main > :last-child h3')).toEqual(['Your files']);
   expect(text('.file-name')).toEqual(['Plan 10', 'Logo', 'Plan 2']);

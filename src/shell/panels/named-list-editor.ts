@@ -11,13 +11,14 @@ interface Named {
 }
 
 interface NamedListOptions<T extends Named> {
+  title: string;
   /** The initial items. They are copied. */
   items: readonly T[];
   label: string;
   /** The text for an empty list. */
   empty: string;
   /** Replaces names that the user has left empty. */
-  unnamed: string;
+  fallback: string;
   /** Returns a text to show beside the name. */
   detail?(item: T): string;
   /** Creates a copy of an item. Adds a Duplicate button. */
@@ -32,18 +33,17 @@ interface NamedListOptions<T extends Named> {
  * Opens a dialog for renaming, duplicating and deleting the items of a list. Resolves to the new list, or to
  * undefined if canceled.
  */
-export async function editNamedList<T extends Named>(
+export async function editNamedListDialog<T extends Named>(
   app: App,
-  title: string,
   options: NamedListOptions<T>,
 ): Promise<T[] | undefined> {
   const editor = namedListEditor(options);
   const kept = (await app.dialogs.open({
-    title,
+    title: options.title,
     body: editor.el,
     buttons: [{ label: 'Cancel' }, { label: 'OK', value: editor.items, primary: true }],
   })) as T[] | undefined;
-  return kept?.map(item => ({ ...item, name: item.name.trim() || options.unnamed }));
+  return kept?.map(item => ({ ...item, name: item.name.trim() || options.fallback }));
 }
 
 function namedListEditor<T extends Named>(options: NamedListOptions<T>): { el: HTMLElement; items(): T[] } {

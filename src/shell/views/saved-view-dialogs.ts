@@ -2,7 +2,7 @@ import { roundTo } from '../../base/numbers';
 import { withListChanges } from '../../core/document/list-edits';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../app/app';
-import { editNamedList } from '../panels/named-list-editor';
+import { editNamedListDialog } from '../panels/named-list-editor';
 import { captureView, type SavedView, savedViews } from './saved-views';
 
 /** Asks for a name and saves the current view in the document. */
@@ -20,11 +20,12 @@ export async function newView(editor: Editor, app: App): Promise<void> {
 
 export async function editViewsDialog({ doc }: Editor, app: App): Promise<void> {
   const shown = savedViews(doc);
-  const views = await editNamedList<SavedView>(app, 'Edit Views', {
+  const views = await editNamedListDialog<SavedView>(app, {
+    title: 'Edit Views',
     items: shown,
     label: 'Saved views',
     empty: 'No saved views.',
-    unnamed: 'View',
+    fallback: 'View',
     detail: ({ zoom, rotation }) =>
       `${roundTo(zoom * 100, 1)}%${rotation ? `, ${Math.round(rotation)}°` : ''}`,
     keepsPlace: true,

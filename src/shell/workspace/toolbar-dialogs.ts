@@ -1,6 +1,6 @@
 import { freeName } from '../../core/document/definitions';
 import type { App } from '../app/app';
-import { editNamedList } from '../panels/named-list-editor';
+import { editNamedListDialog } from '../panels/named-list-editor';
 import { type CustomToolbar, customToolbars, FIRST_PLACE, PLACE_STEP } from './custom-toolbars';
 
 /** Asks for a name and creates an empty toolbar. Resolves to its id, or to undefined if canceled. */
@@ -31,11 +31,12 @@ export async function newToolbar(app: App): Promise<string | undefined> {
 
 /** Opens the dialog for renaming, duplicating, showing and deleting toolbars. */
 export async function manageToolbars(app: App): Promise<void> {
-  const edited = await editNamedList<CustomToolbar>(app, 'Manage Toolbars', {
+  const edited = await editNamedListDialog<CustomToolbar>(app, {
+    title: 'Manage Toolbars',
     items: customToolbars(app),
     label: 'Toolbars',
     empty: 'No toolbars yet. Use New Toolbar to make one.',
-    unnamed: 'Toolbar',
+    fallback: 'Toolbar',
     detail: ({ tools }) => `${tools?.length ?? 0} tools`,
     duplicate: (toolbar, all) => ({
       ...toolbar,

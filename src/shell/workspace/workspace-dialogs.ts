@@ -1,5 +1,5 @@
 import type { App } from '../app/app';
-import { editNamedList } from '../panels/named-list-editor';
+import { editNamedListDialog } from '../panels/named-list-editor';
 import { askName } from '../ui/ask-name';
 import {
   captureWorkspace,
@@ -31,11 +31,12 @@ export async function newWorkspaceDialog(app: App): Promise<void> {
  * stays current.
  */
 export async function manageWorkspacesDialog(app: App): Promise<void> {
-  const edited = await editNamedList<Workspace & { before?: string }>(app, 'Manage Workspaces', {
+  const edited = await editNamedListDialog<Workspace & { before?: string }>(app, {
+    title: 'Manage Workspaces',
     items: savedWorkspaces(app).map(each => ({ ...each, before: each.name })),
     label: 'Saved workspaces',
     empty: 'No saved workspaces. Use New Workspace to save one.',
-    unnamed: 'Workspace',
+    fallback: 'Workspace',
     duplicate: ({ before: _, ...each }) => ({ ...each, name: `${each.name} copy` }),
   });
   if (!edited) return;
