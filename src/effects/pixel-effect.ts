@@ -1,6 +1,5 @@
 import { artworkModule, now } from '../base/artwork-modules';
 import { isEqual } from '../base/equal';
-import { boundsInSpace } from '../core/bounds/bounds-in-space';
 import { filteredBounds } from '../core/bounds/node-bounds';
 import { effectMarginProviders } from '../core/bounds/outsets';
 import type { DocumentView } from '../core/document/document-view';
@@ -101,7 +100,7 @@ export function registerFilterEffect<P extends object>(
     if (known && isEqual(known.box, box)) return known.task;
     const params = soundParameters<P>(record);
     const axes = axesOf?.(params) ?? null;
-    const bounds = (axes && boundsInSpace(doc, node, invertMatrix(axes))) ?? box;
+    const bounds = (axes && filteredBounds(doc, node, invertMatrix(axes))) ?? box;
     const told = settings ? settings(params, bounds) : params;
     const task = told && {
       type: name,

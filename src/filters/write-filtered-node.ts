@@ -1,4 +1,3 @@
-import { boundsInSpace } from '../core/bounds/bounds-in-space';
 import { filteredBounds } from '../core/bounds/node-bounds';
 import type { Effect, Node } from '../core/document/node';
 import { invertMatrix } from '../core/geometry/matrix';
@@ -37,7 +36,7 @@ export function writeFilteredNode(node: Node, writer: SvgWriter, depth: number):
     const placed = placedFilter(params);
     if (!placed) continue;
     const axes = filterAxes(params);
-    const along = axes && boundsInSpace(writer.doc, node, invertMatrix(axes));
+    const along = axes && filteredBounds(writer.doc, node, invertMatrix(axes));
     const { id, space } = writeSvgFilter(writer, params.name, placed, along ?? bounds, axes);
     if (space) wrap(writer.transformAttr(space.back));
     wrap(`${space ? writer.transformAttr(space.to) : ''} filter="url(#${id})"`);

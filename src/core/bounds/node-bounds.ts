@@ -6,24 +6,25 @@ import { DocumentTree } from '../document/document-tree';
 import type { DocumentView } from '../document/document-view';
 import type { ImageNode, Node, TextNode } from '../document/node';
 import { applyLiveCorners } from '../geometry/corners';
-import { subpathBounds, subpathsBounds } from '../geometry/curves';
-import type { Rect } from '../geometry/types';
+import { subpathBounds, subpathsBounds, transformAnchors } from '../geometry/curves';
+import { IDENTITY_MATRIX, multiplyMatrix } from '../geometry/matrix';
+import type { Matrix, Rect } from '../geometry/types';
 import { generateLive, type LiveResult } from '../live/generate-live';
 import { artworkKindOf, liveGeneratorOf, liveGeneratorsVersion } from '../live/live-kinds';
 import { hasPathEffectType } from '../live/path-effect-registry';
-import {
-  activePathEffects,
-  effectSubpaths,
-  onPathEffectCachesCleared,
-  pathEffectOutset,
-} from '../live/path-effects';
+import { hasPathEffects, onPathEffectCachesCleared, pathEffectOutset } from '../live/path-effects';
 import { textEngine } from '../text/text-engine';
 import type { BoundsKind } from './bounds-kind';
 import { warnOfDamage } from './damaged-nodes';
 import { effectMargin, letterOutset, paintedStrokeOutset } from './outsets';
 import { inflateRect, transformRectBounds, unionRect } from './rects';
 import { stretchBounds } from './stretch-bounds';
-import { strokedBounds } from './stroked-bounds';
+import { effectSubpathsIn, strokedBounds } from './stroked-bounds';
+
+/** Leads from the document to the space to measure in. Null means the document itself. */
+type Space = Readonly<Matrix> | null;
+
+type PaintKind = 'visual' | 'whole' | 'painted';
 
 /** Bounds by kind; null means that there are none, undefined that they aren't measured yet. */
 type Measured = Partial<Record<BoundsKind, Rect | null>>;
@@ -99,19 +100,27 @@ export function boundsOfList(doc: DocumentView, nodes: readonly Node[], visual: 
 /**
  * Returns the cached bounds of a node, without copying them. For loops over many nodes. Callers must not
  * modify the result. Damaged nodes have no bounds.
+ *
+ * `space` is a matrix from the document to the space to measure in, such as a rotated frame. Such bounds
+ * aren't cached. For bounds with strokes or effects, it must not scale.
  */
 export function sharedBounds(
   doc: DocumentView,
   node: Node | null | undefined,
   kind: BoundsKind,
+  space: Space = null,
 ): Rect | null {
   if (!node) return null;
-  const measured = measuredBefore(doc, node);
+  const measured = space ? null : measuredBefore(doc, node);
   const known = measured?.[kind];
   if (known !== undefined) return known;
   let bounds: Rect | null = null;
   try {
-    bounds = finite(measure(doc, node, kind));
+    bounds = finite(
+      kind === 'geometric' || kind === 'reshaped'
+        ? measureOutline(doc, node, kind, space)
+        : measurePaint(doc, node, kind, space),
+    );
   } catch (error) {
     warnOfDamage(node, error);
   }
@@ -163,53 +172,27 @@ function remembered<K>(
   return measured;
 }
 
-function measure(doc: DocumentView, node: Node, kind: BoundsKind): Rect | null {
-  if (kind === 'geometric') return measureGeometric(doc, node);
-  return kind === 'reshaped' ? measureReshaped(doc, node) : measurePaint(doc, node, kind);
-}
-
-function measureReshaped(doc: DocumentView, node: Node): Rect | null {
-  const isReshaped = activePathEffects(node) !== null;
-  const kind = artworkKindOf(node);
-  if (kind && isReshaped) return liveBounds(doc, node, 'reshaped');
-  if (isReshaped && isPathOrCompound(node)) return subpathsBounds(effectSubpaths(doc, node));
-  const isContainer = node.type === 'group' || node.type === 'layer';
-  if (!isContainer || (kind && kind.bounds !== 'source') || liveGroupBeneath(node))
-    return measureGeometric(doc, node);
-  return node.type === 'group' && node.clip && node.children.length
-    ? sharedBounds(doc, clippingPath(doc, node), 'reshaped')
-    : childrenBounds(doc, node, 'reshaped');
-}
-
-function measureGeometric(doc: DocumentView, node: Node): Rect | null {
-  const kind = artworkKindOf(node);
-  const standsForItself = !kind || kind.bounds === 'source';
-  switch (node.type) {
-    case 'path':
-      return standsForItself
-        ? subpathBounds(applyLiveCorners(node.anchors, node.closed), node.closed)
-        : liveBounds(doc, node, 'geometric');
-    case 'text':
-    case 'image':
-      return transformRectBounds(localBounds(node), node.transform);
-    case 'compound':
-    case 'group':
-      if (!standsForItself) return liveBounds(doc, node, 'geometric');
-      return sourceBounds(doc, node);
-    case 'layer':
-    case 'root':
-      return childrenBounds(doc, node, 'geometric');
-    default:
-      return kind ? liveBounds(doc, node, 'geometric') : null;
+function measureOutline(
+  doc: DocumentView,
+  node: Node,
+  kind: 'geometric' | 'reshaped',
+  space: Space,
+): Rect | null {
+  const isReshaped = kind === 'reshaped' && hasPathEffects(node);
+  if ((node.type === 'text' || node.type === 'image') && !isReshaped)
+    return placedBox(node, localBounds(node), space);
+  const artwork = artworkKindOf(node);
+  if (artwork && (isReshaped || artwork.bounds !== 'source')) return liveBounds(doc, node, kind, space);
+  if (isReshaped && isPathOrCompound(node)) return subpathsBounds(effectSubpathsIn(doc, node, space));
+  if (node.type === 'path') {
+    const anchors = applyLiveCorners(node.anchors, node.closed);
+    return subpathBounds(space ? transformAnchors(anchors, space) : anchors, node.closed);
   }
-}
-
-function sourceBounds(doc: DocumentView, node: Node): Rect | null {
   const live = liveGroupBeneath(node);
-  if (live) return sharedBounds(doc, live, 'geometric');
-  if (node.type === 'group' && node.clip && node.children.length)
-    return sharedBounds(doc, clippingPath(doc, node), 'geometric');
-  return childrenBounds(doc, node, 'geometric');
+  if (live) return sharedBounds(doc, live, kind, space);
+  return node.type === 'group' && node.clip && node.children.length
+    ? sharedBounds(doc, clippingPath(doc, node), kind, space)
+    : childrenBounds(doc, node, kind, space);
 }
 
 /** The last copy of each live group without its effects and appearance, by its `live` record. */
@@ -230,102 +213,104 @@ export function liveGroupBeneath(node: Node): Node | null {
   return artworkKindOf(bare) && bare;
 }
 
-function measurePaint(doc: DocumentView, node: Node, kind: 'visual' | 'whole' | 'painted'): Rect | null {
+/** Effects surround what a node paints by the same margin on all sides. */
+function measurePaint(doc: DocumentView, node: Node, kind: PaintKind, space: Space): Rect | null {
+  const bounds = measurePaintBeforeEffects(doc, node, kind, space);
+  return node.effects?.length ? grown(bounds, effectMargin(node, lineBounds(doc, node, null))) : bounds;
+}
+
+function measurePaintBeforeEffects(
+  doc: DocumentView,
+  node: Node,
+  kind: PaintKind,
+  space: Space,
+): Rect | null {
   const painted = kind === 'painted';
   const live = node.type === 'image' ? null : artworkKindOf(node);
   if (live) {
     const reach = painted ? (live.reach?.(doc, node) ?? null) : null;
-    const bounds = reach === null ? liveBounds(doc, node, kind) : grown(outlineBounds(doc, node), reach);
-    return withEffects(doc, node, bounds);
+    return reach === null ? liveBounds(doc, node, kind, space) : grown(lineBounds(doc, node, space), reach);
   }
-  switch (node.type) {
-    case 'path':
-    case 'compound': {
-      const reshaped = activePathEffects(node) !== null;
-      const bounds = reshaped
-        ? subpathsBounds(effectSubpaths(doc, node))
-        : sharedBounds(doc, node, 'geometric');
-      if (!bounds) return null;
-      const beyond = effectMargin(node, bounds) + (reshaped ? pathEffectOutset(node, bounds) : 0);
-      return painted
-        ? grown(bounds, paintedStrokeOutset(node) + beyond)
-        : grown(strokedBounds(doc, node), beyond);
-    }
-    case 'text':
-    case 'image': {
-      const bounds = sharedBounds(doc, node, 'geometric');
-      if (painted && node.type === 'text') return grown(inkBounds(node), effectMargin(node, bounds));
-      const outset = node.type === 'text' ? letterOutset(node) : 0;
-      const shown = kind === 'whole' && node.type === 'text' ? unionRect(bounds, letterBounds(node)) : bounds;
-      return grown(shown, outset + effectMargin(node, bounds));
-    }
-    case 'group':
-      if (node.clip && node.children.length) {
-        const clip = clippingPath(doc, node);
-        if (!clip) return null;
-        // Include the stroke of the clipping path and the shadow of the group, which are outside the clipped
-        // area. A clipping path also shows what is inside it if it isn't painted itself.
-        const shown = painted
-          ? unionRect(outlineBounds(doc, clip), sharedBounds(doc, clip, 'painted'))
-          : isPathOrCompound(clip)
-            ? strokedBounds(doc, clip)
-            : sharedBounds(doc, clip, 'geometric');
-        return withEffects(doc, node, shown);
-      }
-      return withEffects(doc, node, childrenBounds(doc, node, kind));
-    case 'layer':
-    case 'root':
-      return withEffects(doc, node, childrenBounds(doc, node, kind));
-    default:
-      return null;
+  if (isPathOrCompound(node)) {
+    const bounds = lineBounds(doc, node, space);
+    return painted ? grown(bounds, paintedStrokeOutset(node)) : bounds && strokedBounds(doc, node, space);
   }
+  if (node.type === 'text') {
+    if (painted) return inkBounds(node, space);
+    const bounds = sharedBounds(doc, node, 'geometric', space);
+    const shown = kind === 'whole' ? unionRect(bounds, letterBounds(node, space)) : bounds;
+    return grown(shown, letterOutset(node));
+  }
+  if (node.type === 'image') return sharedBounds(doc, node, 'geometric', space);
+  if (node.type !== 'group' || !node.clip || !node.children.length)
+    return childrenBounds(doc, node, kind, space);
+  const clip = clippingPath(doc, node);
+  if (!clip) return null;
+  // Include the stroke of the clipping path, which is outside the clipped area. A clipping path also shows
+  // what is inside it if it isn't painted itself.
+  if (painted) return unionRect(lineBounds(doc, clip, space), sharedBounds(doc, clip, 'painted', space));
+  return isPathOrCompound(clip)
+    ? strokedBounds(doc, clip, space)
+    : sharedBounds(doc, clip, 'geometric', space);
 }
 
-/** Returns the bounds of a path after its path effects, including what these paint. */
-function outlineBounds(doc: DocumentView, node: Node): Rect | null {
-  if (!activePathEffects(node)) return sharedBounds(doc, node, 'geometric');
-  const bounds = subpathsBounds(effectSubpaths(doc, node));
+/** Returns the bounds of the outline, for a path after its path effects and including what these paint. */
+function lineBounds(doc: DocumentView, node: Node, space: Space): Rect | null {
+  if (!isPathOrCompound(node) || !hasPathEffects(node)) return sharedBounds(doc, node, 'geometric', space);
+  const bounds = subpathsBounds(effectSubpathsIn(doc, node, space));
   return bounds && grown(bounds, pathEffectOutset(node, bounds));
 }
 
-function inkBounds(node: TextNode): Rect {
+function inkBounds(node: TextNode, space: Space): Rect {
   const engine = now(textEngine);
   const bounds = engine ? inflateRect(engine.textBounds(node), engine.textInkReach(node)) : textFrame(node);
-  return transformRectBounds(bounds, node.transform);
+  return placedBox(node, bounds, space);
 }
 
-function letterBounds(node: TextNode): Rect | null {
+function letterBounds(node: TextNode, space: Space): Rect | null {
   const box = now(textEngine)?.letterBox(node);
-  return box ? transformRectBounds(box, node.transform) : null;
+  return box ? placedBox(node, box, space) : null;
 }
 
-function liveBounds(doc: DocumentView, node: Node, kind: BoundsKind): Rect | null {
+/** Returns the bounds of a box in the own space of a text or image. */
+function placedBox({ transform }: TextNode | ImageNode, box: Rect, space: Space): Rect {
+  return transformRectBounds(box, space ? multiplyMatrix(space, transform) : transform);
+}
+
+function liveBounds(doc: DocumentView, node: Node, kind: BoundsKind, space: Space): Rect | null {
   const told = artworkKindOf(node)?.bounds;
-  const bounds = typeof told === 'function' ? told(doc, node, kind) : undefined;
+  // Kinds only know their bounds in the document. In other spaces, their artwork is measured.
+  const bounds = typeof told === 'function' && !space ? told(doc, node, kind) : undefined;
   if (bounds !== undefined) return bounds;
   const result = generateLive(doc, node);
-  if (!result.moved) return artworkBounds(doc, result, kind);
+  if (!result.moved) return artworkBounds(doc, result, kind, space);
   const { from, x, y } = result.moved;
-  const before = artworkBounds(doc, from, kind);
-  return before && { ...before, x: before.x + x, y: before.y + y };
+  const before = artworkBounds(doc, from, kind, space);
+  const [a, b, c, d] = space ?? IDENTITY_MATRIX;
+  return before && { ...before, x: before.x + a * x + c * y, y: before.y + b * x + d * y };
 }
 
 /** Returns the bounds of all artwork of a live object. */
-export function artworkBounds(doc: DocumentView, result: LiveResult, kind: BoundsKind): Rect | null {
-  const measured = remembered(liveResults, result.items);
+export function artworkBounds(
+  doc: DocumentView,
+  result: LiveResult,
+  kind: BoundsKind,
+  space: Space = null,
+): Rect | null {
+  const measured: Measured = space ? {} : remembered(liveResults, result.items);
   if (measured[kind] === undefined) {
     let union: Rect | null = null;
     for (const item of result.items)
-      if (!item.hidden) union = unionRect(union, sharedBounds(result.vdoc ?? doc, item, kind));
+      if (!item.hidden) union = unionRect(union, sharedBounds(result.vdoc ?? doc, item, kind, space));
     measured[kind] = union;
   }
   return measured[kind];
 }
 
 /** Returns the bounds that filters use: those of the outline after all effects, including 3D. */
-export function filteredBounds(doc: DocumentView, node: Node): Rect | null {
-  const solid = artworkKindOf(node)?.drawsEffect ? liveBounds(doc, node, 'geometric') : null;
-  return solid ?? sharedBounds(doc, node, 'reshaped');
+export function filteredBounds(doc: DocumentView, node: Node, space: Space = null): Rect | null {
+  const solid = artworkKindOf(node)?.drawsEffect ? liveBounds(doc, node, 'geometric', space) : null;
+  return solid ?? sharedBounds(doc, node, 'reshaped', space);
 }
 
 /** Longer lists of children are measured in stretches. */
@@ -335,14 +320,14 @@ const LONG_LIST = 1000;
  * Returns the common bounds of all visible children. Includes hidden members of a compound path, since they
  * shape it.
  */
-function childrenBounds(doc: DocumentView, node: Node, kind: BoundsKind): Rect | null {
+function childrenBounds(doc: DocumentView, node: Node, kind: BoundsKind, space: Space): Rect | null {
   const ids = node.children ?? [];
   const isMember = node.type === 'compound';
   const shown = (id: string): Rect | null => {
     const child = doc.get(id);
-    return !child || (child.hidden && !isMember) ? null : sharedBounds(doc, child, kind);
+    return !child || (child.hidden && !isMember) ? null : sharedBounds(doc, child, kind, space);
   };
-  if (ids.length < LONG_LIST || !(doc instanceof DocumentTree) || doc.get(node.id) !== node)
+  if (space || ids.length < LONG_LIST || !(doc instanceof DocumentTree) || doc.get(node.id) !== node)
     return unionOf(ids, shown);
   const stretches = stretchBounds(doc, node, kind, epoch + liveGeneratorsVersion(), stretch => ({
     bounds: unionOf(stretch, shown),
@@ -380,12 +365,6 @@ const textFrame = ({ x, y, width = 0, height = 0 }: TextNode): Rect => ({ x, y, 
 export function clippingPath(doc: DocumentView, group: Node): Node | undefined {
   const id = group.children?.at(-1);
   return id === undefined ? undefined : doc.get(id);
-}
-
-/** Extends bounds by the effects of a node. Their size depends on the node's bounds without strokes. */
-function withEffects(doc: DocumentView, node: Node, bounds: Rect | null): Rect | null {
-  if (!node.effects?.length) return bounds;
-  return grown(bounds, effectMargin(node, sharedBounds(doc, node, 'geometric')));
 }
 
 function grown(bounds: Rect | null, margin: number): Rect | null {

@@ -4,33 +4,45 @@ import type { CompoundNode, Node, PathNode } from '../document/node';
 import type { PaintedSubpath } from '../document/styled-outlines';
 import { subpathsBounds, transformAnchors } from '../geometry/curves';
 import { strokeReach } from '../geometry/stroke-reach';
-import type { Matrix, Rect, Subpath } from '../geometry/types';
+import type { Matrix, Rect } from '../geometry/types';
 import { pathAlong } from '../live/line-after-effects';
-import { effectSubpaths } from '../live/path-effects';
-import { unionRect } from './rects';
+import { effectSubpaths, pathEffectOutset } from '../live/path-effects';
+import { inflateRect, unionRect } from './rects';
 
 /**
- * Returns the bounds of a path including its stroke and arrowheads. `turn` maps the document to another
- * space.
+ * Returns the outlines of a path after its path effects, in another space if a matrix from the document leads
+ * there.
  */
+export function effectSubpathsIn(
+  doc: DocumentView,
+  node: Node,
+  space: Readonly<Matrix> | null,
+): PaintedSubpath[] {
+  const subpaths = effectSubpaths(doc, node);
+  return space
+    ? subpaths.map(each => ({ ...each, anchors: transformAnchors(each.anchors, space) }))
+    : subpaths;
+}
+
+/** Returns the bounds of a path including its stroke, its arrowheads and what path effects paint. */
 export function strokedBounds(
   doc: DocumentView,
   node: PathNode | CompoundNode,
-  turn: Matrix | null = null,
+  space: Readonly<Matrix> | null = null,
 ): Rect | null {
-  const placed = <S extends Subpath>(subpaths: S[]): S[] =>
-    turn ? subpaths.map(each => ({ ...each, anchors: transformAnchors(each.anchors, turn) })) : subpaths;
-  const subpaths = placed(effectSubpaths(doc, node));
+  const subpaths = effectSubpathsIn(doc, node, space);
   let bounds = subpathsBounds(subpaths);
   for (const subpath of subpaths) {
     const line = lineStyle(node, subpath);
     if (line) bounds = unionRect(bounds, strokeReach(subpath, line));
   }
-  if (!node.arrowStart && !node.arrowEnd) return bounds;
-  const arrowheads = subpaths.flatMap(subpath =>
-    nodeArrowheadPaths({ ...pathAlong(node, [subpath]), ...subpath.paint } as Node),
-  );
-  return unionRect(bounds, subpathsBounds(arrowheads));
+  if (node.arrowStart || node.arrowEnd) {
+    const arrowheads = subpaths.flatMap(subpath =>
+      nodeArrowheadPaths({ ...pathAlong(node, [subpath]), ...subpath.paint } as Node),
+    );
+    bounds = unionRect(bounds, subpathsBounds(arrowheads));
+  }
+  return bounds && inflateRect(bounds, pathEffectOutset(node, bounds));
 }
 
 /** Returns how a part of a path is stroked, or null if no stroke is visible outside its outline. */

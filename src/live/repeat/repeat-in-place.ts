@@ -79,7 +79,7 @@ export function repeatBounds(doc: DocumentView, group: Node, kind: BoundsKind): 
 
 function measured(doc: DocumentView, repeat: InPlace, kind: BoundsKind): Rect | null | undefined {
   const { matrices, leaves } = repeat;
-  if (kind !== 'geometric') {
+  if (kind !== 'geometric' && kind !== 'reshaped') {
     if ((kind === 'visual' || kind === 'whole') && !matrices.every(isUpright)) return undefined;
     const area = sourceBounds(doc, repeat, kind);
     return (

@@ -1,9 +1,7 @@
-import { clippingPath, localBounds, sharedBounds } from '../../core/bounds/node-bounds';
+import { clippingPath, sharedBounds } from '../../core/bounds/node-bounds';
 import { containsRect, transformRectBounds, unionRect } from '../../core/bounds/rects';
 import { childRecords, type DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
-import { subpathBounds, transformAnchors } from '../../core/geometry/curves';
-import { multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../core/geometry/types';
 import { isPlainGroup, liveGeneratorOf } from '../../core/live/live-kinds';
 
@@ -48,7 +46,7 @@ export function turnedOutlineBounds(
       // Outlines are only measured exactly if their transformed box extends beyond the current union.
       const around = transformRectBounds(box, matrix);
       if (!union || !containsRect(union, around))
-        union = unionRect(union, isUpright(matrix) ? around : turnedBounds(leaf, matrix));
+        union = unionRect(union, isUpright(matrix) ? around : sharedBounds(doc, leaf, 'geometric', matrix));
     }
   }
   return union;
@@ -57,10 +55,4 @@ export function turnedOutlineBounds(
 /** Whether a matrix keeps the sides of a box parallel to the axes. */
 export function isUpright([a, b, c, d]: Readonly<Matrix>): boolean {
   return (b === 0 && c === 0) || (a === 0 && d === 0);
-}
-
-function turnedBounds(leaf: Node, matrix: Readonly<Matrix>): Rect | null {
-  if (leaf.type === 'path') return subpathBounds(transformAnchors(leaf.anchors, matrix), leaf.closed);
-  if (leaf.type !== 'text' && leaf.type !== 'image') return null;
-  return transformRectBounds(localBounds(leaf), multiplyMatrix(matrix, leaf.transform));
 }

@@ -115,7 +115,7 @@ function measure(shared: SharedArtwork, kind: BoundsKind): Rect | null | undefin
   const { doc, matrix, leaves } = shared;
   const turns = !isUpright(matrix);
   if (turns && (kind === 'visual' || kind === 'whole')) return undefined;
-  if (turns && kind === 'geometric') return turnedOutlineBounds(doc, leaves?.() ?? [], [matrix]);
+  if (turns && kind !== 'painted') return turnedOutlineBounds(doc, leaves?.() ?? [], [matrix]);
   const bounds = boundsOfStandIn(shared, kind);
   return bounds && transformRectBounds(bounds, matrix);
 }

@@ -1,5 +1,4 @@
-import { boundsInSpace } from '../../../core/bounds/bounds-in-space';
-import { idsBounds } from '../../../core/bounds/node-bounds';
+import { idsBounds, sharedBounds } from '../../../core/bounds/node-bounds';
 import { containsRect, inflateRect, transformRectBounds, unionRect } from '../../../core/bounds/rects';
 import { createCompound, createGroup, createPath } from '../../../core/document/create-node';
 import { Document } from '../../../core/document/document';
@@ -97,7 +96,9 @@ export class ImportedArtwork {
     return ids.reduce<Rect | null>((sum, id) => {
       const node = this.nodes.get(id);
       const members = node?.type === 'group' && node.children.slice(0, node.clip ? -1 : undefined);
-      const own = members ? this.boundsIn(matrix, members) : boundsInSpace(this.view, node, matrix);
+      const own = members
+        ? this.boundsIn(matrix, members)
+        : sharedBounds(this.view, node, 'reshaped', matrix);
       return unionRect(sum, own);
     }, null);
   }
