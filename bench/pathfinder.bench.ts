@@ -3,7 +3,7 @@ import { Preferences } from '../src/core/document/preferences';
 import { Editor } from '../src/core/editor/editor';
 import { makeAnchor } from '../src/core/geometry/curves';
 import type { Anchor } from '../src/core/geometry/types';
-import { replaceNodes } from '../src/engines/geometry/results';
+import { replaceNodes } from '../src/editing/operations/results';
 import { combineSelection } from '../src/geometry/commands/pathfinder';
 import { PATHFINDER_DEFAULTS, PATHFINDER_KINDS } from '../src/geometry/commands/pathfinder-kinds';
 import { drawing, rectPath } from '../test/fixtures/drawing';

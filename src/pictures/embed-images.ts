@@ -2,7 +2,7 @@ import { blobToDataUrl, sniffMime } from '../base/image-bytes';
 import { UserError } from '../base/user-error';
 import type { Document } from '../core/document/document';
 import type { Asset, ImageNode } from '../core/document/node';
-import { transactionsEnded } from '../engines/geometry/results';
+import { transactionsEnded } from '../editing/operations/results';
 import { selectedImages } from '../live/trace/trace-object';
 import { loadImagePixels, pixelsToDataUrl } from '../raster/image-pixels';
 import type { App } from '../shell/app/app';

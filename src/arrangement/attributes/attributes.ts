@@ -5,8 +5,8 @@ import type { CompoundNode, Node, NodePatch, PathNode } from '../../core/documen
 import type { Editor } from '../../core/editor/editor';
 import { signedArea } from '../../core/geometry/curves';
 import { paintTargets } from '../../editing/operations/apply-paint';
+import { lookOf } from '../../editing/operations/results';
 import { reversePaths } from '../../editing/operations/reverse-paths';
-import { lookOf } from '../../engines/geometry/results';
 
 declare module '../../core/document/node' {
   interface NodeBase {

@@ -7,7 +7,7 @@ import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { ExportRegion } from '../../core/editor/export-region';
 import { freeObjectsIn } from '../../editing/operations/layer-objects';
-import { transactionsEnded } from '../../engines/geometry/results';
+import { transactionsEnded } from '../../editing/operations/results';
 import { downloadBlob, safeFileName } from '../../files/deliver-files';
 import { isRecord } from '../../files/format/check-values';
 import type { SvgExportOptions } from '../../io/svg/writer/svg-export-options';

@@ -2,7 +2,7 @@ import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import { transactionsEnded } from '../../engines/geometry/results';
+import { transactionsEnded } from '../../editing/operations/results';
 import type { ImageNodeData } from '../../io/import-types';
 import { isGraph } from '../../live/graph/graph-record';
 import { updateGraph } from '../../live/graph/legend-keys';

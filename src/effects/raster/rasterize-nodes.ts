@@ -8,14 +8,14 @@ import type { ImageNode, Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { makeAnchor } from '../../core/geometry/curves';
 import { collectStyledSubpaths } from '../../core/live/styled-subpaths';
-import { GeomOp, type GeomShape } from '../../engines/geometry/geometry-codec';
 import {
   applyToUnchanged,
   type BuiltItem,
   groupItems,
   nodesFromSubpaths,
   snapshotRecords,
-} from '../../engines/geometry/results';
+} from '../../editing/operations/results';
+import { GeomOp, type GeomShape } from '../../engines/geometry/geometry-codec';
 import { runGeometry } from '../../engines/geometry/run-geometry';
 import { wrappedNodes } from '../../type/wrap/text-wraps';
 import type { RasterFormValues } from './raster-options-form';

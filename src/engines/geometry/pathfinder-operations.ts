@@ -1,6 +1,5 @@
 import type { Node, StyleFields } from '../../core/document/node';
 import { GeomOp, type GeomResult, type GeomShape } from './geometry-codec';
-import { solidFillKey } from './results';
 
 /** The engine's operations for the Pathfinder commands and the live Pathfinder effect. */
 export const PATHFINDER_OPS = {
@@ -63,4 +62,10 @@ export function pathfinderShapes(
     const subpaths = isLeftOut ? [] : shape.subpaths;
     return { ...shape, subpaths, string, key: together ? keys.get(together)! : -1 };
   });
+}
+
+/** Returns a key for a solid fill, or null for any other fill. */
+export function solidFillKey(style: Partial<StyleFields>): string | null {
+  const { fill } = style;
+  return fill?.type === 'solid' ? `${fill.color.toLowerCase()}|${fill.opacity ?? 1}` : null;
 }

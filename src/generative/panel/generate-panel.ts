@@ -1,7 +1,7 @@
 import { pluralCount } from '../../base/plural-count';
 import { idsBounds } from '../../core/bounds/node-bounds';
 import type { Editor } from '../../core/editor/editor';
-import { transactionsEnded } from '../../engines/geometry/results';
+import { transactionsEnded } from '../../editing/operations/results';
 import type { TraceResult } from '../../engines/tracing/trace-result';
 import type { App } from '../../shell/app/app';
 import type { MenuSpec } from '../../shell/commands/menu-types';

@@ -2,7 +2,7 @@ import type { RasterImage } from '../../base/raster-image';
 import type { Document } from '../../core/document/document';
 import type { Asset, ImageNode, NodePatch } from '../../core/document/node';
 import { keepBitmap } from '../../core/render/decoded-images';
-import { transactionsEnded } from '../../engines/geometry/results';
+import { transactionsEnded } from '../../editing/operations/results';
 import { addPicture } from '../../pictures/add-picture';
 import { pixelsToDataUrl } from '../../raster/image-pixels';
 

@@ -1,6 +1,6 @@
 import { pluralCount } from '../../base/plural-count';
 import type { TextNode } from '../../core/document/node';
-import { transactionsEnded } from '../../engines/geometry/results';
+import { transactionsEnded } from '../../editing/operations/results';
 import type { TextPatch } from '../../engines/type/layout/restyle-text';
 import { rewordText } from '../../engines/type/layout/reword-text';
 import type { App } from '../../shell/app/app';

@@ -6,7 +6,7 @@ import type { Document } from '../../core/document/document';
 import type { GroupNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Rect } from '../../core/geometry/types';
-import { lookOf } from '../../engines/geometry/results';
+import { lookOf } from '../../editing/operations/results';
 import type { TraceResult } from '../../engines/tracing/trace-result';
 import { promptTitle } from '../service/prompt-text';
 import { isClosedShape } from './closed-shapes';

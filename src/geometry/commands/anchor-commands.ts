@@ -6,8 +6,8 @@ import { insertAnchorAt, segmentCount } from '../../core/geometry/curves';
 import { removeAnchorsAndRefit } from '../../core/geometry/refit-anchors';
 import type { Anchor } from '../../core/geometry/types';
 import { reshapePath } from '../../editing/gestures/reshape-path';
+import type { PathItem } from '../../editing/operations/engine-shapes';
 import { removeObjects } from '../../editing/operations/selected-objects';
-import type { PathItem } from '../../engines/geometry/engine-shapes';
 import type { App } from '../../shell/app/app';
 import { reshapedPathItems } from './edit-paths';
 

@@ -1,5 +1,5 @@
 import type { Editor } from '../../core/editor/editor';
-import { type PathItem, pathfinderLeaves } from '../../engines/geometry/engine-shapes';
+import { type PathItem, pathfinderLeaves } from '../../editing/operations/engine-shapes';
 
 /**
  * The objects selected when a command started, and their replacements since. A command uses them while it

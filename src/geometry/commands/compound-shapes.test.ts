@@ -6,7 +6,7 @@ import type { PathNode } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import '../effects/geometry-effects';
-import { replaceNodes } from '../../engines/geometry/results';
+import { replaceNodes } from '../../editing/operations/results';
 import { compoundShapeKind } from './compound-shape';
 import { expandCompoundShapes, makeCompoundShape, releaseCompoundShapes } from './edit-compound-shapes';
 import { combineSelection } from './pathfinder';

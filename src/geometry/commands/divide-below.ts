@@ -2,13 +2,13 @@ import { geometricBounds } from '../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../core/bounds/rects';
 import { clipsItsGroup } from '../../core/document/clipping-path';
 import type { Editor } from '../../core/editor/editor';
-import { removeObject } from '../../editing/operations/selected-objects';
 import {
   editablePathItems,
   geomShapeOf,
   isOpenUnfilledPath,
   type PathItem,
-} from '../../engines/geometry/engine-shapes';
+} from '../../editing/operations/engine-shapes';
+import { removeObject } from '../../editing/operations/selected-objects';
 import { GeomOp } from '../../engines/geometry/geometry-codec';
 import { runGeometry } from '../../engines/geometry/run-geometry';
 import type { App } from '../../shell/app/app';

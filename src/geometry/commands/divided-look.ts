@@ -1,8 +1,8 @@
 import { lastingFieldsOf } from '../../core/document/in-place-of';
 import type { GroupNode, NodePatch } from '../../core/document/node';
 import { standInGroup } from '../../core/live/expand-live';
-import type { PathItem } from '../../engines/geometry/engine-shapes';
-import { lookOf } from '../../engines/geometry/results';
+import type { PathItem } from '../../editing/operations/engine-shapes';
+import { lookOf } from '../../editing/operations/results';
 
 /**
  * Splits the attributes of an object that is replaced by several parts. Those of the whole object, such as

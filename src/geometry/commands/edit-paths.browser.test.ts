@@ -3,7 +3,7 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { openApp } from '../../../test/fixtures/open-app';
 import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import { nodesFromSubpaths } from '../../engines/geometry/results';
+import { nodesFromSubpaths } from '../../editing/operations/results';
 import type { App } from '../../shell/app/app';
 import { editPaths, replaceInPlace, selectedPathItems } from './edit-paths';
 

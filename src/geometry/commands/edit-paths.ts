@@ -9,13 +9,13 @@ import {
   cachedSelectedPathItems,
   type PathItem,
   pathfinderLeaves,
-} from '../../engines/geometry/engine-shapes';
+} from '../../editing/operations/engine-shapes';
 import {
   applyToUnchanged,
   type BuiltItem,
   type Placement,
   snapshotRecords,
-} from '../../engines/geometry/results';
+} from '../../editing/operations/results';
 import type { App } from '../../shell/app/app';
 import { withGeometryBusy } from '../geometry-busy';
 import { ChosenObjects } from './chosen-objects';

@@ -1,5 +1,5 @@
 import { paintsInPlace } from '../../core/bounds/paints-in-place';
-import { hasAppearance } from '../../core/document/appearance';
+import { hasAppearance, isPathOrCompound } from '../../core/document/appearance';
 import { clipsItsGroup, UNSEEN_OF_CLIPPING_PATHS } from '../../core/document/clipping-path';
 import type { Document } from '../../core/document/document';
 import { lastingFieldsOf, renamedTo } from '../../core/document/in-place-of';
@@ -17,15 +17,15 @@ import {
   type PaintedGroup,
 } from '../../core/live/path-effects';
 import { artworkSettled } from '../../core/live/settled-artwork';
+import type { PathItem } from '../../editing/operations/engine-shapes';
 import { dissolve } from '../../editing/operations/grouping';
-import { isPathItem, type PathItem } from '../../engines/geometry/engine-shapes';
 import {
   type BuiltItem,
   groupItems,
   lookOf,
   nodesFromSubpaths,
   transactionsEnded,
-} from '../../engines/geometry/results';
+} from '../../editing/operations/results';
 import type { App } from '../../shell/app/app';
 import { withGeometryBusy } from '../geometry-busy';
 import type { ChosenObjects } from './chosen-objects';
@@ -49,7 +49,7 @@ export async function readyToExpand(doc: Document, ids: readonly string[]): Prom
 /** Removes the invisible attributes of a clipping path and returns the node. */
 function withoutUnseen(doc: Document, node: Node): Node {
   const unseen = Object.keys(UNSEEN_OF_CLIPPING_PATHS) as (keyof typeof UNSEEN_OF_CLIPPING_PATHS)[];
-  if (!isPathItem(node) || !unseen.some(key => node[key]) || !clipsItsGroup(doc, node.id)) return node;
+  if (!isPathOrCompound(node) || !unseen.some(key => node[key]) || !clipsItsGroup(doc, node.id)) return node;
   return doc.update(node.id, UNSEEN_OF_CLIPPING_PATHS)!;
 }
 
@@ -65,7 +65,7 @@ export function expandAppearanceOf(doc: Document, id: string): string {
   // The result of a live object may have effects of its own. A live object with an empty result stays
   // unchanged.
   if (expanded && expanded !== node) return expandAppearanceOf(doc, expanded.id);
-  if (isPathItem(node)) return hasPathEffects(node) ? bakePathEffects(doc, node).id : id;
+  if (isPathOrCompound(node)) return hasPathEffects(node) ? bakePathEffects(doc, node).id : id;
   for (const child of [...(node.children ?? [])]) expandAppearanceOf(doc, child);
   return id;
 }

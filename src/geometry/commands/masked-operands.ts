@@ -1,7 +1,7 @@
 import { clippingPathId } from '../../core/document/clipping-path';
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
-import { type RecordsSnapshot, snapshotRecords } from '../../engines/geometry/results';
+import { type RecordsSnapshot, snapshotRecords } from '../../editing/operations/results';
 import { readyToExpand } from './expand-appearance';
 import type { Operand } from './operands';
 import { cutToMasks, maskShape } from './outlines-within-masks';

@@ -1,3 +1,4 @@
+import { isPathOrCompound } from '../../core/document/appearance';
 import type { Document } from '../../core/document/document';
 import { childRecords, type DocumentView } from '../../core/document/document-view';
 import type { Node, NodePatch } from '../../core/document/node';
@@ -8,9 +9,9 @@ import { generateLive } from '../../core/live/generate-live';
 import { isLiveNode } from '../../core/live/live-kinds';
 import { hasPathEffectType } from '../../core/live/path-effect-registry';
 import { groupSubpathsByPaint } from '../../core/live/path-effects';
-import { geomShapeOf, isPathItem, type PathItem } from '../../engines/geometry/engine-shapes';
+import { geomShapeOf, type PathItem } from '../../editing/operations/engine-shapes';
+import { nodesFromSubpaths } from '../../editing/operations/results';
 import type { GeomShape } from '../../engines/geometry/geometry-codec';
-import { nodesFromSubpaths } from '../../engines/geometry/results';
 import { liveGroupAround, selectedPathItems } from './edit-paths';
 import { readyToExpand } from './expand-appearance';
 import { outlinesWithinMasks } from './outlines-within-masks';
@@ -41,10 +42,10 @@ async function operandsAmong(
   reach: (group: Node) => boolean,
 ): Promise<Operand[]> {
   const sources = () => new Set<Node>(items().map(item => liveGroupAround(doc, item, reach) ?? item));
-  const live = [...sources()].flatMap(source => (isPathItem(source) ? [] : source.id));
+  const live = [...sources()].flatMap(source => (isPathOrCompound(source) ? [] : source.id));
   if (live.length) await readyToExpand(doc, live);
   const operands = Array.from(sources(), source =>
-    isPathItem(source) ? operandOf(doc, source) : shownShapes(doc, source),
+    isPathOrCompound(source) ? operandOf(doc, source) : shownShapes(doc, source),
   );
   return (await Promise.all(operands)).flat();
 }
@@ -57,7 +58,7 @@ export async function cuttableOperands(...among: Parameters<typeof operandsAmong
   const [doc] = among;
   const operands = await operandsAmong(...among);
   const sources = [...new Set(operands.map(({ source }) => source))];
-  const whole = new Set(sources.filter(source => isPathItem(source) || showsOnlyShapes(doc, source)));
+  const whole = new Set(sources.filter(source => isPathOrCompound(source) || showsOnlyShapes(doc, source)));
   return operands.filter(({ source }) => whole.has(source));
 }
 

@@ -1,3 +1,4 @@
+import { isPathOrCompound } from '../../core/document/appearance';
 import { clippingPathId } from '../../core/document/clipping-path';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
@@ -6,7 +7,6 @@ import { generateLive } from '../../core/live/generate-live';
 import { isLiveNode } from '../../core/live/live-kinds';
 import { groupSubpathsByPaint } from '../../core/live/path-effects';
 import { collectStyledSubpaths, styledSubpathsOf } from '../../core/live/styled-subpaths';
-import { isPathItem } from '../../engines/geometry/engine-shapes';
 import { GeomOp, type GeomShape } from '../../engines/geometry/geometry-codec';
 import { runGeometry } from '../../engines/geometry/run-geometry';
 
@@ -27,7 +27,7 @@ export async function outlinesWithinMasks(
   if (node.hidden) return [];
   const inside = async (inner: DocumentView, items: readonly Node[], around: readonly GeomShape[]) =>
     (await Promise.all(items.map(item => outlinesWithinMasks(inner, item, around)))).flat();
-  if (!isPathItem(node) && isLiveNode(node)) {
+  if (!isPathOrCompound(node) && isLiveNode(node)) {
     const { items, vdoc } = generateLive(view, node);
     return inside(vdoc, items, masks);
   }

@@ -1,10 +1,10 @@
 import { loadOnce } from '../../base/load-once';
 import { hasAppearanceStroke, isPathOrCompound } from '../../core/document/appearance';
 import { averageAndJoin } from '../../editing/operations/average-anchors';
+import { cachedSelectedPathItems } from '../../editing/operations/engine-shapes';
 import { joinPaths } from '../../editing/operations/join-paths';
 import { reversePathDirection } from '../../editing/operations/reverse-paths';
 import { smoothablePaths } from '../../editing/operations/smoothable-paths';
-import { cachedSelectedPathItems } from '../../engines/geometry/engine-shapes';
 import { isGradientPaint } from '../../engines/paint/gradient';
 import type { Command } from '../../shell/commands/command';
 import { hasEditor, hasSelectedObjects, onEditor, selectionHas } from '../../shell/commands/conditions';

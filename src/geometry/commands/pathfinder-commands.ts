@@ -1,5 +1,5 @@
 import { loadOnce } from '../../base/load-once';
-import { cachedSelectedPathItems } from '../../engines/geometry/engine-shapes';
+import { cachedSelectedPathItems } from '../../editing/operations/engine-shapes';
 import type { Command } from '../../shell/commands/command';
 import { onEditor } from '../../shell/commands/conditions';
 import { withGeometryBusy } from '../geometry-busy';

@@ -1,6 +1,6 @@
 import { declarePreferences, type Preferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
-import { cachedSelectedPathItems } from '../../engines/geometry/engine-shapes';
+import { cachedSelectedPathItems } from '../../editing/operations/engine-shapes';
 import type { PathfinderKind } from '../../engines/geometry/pathfinder-operations';
 
 declare module '../../core/document/preferences' {

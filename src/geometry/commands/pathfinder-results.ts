@@ -1,7 +1,8 @@
 import { appearanceItemPaint, effectiveAppearance } from '../../core/document/appearance';
 import type { NodePatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
-import type { PathItem } from '../../engines/geometry/engine-shapes';
+import type { PathItem } from '../../editing/operations/engine-shapes';
+import { type BuiltItem, groupItems, lookOf, nodesFromSubpaths } from '../../editing/operations/results';
 import type { GeomResult } from '../../engines/geometry/geometry-codec';
 import {
   isCombining,
@@ -9,7 +10,6 @@ import {
   type PathfinderKind,
   seenOperand,
 } from '../../engines/geometry/pathfinder-operations';
-import { type BuiltItem, groupItems, lookOf, nodesFromSubpaths } from '../../engines/geometry/results';
 import type { PathfinderOptions } from './pathfinder-kinds';
 import { removeRedundantPoints } from './redundant-points';
 

@@ -1,23 +1,24 @@
 import { paintsInPlace } from '../../core/bounds/paints-in-place';
+import { isPathOrCompound } from '../../core/document/appearance';
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { contentsKindOf } from '../../core/live/live-kinds';
-import { bringTogether } from '../../engines/geometry/bring-together';
-import { isPathItem, nodeSubpaths, type PathItem } from '../../engines/geometry/engine-shapes';
-import {
-  isCombining,
-  PATHFINDER_OPS,
-  type PathfinderKind,
-  pathfinderShapes,
-} from '../../engines/geometry/pathfinder-operations';
+import { nodeSubpaths, type PathItem } from '../../editing/operations/engine-shapes';
 import {
   applyToUnchanged,
   type BuiltItem,
   lookOf,
   nodesFromSubpaths,
   replaceNodes,
-} from '../../engines/geometry/results';
+} from '../../editing/operations/results';
+import { bringTogether } from '../../engines/geometry/bring-together';
+import {
+  isCombining,
+  PATHFINDER_OPS,
+  type PathfinderKind,
+  pathfinderShapes,
+} from '../../engines/geometry/pathfinder-operations';
 import { runGeometry } from '../../engines/geometry/run-geometry';
 import type { App } from '../../shell/app/app';
 import { withGeometryBusy } from '../geometry-busy';
@@ -124,7 +125,7 @@ const GO_BY_UPPERMOST: ReadonlySet<PathfinderKind> = new Set(['divide', 'trim', 
 
 /** Returns the visible part of a clipping path: its stroke, but not its fill. */
 function lineOf(doc: Document, mask: Node): BuiltItem | [] {
-  if (!isPathItem(mask) || !hasStroke(mask)) return [];
+  if (!isPathOrCompound(mask) || !hasStroke(mask)) return [];
   const { appearance, graphicStyle, ...look } = lookOf(mask);
   return nodesFromSubpaths(nodeSubpaths(doc, mask), {}, { ...look, fill: null }) ?? [];
 }

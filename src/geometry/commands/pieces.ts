@@ -4,10 +4,10 @@ import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Subpath } from '../../core/geometry/types';
+import { type BuiltItem, lookOf, nodesFromSubpaths } from '../../editing/operations/results';
 import { removeObjects } from '../../editing/operations/selected-objects';
 import { cutStroke } from '../../engines/brushes/cut-stroke';
 import type { GeomResult } from '../../engines/geometry/geometry-codec';
-import { type BuiltItem, lookOf, nodesFromSubpaths } from '../../engines/geometry/results';
 import { placeEach } from './edit-paths';
 import type { Operand } from './operands';
 

@@ -1,5 +1,6 @@
 import { geometricBounds } from '../../core/bounds/node-bounds';
 import { transformNodes } from '../../core/bounds/transform-nodes';
+import { isPathOrCompound } from '../../core/document/appearance';
 import type { Document } from '../../core/document/document';
 import { childRecords } from '../../core/document/document-view';
 import type { Node, NodePatch, PathNode } from '../../core/document/node';
@@ -7,7 +8,7 @@ import { translateMatrix } from '../../core/geometry/matrix';
 import { liveShapeOutline } from '../../core/geometry/shapes';
 import type { Anchor, RectShape } from '../../core/geometry/types';
 import { offsetAnchor } from '../../editing/gestures/anchor-handles';
-import { isPathItem, type PathItem } from '../../engines/geometry/engine-shapes';
+import type { PathItem } from '../../editing/operations/engine-shapes';
 import type { App } from '../../shell/app/app';
 
 /** Aligns the selected paths to the pixel grid, so that their edges are sharp on screen. */
@@ -26,7 +27,7 @@ export function makePixelPerfect(doc: Document, ids: readonly string[]): string[
     if (!node || node.locked) return [];
     if (node.type === 'layer' || (node.type === 'group' && !node.live))
       return makePixelPerfect(doc, node.children);
-    if (!isPathItem(node)) return [];
+    if (!isPathOrCompound(node)) return [];
     alignToPixels(doc, node);
     return id;
   });

@@ -10,7 +10,7 @@ import { declarePreferences } from '../../core/document/preferences';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
 import { makeAnchor, subpathsBounds } from '../../core/geometry/curves';
 import type { Rect } from '../../core/geometry/types';
-import { type BuiltItem, groupItems, lookOf } from '../../engines/geometry/results';
+import { type BuiltItem, groupItems, lookOf } from '../../editing/operations/results';
 import type { App } from '../../shell/app/app';
 import type { FormAccess, FormField } from '../../shell/ui/dialog-types';
 import { placeEach, selectedPathItems } from './edit-paths';

@@ -1,4 +1,4 @@
-import { cachedSelectedPathItems } from '../../engines/geometry/engine-shapes';
+import { cachedSelectedPathItems } from '../../editing/operations/engine-shapes';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { shortcutDisplay, withLocalKeys } from '../../shell/commands/shortcuts';
 import { Panel } from '../../shell/panels/panel';

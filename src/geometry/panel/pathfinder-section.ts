@@ -1,4 +1,4 @@
-import { cachedSelectedPathItems } from '../../engines/geometry/engine-shapes';
+import { cachedSelectedPathItems } from '../../editing/operations/engine-shapes';
 import type { App } from '../../shell/app/app';
 import type { PropertiesSection } from '../../shell/panels/properties-section';
 import { iconButton } from '../../shell/ui/small-controls';

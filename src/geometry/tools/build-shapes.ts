@@ -1,8 +1,8 @@
 import { paintsInPlace } from '../../core/bounds/paints-in-place';
 import type { Editor } from '../../core/editor/editor';
+import { lookOf, nodesFromSubpaths } from '../../editing/operations/results';
 import { GeomOp, type GeomResult } from '../../engines/geometry/geometry-codec';
 import { hasFill } from '../../engines/geometry/pathfinder-operations';
-import { lookOf, nodesFromSubpaths } from '../../engines/geometry/results';
 import { runGeometry } from '../../engines/geometry/run-geometry';
 import type { App } from '../../shell/app/app';
 import { editPaths } from '../commands/edit-paths';

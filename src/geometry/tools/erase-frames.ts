@@ -1,7 +1,7 @@
 import { clipsItsGroup } from '../../core/document/clipping-path';
 import type { Document } from '../../core/document/document';
 import type { Point, Subpath } from '../../core/geometry/types';
-import { isOpenUnfilledPath } from '../../engines/geometry/engine-shapes';
+import { isOpenUnfilledPath } from '../../editing/operations/engine-shapes';
 import type { GeomResult, GeomShape } from '../../engines/geometry/geometry-codec';
 import { hasStroke } from '../commands/edit-paths';
 import type { Operand } from '../commands/operands';

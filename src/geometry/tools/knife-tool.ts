@@ -1,6 +1,6 @@
 import { pointsBounds } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
-import { isOpenUnfilledPath } from '../../engines/geometry/engine-shapes';
+import { isOpenUnfilledPath } from '../../editing/operations/engine-shapes';
 import { GeomOp } from '../../engines/geometry/geometry-codec';
 import { runGeometry } from '../../engines/geometry/run-geometry';
 import { editPaths } from '../commands/edit-paths';

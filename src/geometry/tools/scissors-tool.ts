@@ -10,8 +10,8 @@ import type { Anchor, Point } from '../../core/geometry/types';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
 import { reachOf } from '../../editing/gestures/gesture';
 import { Tool } from '../../editing/gestures/tool';
+import { lookOf } from '../../editing/operations/results';
 import { cutStroke } from '../../engines/brushes/cut-stroke';
-import { lookOf } from '../../engines/geometry/results';
 import { editablePathsNear } from '../../tools/drawing/anchor-editing';
 import { splitPathAt } from './split-path';
 

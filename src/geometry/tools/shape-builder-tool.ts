@@ -10,7 +10,7 @@ import type { OverlayPainter } from '../../core/render/canvas-hooks';
 import { tracedPath } from '../../core/render/trace-path';
 import type { Gesture } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
-import { cachedSelectedPathItems, type PathItem } from '../../engines/geometry/engine-shapes';
+import { cachedSelectedPathItems, type PathItem } from '../../editing/operations/engine-shapes';
 import { GeomOp } from '../../engines/geometry/geometry-codec';
 import { pathfinderShapes } from '../../engines/geometry/pathfinder-operations';
 import { runGeometry } from '../../engines/geometry/run-geometry';

@@ -1,11 +1,12 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../core/bounds/rects';
+import { isPathOrCompound } from '../../core/document/appearance';
 import { clipsItsGroup } from '../../core/document/clipping-path';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Rect } from '../../core/geometry/types';
 import { pathsInRect } from '../../editing/gestures/paths-in-rect';
-import { isPathItem, type PathItem, pathfinderLeaves } from '../../engines/geometry/engine-shapes';
+import { type PathItem, pathfinderLeaves } from '../../editing/operations/engine-shapes';
 import { cuttableOperands, type Operand } from '../commands/operands';
 
 /**
@@ -16,7 +17,7 @@ export function pathItemsInRect(editor: Editor, rect: Rect): PathItem[] {
     const parent = editor.doc.parentOf(path.id);
     return parent?.type === 'compound' ? parent : path;
   });
-  return [...new Set(items.filter(isPathItem))];
+  return [...new Set(items.filter(isPathOrCompound))];
 }
 
 /**

@@ -1,7 +1,7 @@
 import { layersInReach } from '../../core/document/edited-in-place';
 import type { Editor } from '../../core/editor/editor';
 import type { DrawTarget } from '../../core/editor/editor-types';
-import { transactionsEnded } from '../../engines/geometry/results';
+import { transactionsEnded } from '../../editing/operations/results';
 import type { App } from '../../shell/app/app';
 import type { PlaceOptions } from '../importers';
 

@@ -1,5 +1,6 @@
 import { clippingPath, sharedBounds } from '../../core/bounds/node-bounds';
 import { rectCorners } from '../../core/bounds/rects';
+import { isPathOrCompound } from '../../core/document/appearance';
 import type { Document } from '../../core/document/document';
 import { childRecords, type DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
@@ -9,7 +10,7 @@ import { generateLive } from '../../core/live/generate-live';
 import { liveGeneratorOf } from '../../core/live/live-kinds';
 import { effectSubpaths } from '../../core/live/path-effects';
 import { artworkSettled } from '../../core/live/settled-artwork';
-import { isPathItem, type PathItem } from '../../engines/geometry/engine-shapes';
+import type { PathItem } from '../../editing/operations/engine-shapes';
 import { GeomOp, type GeomShape } from '../../engines/geometry/geometry-codec';
 import { isInside, windingAt } from '../../engines/geometry/planar-map/inside';
 import type { Pair } from '../../engines/geometry/planar-map/planar-types';
@@ -56,9 +57,9 @@ async function drawnShapes(doc: DocumentView, node: Node | undefined): Promise<G
   }
   if (node.type === 'group') {
     const clipping = node.clip ? clippingPath(doc, node) : null;
-    return isPathItem(clipping) ? filled(doc, clipping) : all(doc, childRecords(doc, node));
+    return isPathOrCompound(clipping) ? filled(doc, clipping) : all(doc, childRecords(doc, node));
   }
-  return isPathItem(node) ? paintedShapes(doc, node) : boxOf(doc, node);
+  return isPathOrCompound(node) ? paintedShapes(doc, node) : boxOf(doc, node);
 }
 
 async function paintedShapes(doc: DocumentView, path: PathItem): Promise<GeomShape[]> {

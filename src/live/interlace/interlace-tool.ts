@@ -10,7 +10,7 @@ import type { ThemeColors } from '../../core/render/canvas-hooks';
 import { drawNodeOutline, outlineLeaves } from '../../core/render/selection-outlines';
 import { type Gesture, isDragged, reachOf } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
-import { transactionsEnded } from '../../engines/geometry/results';
+import { transactionsEnded } from '../../editing/operations/results';
 import { drawDocPolyline } from '../../geometry/tool-support';
 import { singleLiveGroup } from '../selected-live-groups';
 import { drawZones } from './draw-zones';

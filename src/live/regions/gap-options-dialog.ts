@@ -4,7 +4,6 @@ import {
   type RegionGapOptions,
   regionGapSize,
 } from '../../engines/geometry/planar-map/region-gaps';
-import { regionMap } from '../../engines/geometry/planar-map/region-map';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { announce } from '../../shell/ui/notices/announce';
@@ -13,6 +12,7 @@ import { propertyRow, selectField } from '../../shell/ui/small-controls';
 import { openOptionsDialog } from '../options-dialog';
 import { selectedLiveGroups } from '../selected-live-groups';
 import { closeGapsWithPaths, recordPatch } from './region-edits';
+import { regionMap } from './region-map';
 import { isPaintRegions, type PaintRegionsNode, regionGapDefaults, regionGapsOf } from './region-records';
 
 const LARGEST_GAP = 720;

@@ -8,14 +8,14 @@ import type { Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { flattenSubpath, makeAnchor, subpathsBounds } from '../../core/geometry/curves';
 import { filledOutline } from '../../core/geometry/filled-outline';
+import { nodeSubpaths, type PathItem } from '../../editing/operations/engine-shapes';
 import { dissolve } from '../../editing/operations/grouping';
 import { gatherInto, moveObjects } from '../../editing/operations/selected-objects';
-import { nodeSubpaths, type PathItem } from '../../engines/geometry/engine-shapes';
 import { windingAt } from '../../engines/geometry/planar-map/inside';
 import { edgeSamplePoints, faceSamplePoints } from '../../engines/geometry/planar-map/planar-lookup';
 import type { Pair, PlanarEdge, PlanarFace, PlanarMap } from '../../engines/geometry/planar-map/planar-types';
 import { REGION_GAP_DEFAULTS, type RegionGapOptions } from '../../engines/geometry/planar-map/region-gaps';
-import { regionMap, regionSources } from '../../engines/geometry/planar-map/region-map';
+import { regionMap, regionSources } from './region-map';
 import { entryEdges, entryFaces, rememberFound } from './region-paint';
 import {
   type EdgeEntry,

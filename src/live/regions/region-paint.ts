@@ -5,7 +5,7 @@ import type { Paint } from '../../core/document/paint-types';
 import { facesByOutline } from '../../engines/geometry/planar-map/face-outlines';
 import { edgeAt, faceAt } from '../../engines/geometry/planar-map/planar-lookup';
 import type { PlanarEdge, PlanarFace, PlanarMap } from '../../engines/geometry/planar-map/planar-types';
-import { regionMap } from '../../engines/geometry/planar-map/region-map';
+import { regionMap } from './region-map';
 import {
   type EdgeEntry,
   type EdgeStyle,

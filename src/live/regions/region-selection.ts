@@ -6,7 +6,7 @@ import {
   faceSamplePoints,
 } from '../../engines/geometry/planar-map/planar-lookup';
 import type { Pair, PlanarEdge, PlanarFace, PlanarMap } from '../../engines/geometry/planar-map/planar-types';
-import { regionMap } from '../../engines/geometry/planar-map/region-map';
+import { regionMap } from './region-map';
 import { EDGE_PICK_TOLERANCE } from './region-paint';
 import { isPaintRegions, type PaintRegionsNode } from './region-records';
 

@@ -14,10 +14,10 @@ import {
   type StylePatch,
 } from '../../editing/operations/paint-style-hooks';
 import { edgeAt, faceAt } from '../../engines/geometry/planar-map/planar-lookup';
-import { hasRegionMap, regionMap } from '../../engines/geometry/planar-map/region-map';
 import { isGradientPaint } from '../../engines/paint/gradient';
 import { placedOn } from '../../engines/paint/transform-paint';
 import { recordPatch, setFacePaint, withEdgePaint, withFacePaint } from './region-edits';
+import { hasRegionMap, regionMap } from './region-map';
 import { resolveRegionPaint } from './region-paint';
 import { type EdgeStyle, isPaintRegions, type PaintRegionsNode, STROKE_STYLE_KEYS } from './region-records';
 import { type RegionParts, resolveRegionSelection } from './region-selection';

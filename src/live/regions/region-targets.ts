@@ -1,14 +1,14 @@
 import { inflateRect, pointInRect } from '../../core/bounds/rects';
 import { visibleChildrenBounds } from '../../core/bounds/virtual-copies';
+import { isPathOrCompound } from '../../core/document/appearance';
 import { type DocumentView, untilChanged } from '../../core/document/document-view';
 import type { Editor } from '../../core/editor/editor';
 import { liveGeneratorOf } from '../../core/live/live-kinds';
 import { selectedObjects } from '../../editing/operations/selected-objects';
-import { isPathItem } from '../../engines/geometry/engine-shapes';
 import { edgeAt, faceAt } from '../../engines/geometry/planar-map/planar-lookup';
 import { buildPlanarMap } from '../../engines/geometry/planar-map/planar-map';
 import type { PlanarEdge, PlanarFace, PlanarMap } from '../../engines/geometry/planar-map/planar-types';
-import { regionMap, regionSources, sourceSegments } from '../../engines/geometry/planar-map/region-map';
+import { regionMap, regionSources, sourceSegments } from './region-map';
 import { isPaintableSource, isPaintRegions, type PaintRegionsNode } from './region-records';
 
 /** The face or edge of a Paint Regions group under the pointer. */
@@ -67,7 +67,7 @@ export function regionCandidates(editor: Editor, x: number, y: number): readonly
     const ids = selectedObjects(editor).filter(id => isPaintableSource(doc, doc.get(id)));
     const sources = ids.flatMap(id => {
       const node = doc.get(id)!;
-      return isPathItem(node) ? node : regionSources(doc, node);
+      return isPathOrCompound(node) ? node : regionSources(doc, node);
     });
     return { ids, map: buildPlanarMap(sources.flatMap(source => sourceSegments(doc, source))) };
   });

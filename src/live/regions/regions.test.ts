@@ -15,7 +15,6 @@ import { generateLive } from '../../core/live/generate-live';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { edgeAt, faceAt } from '../../engines/geometry/planar-map/planar-lookup';
 import { regionGapSize } from '../../engines/geometry/planar-map/region-gaps';
-import { regionMap } from '../../engines/geometry/planar-map/region-map';
 import { expandedRegions, generatePaintRegions, transformRegionPaint } from './region-artwork';
 import {
   closeGapsWithPaths,
@@ -25,6 +24,7 @@ import {
   setEdgePaint,
   setFacePaint,
 } from './region-edits';
+import { regionMap } from './region-map';
 import { connectedEdges, connectedFaces, resolveRegionPaint } from './region-paint';
 import type { PaintRegionsNode } from './region-records';
 import { selectionOfParts } from './region-selection';
@@ -73,6 +73,15 @@ beforeEach(() => {
   );
   editor = new Editor(doc, new Preferences(null));
   id = change(() => makePaintRegions(editor, ['b', 'a']))!;
+});
+
+test('the map of a group is kept until one of its sources changes', () => {
+  const map = regionMap(doc, group());
+  expect(map.faces).toHaveLength(3);
+  change(() => doc.update(id, { name: 'Regions' }));
+  expect(regionMap(doc, group())).toBe(map);
+  change(() => doc.update('b', { hidden: true }));
+  expect(regionMap(doc, group()).faces).toHaveLength(1);
 });
 
 test('a new group looks like its sources, and its strokes aren’t cut where they cross', () => {

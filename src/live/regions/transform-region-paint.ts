@@ -11,8 +11,8 @@ import {
   regionGapSize,
   withGapSize,
 } from '../../engines/geometry/planar-map/region-gaps';
-import { closedGaps, regionMap } from '../../engines/geometry/planar-map/region-map';
 import { onlyMoves, placedOn, transformPaint } from '../../engines/paint/transform-paint';
+import { closedGaps, regionMap } from './region-map';
 import { entryFaces } from './region-paint';
 import {
   type FaceEntry,

@@ -1,6 +1,6 @@
 import { artworkReady } from '../../base/artwork-modules';
 import { pluralCount } from '../../base/plural-count';
-import { transactionsEnded } from '../../engines/geometry/results';
+import { transactionsEnded } from '../../editing/operations/results';
 import type { App } from '../../shell/app/app';
 import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
 import { dissolveGroups } from '../dissolve-groups';

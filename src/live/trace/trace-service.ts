@@ -2,7 +2,7 @@ import { loadOnce } from '../../base/load-once';
 import { isCanceled } from '../../base/long-work';
 import type { Document } from '../../core/document/document';
 import { walkArtwork } from '../../core/document/document-view';
-import { transactionsEnded } from '../../engines/geometry/results';
+import { transactionsEnded } from '../../editing/operations/results';
 import type { App } from '../../shell/app/app';
 import {
   isTraceObject,

@@ -6,7 +6,7 @@ import { lineAfterEffects } from '../../core/live/line-after-effects';
 import { isLiveNode } from '../../core/live/live-kinds';
 import { effectSubpaths } from '../../core/live/path-effects';
 import { fillRuleOf } from '../../core/render/node-path';
-import type { PathItem } from '../../engines/geometry/engine-shapes';
+import type { PathItem } from '../../editing/operations/engine-shapes';
 import { GeomOp, type GeomShape } from '../../engines/geometry/geometry-codec';
 import { runGeometry } from '../../engines/geometry/run-geometry';
 import { strokeEngineParams } from '../../engines/geometry/stroke-params';

@@ -11,6 +11,15 @@ import type { Editor } from '../../core/editor/editor';
 import { subpathsBounds } from '../../core/geometry/curves';
 import { roundedRectAnchors } from '../../core/geometry/shapes';
 import type { Rect, Subpath } from '../../core/geometry/types';
+import type { PathItem } from '../../editing/operations/engine-shapes';
+import {
+  applyToUnchanged,
+  type BuiltItem,
+  groupItems,
+  lookOf,
+  nodesFromSubpaths,
+  snapshotRecords,
+} from '../../editing/operations/results';
 import {
   type ArtworkPicture,
   artworkComplete,
@@ -20,16 +29,7 @@ import {
   shownBounds,
 } from '../../effects/raster/render-artwork';
 import { inWholePixels } from '../../effects/raster/whole-pixels';
-import type { PathItem } from '../../engines/geometry/engine-shapes';
 import { GeomOp, type GeomShape } from '../../engines/geometry/geometry-codec';
-import {
-  applyToUnchanged,
-  type BuiltItem,
-  groupItems,
-  lookOf,
-  nodesFromSubpaths,
-  snapshotRecords,
-} from '../../engines/geometry/results';
 import { runGeometry } from '../../engines/geometry/run-geometry';
 import { colorKey } from '../../engines/paint/chosen-color';
 import { rgbToHex } from '../../engines/paint/color';

@@ -6,7 +6,7 @@ import type { Document } from '../../core/document/document';
 import type { ImageNode } from '../../core/document/node';
 import { multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Rect } from '../../core/geometry/types';
-import { transactionsEnded } from '../../engines/geometry/results';
+import { transactionsEnded } from '../../editing/operations/results';
 import { effectivePpi, imagePixelSize } from '../../raster/effective-resolution';
 import { loadImagePixels, pixelsToDataUrl } from '../../raster/image-pixels';
 import { addPicture } from '../add-picture';

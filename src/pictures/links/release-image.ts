@@ -5,7 +5,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import { newId } from '../../core/document/ids';
 import type { ImageNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import { transactionsEnded } from '../../engines/geometry/results';
+import { transactionsEnded } from '../../editing/operations/results';
 import { canSaveToCirrane, downloadBlob } from '../../files/deliver-files';
 import { stemOf } from '../../files/format/file-names';
 import { picked } from '../../files/picker-result';

@@ -5,7 +5,7 @@ import type { ImageNode, NodePatch } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
 import { samePicture } from '../../core/document/same-picture';
 import type { Editor } from '../../core/editor/editor';
-import { transactionsEnded } from '../../engines/geometry/results';
+import { transactionsEnded } from '../../editing/operations/results';
 import { stemOf } from '../../files/format/file-names';
 import { fromCloudLabel, hasCloudFiles, pickCloudFiles } from '../../files/pick-cloud-files';
 import { pickWithInput } from '../../files/pick-files';

@@ -3,7 +3,7 @@ import { declarePreferences } from '../../core/document/preferences';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
 import { formatLength } from '../../core/document/units';
 import { matrixScaleFactor } from '../../core/geometry/matrix';
-import { transactionsEnded } from '../../engines/geometry/results';
+import { transactionsEnded } from '../../editing/operations/results';
 import type { Rgb } from '../../engines/paint/color';
 import { selectedImages } from '../../live/trace/trace-object';
 import type { App } from '../../shell/app/app';

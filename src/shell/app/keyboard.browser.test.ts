@@ -3,8 +3,8 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { IS_MAC } from '../../base/platform';
 import type { PathNode } from '../../core/document/node';
+import { transactionsEnded } from '../../editing/operations/results';
 import { transformAgain } from '../../editing/operations/transform-selection';
-import { transactionsEnded } from '../../engines/geometry/results';
 
 let hand: Hand;
 afterEach(() => hand.close());

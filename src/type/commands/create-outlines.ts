@@ -7,7 +7,7 @@ import { hasPathEffectType, pathEffectDefinition } from '../../core/live/path-ef
 import { groupOutlinesByPaint, outlineStyle, throughText } from '../../core/text/outlines-by-paint';
 import { type TextOutlineItem, textOutlineItems } from '../../core/text/text-outlines';
 import { placeAbove } from '../../editing/gestures/placement';
-import { transactionsEnded } from '../../engines/geometry/results';
+import { transactionsEnded } from '../../editing/operations/results';
 import { layoutText } from '../../engines/type/layout/layout';
 import type { TextLayout } from '../../engines/type/layout/layout-types';
 import { ChosenObjects } from '../../geometry/commands/chosen-objects';

@@ -1,6 +1,6 @@
 import type { Document } from '../../core/document/document';
 import type { TextNode } from '../../core/document/node';
-import { transactionsEnded } from '../../engines/geometry/results';
+import { transactionsEnded } from '../../editing/operations/results';
 import { loadTextFonts } from '../../engines/type/fonts/load-text-fonts';
 import { loadTextPatterns } from '../hyphenate-on-demand';
 import { storyHead } from '../stories/story-frames';

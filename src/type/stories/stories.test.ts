@@ -12,7 +12,7 @@ import { Editor } from '../../core/editor/editor';
 import { copyInPlace } from '../../editing/gestures/copy-in-place';
 import { copySelection } from '../../editing/operations/copy-selection';
 import { pasteClipboard } from '../../editing/operations/paste-clipboard';
-import { replaceNodes } from '../../engines/geometry/results';
+import { replaceNodes } from '../../editing/operations/results';
 import { TextEngineHooks } from '../../engines/type/layout/hooks';
 import { paraAttrsAt } from '../../engines/type/layout/paragraphs';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';

@@ -2,7 +2,7 @@ import { randomToken } from '../../base/random';
 import type { Document } from '../../core/document/document';
 import type { Transaction } from '../../core/document/history';
 import type { TextNode } from '../../core/document/node';
-import { transactionsEnded } from '../../engines/geometry/results';
+import { transactionsEnded } from '../../editing/operations/results';
 import { isFaceAwaited } from '../../engines/type/fonts/load-fonts';
 import { loadTextFonts } from '../../engines/type/fonts/load-text-fonts';
 import { areaAutoSizeAllowed, areaAutoSizeSingle } from '../../engines/type/layout/area-cells';

@@ -1,9 +1,6 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { loadEngineFromDisk } from '../../../../test/fixtures/geometry-engine';
 import { seededRandom } from '../../../base/random';
-import { createGroup, createPath } from '../../../core/document/create-node';
-import { Document } from '../../../core/document/document';
-import type { GroupNode } from '../../../core/document/node';
 import {
   insertAnchorAt,
   makeAnchor,
@@ -19,7 +16,6 @@ import { edgeAt, edgeSamplePoints, faceAt, faceSamplePoints, faceSubpaths } from
 import { buildPlanarMap } from './planar-map';
 import type { PlanarMap, PlanarSegment } from './planar-types';
 import { regionGapSize } from './region-gaps';
-import { regionMap } from './region-map';
 
 beforeAll(loadEngineFromDisk);
 
@@ -227,22 +223,6 @@ test('places find their faces and edges, and faces their places', () => {
     [4, true],
     [4, true],
   ]);
-});
-
-test('the map of a group is kept until one of its sources changes', () => {
-  const doc = Document.create();
-  const [first, second] = [createPath(rect(0, 0, 10), true), createPath(rect(5, 5, 10), true)];
-  const group = createGroup([first.id, second.id], {
-    live: { kind: 'paintRegions', gaps: { size: 'large' } },
-  });
-  doc.transact('Make', () => doc.insert(group, doc.layers[0].id, 0, [first, second]));
-  const current = () => regionMap(doc, doc.get(group.id) as GroupNode);
-  const map = current();
-  expect(map.faces).toHaveLength(3);
-  doc.transact('Name', () => doc.update(group.id, { name: 'Regions' }));
-  expect(current()).toBe(map);
-  doc.transact('Hide', () => doc.update(second.id, { hidden: true }));
-  expect(current().faces).toHaveLength(1);
 });
 
 test('gap sizes', () => {

@@ -9,7 +9,7 @@ import { IDENTITY_MATRIX } from '../../../core/geometry/matrix';
 import { roundedRectAnchors } from '../../../core/geometry/shapes';
 import type { Rect } from '../../../core/geometry/types';
 import { placeAbove } from '../../../editing/gestures/placement';
-import { transactionsEnded } from '../../../engines/geometry/results';
+import { transactionsEnded } from '../../../editing/operations/results';
 import type { App } from '../../../shell/app/app';
 import type { FormField } from '../../../shell/ui/dialog-types';
 import { runWithProgress } from '../../../shell/ui/notices/run-with-progress';

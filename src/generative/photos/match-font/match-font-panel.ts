@@ -3,7 +3,7 @@ import { commonRect } from '../../../core/bounds/rects';
 import type { Document } from '../../../core/document/document';
 import type { Editor } from '../../../core/editor/editor';
 import type { Rect } from '../../../core/geometry/types';
-import { transactionsEnded } from '../../../engines/geometry/results';
+import { transactionsEnded } from '../../../editing/operations/results';
 import { loadFontFace } from '../../../engines/type/fonts/load-fonts';
 import type { MenuSpec } from '../../../shell/commands/menu-types';
 import { Panel } from '../../../shell/panels/panel';

@@ -9,7 +9,7 @@ import {
   multiplyMatrix,
   scaleMatrix,
 } from '../../../core/geometry/matrix';
-import { transactionsEnded } from '../../../engines/geometry/results';
+import { transactionsEnded } from '../../../editing/operations/results';
 import { loadImagePixels, naturalImageSize } from '../../../raster/image-pixels';
 import type { App } from '../../../shell/app/app';
 import { setMockupQuad } from '../mockup-operations';

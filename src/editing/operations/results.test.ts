@@ -5,6 +5,7 @@ import type { Node } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { makeAnchor } from '../../core/geometry/curves';
+import { solidFillKey } from '../../engines/geometry/pathfinder-operations';
 import { cachedSelectedPathItems, editablePathItems, geomShapeOf, pathfinderLeaves } from './engine-shapes';
 import {
   applyToUnchanged,
@@ -13,7 +14,6 @@ import {
   recordsUnchanged,
   replaceNodes,
   snapshotRecords,
-  solidFillKey,
 } from './results';
 
 const anchors = [makeAnchor(0, 0), makeAnchor(10, 0), makeAnchor(10, 10)];

@@ -1,19 +1,17 @@
+import { isPathOrCompound } from '../../core/document/appearance';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import { childRecords } from '../../core/document/document-view';
 import type { CompoundNode, Node, PathNode } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
 import { applyLiveCorners } from '../../core/geometry/corners';
 import type { Subpath } from '../../core/geometry/types';
-import type { GeomShape } from './geometry-codec';
+import type { GeomShape } from '../../engines/geometry/geometry-codec';
 
 /** Selects the objects that take part in a geometry operation and converts them for the engine. */
 
 /** A path, or a compound path including all its child paths. */
 export type PathItem = PathNode | CompoundNode;
-
-export function isPathItem(node: Node | null | undefined): node is PathItem {
-  return node?.type === 'path' || node?.type === 'compound';
-}
 
 /**
  * Returns the subpaths of a path or compound path, and none for other nodes. Live corners are applied, since
@@ -54,29 +52,18 @@ export function pathfinderLeaves(doc: Document, ids: Iterable<string>, { members
     if (!node || seen.has(node.id)) return;
     seen.add(node.id);
     if (node.hidden || node.locked) return;
-    if (isPathItem(node)) leaves.push(node);
+    if (isPathOrCompound(node)) leaves.push(node);
     else if (node.type === 'group' || node.type === 'layer') node.children.forEach(visit);
   };
   doc.sortByPaintOrder(ids).forEach(visit);
   return leaves;
 }
 
-/** The part of an editor that describes the selection. */
-interface SelectedObjects {
-  readonly doc: Document;
-  summarize<Part, T>(
-    key: string,
-    nodes: 'top',
-    measure: (nodes: readonly Node[]) => Part,
-    join: (parts: readonly Part[]) => T,
-  ): T;
-}
-
 /**
  * Returns the paths in the selection. The result is cached, since commands and panels ask for it on every
  * refresh.
  */
-export function cachedSelectedPathItems(editor: SelectedObjects): readonly PathItem[] {
+export function cachedSelectedPathItems(editor: Editor): readonly PathItem[] {
   return editor.summarize(
     'pathItems',
     'top',
@@ -94,6 +81,6 @@ export function cachedSelectedPathItems(editor: SelectedObjects): readonly PathI
 /** Returns all editable paths and compound paths, from bottom to top. */
 export function editablePathItems(doc: Document): PathItem[] {
   return doc.leaves().filter((node): node is PathItem => {
-    return isPathItem(node) && !doc.isHidden(node.id) && !doc.isLocked(node.id);
+    return isPathOrCompound(node) && !doc.isHidden(node.id) && !doc.isLocked(node.id);
   });
 }

@@ -73,12 +73,6 @@ export async function applyToUnchanged<T>(
   return doc.transact(label, apply, { coalesce });
 }
 
-/** Returns a key for a solid fill, or null for any other fill. */
-export function solidFillKey(style: Partial<StyleFields>): string | null {
-  const { fill } = style;
-  return fill?.type === 'solid' ? `${fill.color.toLowerCase()}|${fill.opacity ?? 1}` : null;
-}
-
 /**
  * Returns everything about a path except its outline and position: name, style, mask, and the fields of
  * features. Used for nodes that replace the path.

@@ -1,11 +1,12 @@
-import type { DocumentView } from '../../../core/document/document-view';
-import { childRecords } from '../../../core/document/document-view';
-import type { GroupNode, Node } from '../../../core/document/node';
-import { segmentAt, segmentCount } from '../../../core/geometry/curves';
-import { isPathItem, nodeSubpaths, type PathItem } from '../engine-shapes';
-import { buildPlanarMap } from './planar-map';
-import type { PlanarMap, PlanarSegment } from './planar-types';
-import { regionGapSize } from './region-gaps';
+import { isPathOrCompound } from '../../core/document/appearance';
+import type { DocumentView } from '../../core/document/document-view';
+import { childRecords } from '../../core/document/document-view';
+import type { GroupNode, Node } from '../../core/document/node';
+import { segmentAt, segmentCount } from '../../core/geometry/curves';
+import { nodeSubpaths, type PathItem } from '../../editing/operations/engine-shapes';
+import { buildPlanarMap } from '../../engines/geometry/planar-map/planar-map';
+import type { PlanarMap, PlanarSegment } from '../../engines/geometry/planar-map/planar-types';
+import { regionGapSize } from '../../engines/geometry/planar-map/region-gaps';
 
 interface KnownMap {
   gap: number;
@@ -71,7 +72,7 @@ export function regionSources(doc: DocumentView, group: Node): PathItem[] {
   return childRecords(doc, group).flatMap(child => {
     if (child.hidden) return [];
     if (child.type === 'group') return regionSources(doc, child);
-    return isPathItem(child) ? [child] : [];
+    return isPathOrCompound(child) ? [child] : [];
   });
 }
 
