@@ -1,4 +1,4 @@
-import { isEqual } from './equal';
+import { deepEqual } from './equal';
 
 /**
  * Returns the members of `now` that differ from `old`. Removed members are undefined. Dialogs that edit a
@@ -7,6 +7,6 @@ import { isEqual } from './equal';
 export function changedMembers<T extends object>(old: T, now: T): Partial<T> {
   const changed: Partial<T> = {};
   for (const name of Object.keys({ ...old, ...now }) as (keyof T)[])
-    if (!isEqual(old[name], now[name])) changed[name] = now[name];
+    if (!deepEqual(old[name], now[name])) changed[name] = now[name];
   return changed;
 }

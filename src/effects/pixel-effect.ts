@@ -1,5 +1,5 @@
 import { artworkModule, now } from '../base/artwork-modules';
-import { isEqual } from '../base/equal';
+import { deepEqual } from '../base/equal';
 import { filteredBounds } from '../core/bounds/node-bounds';
 import { effectMarginProviders } from '../core/bounds/outsets';
 import type { DocumentView } from '../core/document/document-view';
@@ -97,7 +97,7 @@ export function registerFilterEffect<P extends object>(
     const box = filteredBounds(doc, node);
     const known = tasks.get(record);
     if (!box) return null;
-    if (known && isEqual(known.box, box)) return known.task;
+    if (known && deepEqual(known.box, box)) return known.task;
     const params = soundParameters<P>(record);
     const axes = axesOf?.(params) ?? null;
     const bounds = (axes && filteredBounds(doc, node, invertMatrix(axes))) ?? box;

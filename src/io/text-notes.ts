@@ -1,4 +1,4 @@
-import { isEqual } from '../base/equal';
+import { deepEqual } from '../base/equal';
 import { isRecord } from '../base/is-record';
 import { createText } from '../core/document/create-node';
 import type { TextNode } from '../core/document/node';
@@ -70,7 +70,7 @@ export function textNote(
   const isWrapped = node.kind === 'area' && !!TextEngineHooks.wraps?.(node)?.list.length;
   if (overflow || isWrapped || !paintsOf(node).every(isHeld)) return null;
   const bare = createText('', 0, 0);
-  const noted = NOTED.filter(key => !isEqual(node[key], bare[key])).map(key => [key, node[key]]);
+  const noted = NOTED.filter(key => !deepEqual(node[key], bare[key])).map(key => [key, node[key]]);
   return {
     ...Object.fromEntries(noted),
     text: node.text,

@@ -1,4 +1,4 @@
-import { isEqual } from '../base/equal';
+import { deepEqual } from '../base/equal';
 import { isFiniteNumber } from '../base/numbers';
 import type { PreferenceValues } from '../core/document/preferences';
 import type { App } from '../shell/app/app';
@@ -184,7 +184,7 @@ function preferencesForm(
     el,
     firstFocus: () => current.tab,
     values: () => {
-      const changed = edited.filter(control => !isEqual(control.get!(), shown.get(control)));
+      const changed = edited.filter(control => !deepEqual(control.get!(), shown.get(control)));
       return Object.fromEntries(
         changed.map(({ field, get }) => ['key' in field ? field.key : '', get!()]),
       ) as Values;

@@ -1,4 +1,4 @@
-import { isEqual } from '../base/equal';
+import { deepEqual } from '../base/equal';
 import { roundTo } from '../base/numbers';
 import { UserError } from '../base/user-error';
 import { liveShapeTransform } from '../core/bounds/transform-live-shape';
@@ -172,7 +172,7 @@ function isSameStyle(a: MemberState, b: MemberState): boolean {
  * Returns whether gradients and patterns have the same position on both objects. `isSameStyle` ignores that.
  */
 function hasPaintsInPlace(a: MemberState, b: MemberState): boolean {
-  return (['fill', 'stroke'] as const).every(key => isEqual(styleValue(a, key), styleValue(b, key)));
+  return (['fill', 'stroke'] as const).every(key => deepEqual(styleValue(a, key), styleValue(b, key)));
 }
 
 /** Returns a style value that is independent of the object's position. */

@@ -1,4 +1,4 @@
-import { isEqual } from '../base/equal';
+import { deepEqual } from '../base/equal';
 import { copySubtrees } from '../core/document/copy-subtrees';
 import { type Definition, defineKind } from '../core/document/definitions';
 import type { Document } from '../core/document/document';
@@ -29,7 +29,7 @@ export const SYMBOL_KIND = defineKind<PackedSymbol>({
   isSame(own, given) {
     if (originOf(own) !== originOf(given) || own.nodes.length !== given.nodes.length) return false;
     const ids = new Map(given.nodes.map(({ id }, i) => [id, own.nodes[i].id]));
-    return isEqual(lookOf(own.nodes), lookOf(renamedIn(given.nodes, ids)));
+    return deepEqual(lookOf(own.nodes), lookOf(renamedIn(given.nodes, ids)));
   },
   add(doc, given) {
     ensureSymbolsNode(doc);

@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import { isFiniteNumber } from '../../base/numbers';
 import { plug, wrap } from '../../base/plug';
 import type { Editor } from '../../core/editor/editor';
@@ -149,7 +149,7 @@ export class ActionRecorder {
     const continues =
       last?.kind === 'style' &&
       joined &&
-      isEqual(Object.keys(last.patch).sort(), Object.keys(what.patch).sort()) &&
+      deepEqual(Object.keys(last.patch).sort(), Object.keys(what.patch).sort()) &&
       Date.now() - (last.time ?? 0) < ONE_CHANGE;
     if (continues) {
       const { needs: _, of: __, ...kept } = last;
@@ -185,7 +185,7 @@ function joinedPatches(
   const [[name, how]] = Object.entries(second.patch) as [string, Record<string, unknown>][];
   const { by: before, to: old, ...former } = (first.patch[name] ?? {}) as Record<string, unknown>;
   const { by, to, ...now } = how;
-  if (!isEqual(former, now)) return null;
+  if (!deepEqual(former, now)) return null;
   // Arrow keys change the value by an amount, while a typed number replaces it.
   if (isFiniteNumber(by) && isFiniteNumber(before)) return { [name]: { ...how, by: before + by } };
   return isFiniteNumber(to) && isFiniteNumber(old) ? second.patch : null;

@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import { isFiniteNumber } from '../../base/numbers';
 import { UserError } from '../../base/user-error';
 import type { Needs } from '../../core/document/definitions';
@@ -160,7 +160,7 @@ function isSoundEdit(name: string, how: unknown): boolean {
   try {
     const change = eachEdits[name as keyof EachEdits]!(how as never);
     const looks = EDITED_LOOKS.map(look => changedLook(look, change) as Raw);
-    return looks.every(look => isEqual(soundLook(look), look));
+    return looks.every(look => deepEqual(soundLook(look), look));
   } catch {
     return false;
   }

@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import type { Document } from '../../core/document/document';
 import type { NodeStates } from '../../core/document/history';
 import type { Node, RootRecord, TextNode } from '../../core/document/node';
@@ -14,7 +14,7 @@ export function followTextEdits(doc: Document, before: NodeStates): void {
     const now = doc.get(id);
     if (was?.type !== 'text' || now?.type !== 'text') continue;
     if (was.text !== now.text) shareWords(doc, was, now);
-    else if (was.looks && was.looks === now.looks && !isEqual(contentOf(was), contentOf(now)))
+    else if (was.looks && was.looks === now.looks && !deepEqual(contentOf(was), contentOf(now)))
       redesign(doc, now);
   }
 }

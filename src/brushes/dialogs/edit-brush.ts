@@ -1,5 +1,5 @@
 import { changedMembers } from '../../base/changed-members';
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { Editor } from '../../core/editor/editor';
 import { changeAppearanceItem } from '../../effects/appearance/edit-appearance';
@@ -32,7 +32,7 @@ export async function brushOptionsFlow(app: App, id: string): Promise<boolean> {
   const users = nodesUsingBrush(doc, id);
   const preview = new PreviewTransaction(doc, 'Brush Options');
   const show = (edited: Brush | null): void => {
-    if (edited && !isEqual(edited, brush)) preview.show(() => replaceBrush(doc, edited));
+    if (edited && !deepEqual(edited, brush)) preview.show(() => replaceBrush(doc, edited));
     else preview.clear();
   };
   const edited = await brushOptionsDialog(app, brush, {
@@ -40,7 +40,7 @@ export async function brushOptionsFlow(app: App, id: string): Promise<boolean> {
     onPreview: users.length && !doc.readOnly ? show : undefined,
   }).finally(() => preview.dispose());
   if (!edited) return false;
-  if (isEqual(edited, brush)) return true;
+  if (deepEqual(edited, brush)) return true;
   const selected = users.filter(user => isInTopSelection(editor, user));
   const answer = users.length ? await brushChangeDialog(app, users.length, selected.length) : 'apply';
   if (!answer) return false;
@@ -135,7 +135,9 @@ function isUnchanged(settings: BrushOverrides, brush: Brush): boolean {
 /** Returns the settings that differ from those of a brush. */
 function differing(settings: BrushOverrides, brush: Brush): BrushOverrides {
   const fields = brush as unknown as Record<string, unknown>;
-  return Object.fromEntries(Object.entries(settings).filter(([key, value]) => !isEqual(value, fields[key])));
+  return Object.fromEntries(
+    Object.entries(settings).filter(([key, value]) => !deepEqual(value, fields[key])),
+  );
 }
 
 function isInTopSelection({ doc, selection }: Editor, id: string): boolean {

@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import { declarePreferences, type Preferences } from '../../core/document/preferences';
 import { RGB_SPACES } from '../../engines/color/icc/color-spaces';
 import { PRESS_MODELS } from '../../engines/color/icc/press-models';
@@ -102,7 +102,7 @@ export function colorSettingsForPreset(id: string): ColorSettings | null {
 
 /** Returns the id of the matching preset, or `custom`. */
 function matchColorSettingsPreset(settings: ColorSettings): string {
-  const same = (id: string) => isEqual(colorSettingsForPreset(id), { ...settings, preset: id });
+  const same = (id: string) => deepEqual(colorSettingsForPreset(id), { ...settings, preset: id });
   return Object.keys(COLOR_SETTINGS_PRESETS).find(same) ?? 'custom';
 }
 

@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import { clamp, isFiniteNumber, roundTo } from '../../base/numbers';
 import { randomToken } from '../../base/random';
 import type { Document } from '../../core/document/document';
@@ -117,7 +117,7 @@ export async function openSpotColorsDialog(app: App): Promise<boolean> {
     buttons: [{ label: 'Cancel' }, { label: 'OK', primary: true, value: read, validate }],
   })) as SpotColorSettings | undefined;
   if (!settings || app.editor !== editor) return false;
-  const isChanged = (ink: SpotInkSettings) => !shown.inks.some(each => isEqual(each, ink));
+  const isChanged = (ink: SpotInkSettings) => !shown.inks.some(each => deepEqual(each, ink));
   const changed = {
     definition: settings.definition === shown.definition ? undefined : settings.definition,
     inks: settings.inks.filter(isChanged),

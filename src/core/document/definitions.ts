@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import type { Document } from './document';
 import { newId } from './ids';
 import { recordsNamedIn, renamedIn } from './named-records';
@@ -155,7 +155,7 @@ function settled(doc: Document, kind: DefinitionKind, given: Definition, isBack:
 }
 
 function isEqualButForIds(own: Definition, given: Definition): boolean {
-  return isNamesake(own, given) && isEqual({ ...own, id: '', name: '' }, { ...given, id: '', name: '' });
+  return isNamesake(own, given) && deepEqual({ ...own, id: '', name: '' }, { ...given, id: '', name: '' });
 }
 
 function takeAssets(doc: Document, { assets = {} }: Needs, value: unknown): void {

@@ -1,3 +1,4 @@
+import { deepEqual } from '../../base/equal';
 import { runAtOnce, runInSlices, timeSlices, untilIdle } from '../../base/time-slices';
 import { UserError } from '../../base/user-error';
 import { DocumentTree } from './document-tree';
@@ -19,7 +20,6 @@ import {
   withChildren,
 } from './history';
 import type { Asset, Node, NodePatch, StyleFields } from './node';
-import { isSameRecord } from './record-fields';
 import { keepReplaced, mergeStep, recordOf } from './undo-step';
 
 /** Review comments of a shared document. Collaboration defines their format. */
@@ -374,7 +374,7 @@ export class DocumentHistory extends DocumentTree {
     const after: NodeStates = new Map();
     for (const [id, record] of tx.before) {
       const now = this.nodes.get(id);
-      if (now === record || (now && record && isSameRecord(record, now))) {
+      if (deepEqual(record, now)) {
         // A reverted change is no edit. Restore the old record, since it is the key of caches.
         if (now !== record) this.nodes.set(id, record!);
         tx.before.delete(id);

@@ -1,5 +1,4 @@
-import { isEqual } from '../../base/equal';
-import type { Node, NodePatch } from './node';
+import type { NodePatch } from './node';
 
 /** Returns the names of all fields that differ by identity, those of `a` first. */
 export function changedFieldNames(a: NodePatch | undefined, b: NodePatch | undefined): string[] {
@@ -7,14 +6,6 @@ export function changedFieldNames(a: NodePatch | undefined, b: NodePatch | undef
   for (const name in old) if (old[name] !== now[name]) names.push(name);
   for (const name in now) if (now[name] !== undefined && !(name in old)) names.push(name);
   return names;
-}
-
-/** Whether all fields of two records are equal. An undefined field counts as absent. */
-export function isSameRecord(a: Node, b: Node): boolean {
-  const [left, right] = [fieldsOf(a), fieldsOf(b)];
-  for (const key in left) if (left[key] !== right[key] && !isEqual(left[key], right[key])) return false;
-  for (const key in right) if (right[key] !== undefined && !(key in left)) return false;
-  return true;
 }
 
 /** Returns a copy of `record` with the named fields of `source`. Fields that `source` lacks are removed. */

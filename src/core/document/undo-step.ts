@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import type { DocumentTree } from './document-tree';
 import { layersInReach } from './edited-in-place';
 import { isPartial } from './finished-step';
@@ -60,7 +60,7 @@ function withFieldsOf(
   // The step has applied another data set, which the object still shows.
   const isFilled = left.dataSet !== wanted.dataSet && left.dataSet === present.dataSet;
   const isOwn = (name: string) =>
-    isPacked(old[name]) ? packAnchors(now[name]) === old[name] : isEqual(now[name], old[name]);
+    isPacked(old[name]) ? packAnchors(now[name]) === old[name] : deepEqual(now[name], old[name]);
   for (const name of changedFieldNames(left, wanted)) {
     const edits = id === 'root' && !isOwn(name) ? diffEntries(old[name], now[name]) : null;
     if (edits) record[name] = applyEntryEdits(there[name], edits);

@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import type { Document } from '../document/document';
 import type { SelectionBridge, SelectionSnapshot } from '../document/history';
 import type { StyleFields } from '../document/node';
@@ -44,7 +44,7 @@ function restoreSelection(editor: Selecting, { ids, anchors, justMade }: Selecti
   editor.justMade = !!justMade;
   const drawn = ids.filter(id => isDrawn(editor.doc, id));
   // Keep an unchanged selection, since features store with it which parts of the objects are selected.
-  if (!isEqual(drawn, [...editor.selection])) editor.selection = new VersionedSet(drawn);
+  if (!deepEqual(drawn, [...editor.selection])) editor.selection = new VersionedSet(drawn);
   editor.anchors = new Map(
     anchors.flatMap(([id, indexes]) => (isDrawn(editor.doc, id) ? [[id, new Set(indexes)]] : [])),
   );
@@ -56,7 +56,7 @@ function restoreStyle(editor: Selecting, style: StyleFields, left: StyleFields):
   const now: Readonly<Record<string, unknown>> = { ...editor.style };
   const [to, from] = [style, left] as unknown as (typeof now)[];
   const changed = Object.keys({ ...to, ...from }).filter(
-    key => !isEqual(to[key], from[key]) && isEqual(now[key], from[key]),
+    key => !deepEqual(to[key], from[key]) && deepEqual(now[key], from[key]),
   );
   if (changed.length) editor.setStyle(Object.fromEntries(changed.map(key => [key, to[key]])));
 }

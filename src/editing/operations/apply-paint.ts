@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import type { Document } from '../../core/document/document';
 import { newId } from '../../core/document/ids';
 import type { Node, NodePatch, StyleFields, TextNode } from '../../core/document/node';
@@ -123,7 +123,7 @@ export function eachOfTargets<T>(
 /** Returns the value that all have in common, or `MIXED`. Returns undefined for an empty list. */
 export function commonValue(values: readonly unknown[]): unknown {
   const [first] = values;
-  return values.every(value => value !== MIXED && isEqual(value, first)) ? first : MIXED;
+  return values.every(value => value !== MIXED && deepEqual(value, first)) ? first : MIXED;
 }
 
 /**
@@ -172,7 +172,7 @@ function needsChange(node: Node, patch: StylePatch): boolean {
   if (node.type === 'group') return true;
   if (node.type === 'text' && (node.runs || node.threadPrev || node.threadNext)) return true;
   const values = node as unknown as Record<string, unknown>;
-  return Object.entries(patch).some(([key, value]) => !isEqual(values[key] ?? null, value ?? null));
+  return Object.entries(patch).some(([key, value]) => !deepEqual(values[key] ?? null, value ?? null));
 }
 
 /**

@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import type { Node, NodePatch, StyleFields } from '../../core/document/node';
 import type { Mixed } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
@@ -45,7 +45,8 @@ export function applyTransparency(
     if (node.type !== 'group') for (const key of ['isolate', 'knockout']) delete own[key];
     if (!isInKnockout(editor, node)) delete own.knockoutShape;
     const values = node as unknown as Record<string, unknown>;
-    if (Object.keys(own).some(key => !isEqual(own[key], values[key]))) patches.set(node.id, own as NodePatch);
+    if (Object.keys(own).some(key => !deepEqual(own[key], values[key])))
+      patches.set(node.id, own as NodePatch);
   }
   const change = () => {
     if (isForNew) editor.setStyle(style as Partial<StyleFields>);

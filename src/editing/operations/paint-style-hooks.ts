@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node, NodePatch, TextNode } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
@@ -29,7 +29,7 @@ export function changedLook(look: Look, change: LookChange): NodePatch {
   return Object.fromEntries(
     edits.flatMap(([key, edit]) => {
       const value = edit(look[key] ?? undefined, look);
-      return isEqual(value ?? null, look[key] ?? null) ? [] : [[key, value]];
+      return deepEqual(value ?? null, look[key] ?? null) ? [] : [[key, value]];
     }),
   );
 }

@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import type { Effect, NodePatch, StyleFields } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { applyStyleToSelection, commonStyleValue, FIRST_COLORS } from '../../editing/operations/apply-paint';
@@ -116,7 +116,7 @@ function changeEffect(
   const [owner] = item === null ? effectTargets(editor) : appearanceOwners(editor);
   const meant = owner && effectsAt(owner, item)[at];
   changeEffects(editor, item, label, effects =>
-    meant && !isEqual(effects[at], meant) ? [...effects] : change(effects),
+    meant && !deepEqual(effects[at], meant) ? [...effects] : change(effects),
   );
 }
 

@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import { MIXED } from '../../engines/paint/paint';
 import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
@@ -60,7 +60,7 @@ export class AppearanceRowView {
   show(row: AppearanceRow, selected: boolean, unit: string): void {
     const state = { row, selected, unit };
     this.weight.set(row.weight);
-    if (isEqual(state, this.shown)) return;
+    if (deepEqual(state, this.shown)) return;
     this.shown = state;
     this.row = row;
     const { el, fold, label, paint, hide, remove, weight } = this;

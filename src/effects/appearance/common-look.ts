@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import { canCarryAppearance, effectiveAppearance, isPathOrCompound } from '../../core/document/appearance';
 import type { Document } from '../../core/document/document';
 import type { BlendMode, Effect, Node } from '../../core/document/node';
@@ -77,7 +77,7 @@ function joinLooks(looks: readonly CommonLook[]): CommonLook {
 /** Combines two values into a common one. */
 function common<T>(before: T | Mixed | undefined, value: T | Mixed | undefined): T | Mixed | undefined {
   if (value === before || value === undefined || before === MIXED) return before;
-  return before === undefined || (value !== MIXED && isEqual(value, before)) ? value : MIXED;
+  return before === undefined || (value !== MIXED && deepEqual(value, before)) ? value : MIXED;
 }
 
 function stackLayout(node: Node): string {

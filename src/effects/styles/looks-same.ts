@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import type { AppearanceItem, Effect } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { hasGradientVector, isGradientPaint } from '../../engines/paint/gradient';
@@ -27,7 +27,7 @@ export function looksSame(key: string, a: unknown, b: unknown): boolean {
   if (a === b) return true;
   if (key === 'fill' || key === 'stroke') return isSamePaint(a as Paint, b as Paint);
   if (key === 'effects') return areSameEffects(a as Effect[], b as Effect[]);
-  return isEqual(a, b);
+  return deepEqual(a, b);
 }
 
 function isSamePaint(a: Paint | null | undefined, b: Paint | null | undefined): boolean {
@@ -62,7 +62,7 @@ function isEqualBut(a: object, b: object, fields: ReadonlySet<string>): boolean 
     Record<string, unknown>,
   ];
   for (const key in left)
-    if (left[key] !== right[key] && !fields.has(key) && !isEqual(left[key], right[key])) return false;
+    if (left[key] !== right[key] && !fields.has(key) && !deepEqual(left[key], right[key])) return false;
   for (const key in right)
     if (left[key] === undefined && right[key] !== undefined && !fields.has(key)) return false;
   return true;

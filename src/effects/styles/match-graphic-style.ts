@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import { type DocumentView, documentsElsewhere, walkArtwork } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import { type GraphicStyle, type GraphicStyleFields, graphicStylesOf } from './graphic-styles';
@@ -33,8 +33,8 @@ export function matchesGraphicStyle(doc: DocumentView, node: Node, style: Graphi
       if (key === 'strokeWidth' && !hasStroke) return true;
       return looksSame(key, look[key] ?? STYLE_MATCH_DEFAULTS[key] ?? null, style[key]);
     }) &&
-    isEqual(look.brush ?? null, style.brush ?? null) &&
-    isEqual(look.widthProfile, style.widthProfile) &&
+    deepEqual(look.brush ?? null, style.brush ?? null) &&
+    deepEqual(look.widthProfile, style.widthProfile) &&
     isSameAppearance(look.appearance, style.appearance) &&
     isSameAppearance(look.groupAppearance, style.groupAppearance)
   );

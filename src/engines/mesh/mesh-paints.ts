@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import type { DocumentView } from '../../core/document/document-view';
 import type { ColorFields, SolidPaint } from '../../core/document/paint-types';
 import { besideColor, keptPaint } from '../paint/kept-color';
@@ -48,5 +48,5 @@ export function recoloredPoint(point: MeshPoint, { color, swatchId, tint }: Colo
   const { link: _, ...bare } = point;
   const link = besideColor({ color, swatchId, tint });
   const next = { ...bare, c: color, ...(link && { link }) };
-  return isEqual(point, next) ? point : next;
+  return deepEqual(point, next) ? point : next;
 }

@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import { defineKind, freeName, isNamesake } from '../../core/document/definitions';
 import { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
@@ -108,7 +108,7 @@ export function removePattern(doc: Document, id: string): void {
 export const PATTERN_KIND = defineKind<PatternSwatch>({
   key: 'patterns',
   list: patternsOf,
-  isSame: (own, given) => isNamesake(own, given) && isEqual(lookOf(own), lookOf(given)),
+  isSame: (own, given) => isNamesake(own, given) && deepEqual(lookOf(own), lookOf(given)),
   add: addListedPattern,
 });
 

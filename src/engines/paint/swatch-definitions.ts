@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import { defineKind, freeName, isNamesake } from '../../core/document/definitions';
 import type { Document } from '../../core/document/document';
 import { mapRecords } from '../../core/document/named-records';
@@ -25,7 +25,7 @@ export const SWATCH_KIND = defineKind<Swatch>({
   isSame(own, given) {
     if (own.spot || given.spot)
       return !!own.spot && !!given.spot && printableInkName(own) === printableInkName(given);
-    return !!own.global && isNamesake(own, given) && isEqual(own.paint, given.paint);
+    return !!own.global && isNamesake(own, given) && deepEqual(own.paint, given.paint);
   },
   add(doc, { group: _, ...given }) {
     const name = given.spot ? printableInkName(given) : freeName(given.name, swatchesOf(doc));
@@ -46,7 +46,7 @@ function followSwatches<T>(doc: Document, artwork: T, given: readonly Swatch[]):
     const { swatchId, color, tint } = record as Partial<ColorFields>;
     const swatch = swatchId && typeof color === 'string' && swatches.get(swatchId);
     if (!swatch) return record;
-    if (tint !== undefined && swatch.global && isEqual(swatch.paint, paints.get(swatch.id))) return record;
+    if (tint !== undefined && swatch.global && deepEqual(swatch.paint, paints.get(swatch.id))) return record;
     return followColor(record as ColorFields, swatch.global ? swatch.paint : null);
   });
 }

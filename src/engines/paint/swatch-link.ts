@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import { clamp } from '../../base/numbers';
 import type { Swatch } from '../../core/document/node';
 import type { ColorFields, GradientPaint, Paint } from '../../core/document/paint-types';
@@ -61,7 +61,7 @@ export function followColor<T extends ColorFields>(record: T, source: Paint | nu
   if (!source) return withoutSwatch(record);
   if (source.type !== 'solid') return record;
   const next = tintedColor(source, record.tint);
-  const stays = next.color === record.color && isEqual(next.cmyk, record.cmyk);
+  const stays = next.color === record.color && deepEqual(next.cmyk, record.cmyk);
   return stays ? record : recolored(record, next as Partial<T>);
 }
 

@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import { copyName } from '../../core/document/definitions';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
@@ -138,7 +138,7 @@ export function updateSwatch(
   doc.updateRoot({ swatches: swatches.with(at, swatch) });
   const follow = (now: Swatch | null) => (each: string) => (each === id ? now : undefined);
   if (old.global && !swatch.global) repointSwatchRefs(doc, follow(null));
-  else if (swatch.global && patch.paint && !isEqual(patch.paint, old.paint))
+  else if (swatch.global && patch.paint && !deepEqual(patch.paint, old.paint))
     repointSwatchRefs(doc, follow(swatch), except);
 }
 

@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import type { NodePatch, RootRecord, Sides } from '../../core/document/node';
 import type { TransparencyGridSettings } from '../../core/render/document-grid';
 import { type TypeOptions, typeOptionsOf } from '../../engines/type/layout/type-options';
@@ -58,7 +58,7 @@ const SAME_LENGTH = 1e-6;
 export function documentSetupPatch(root: RootRecord, setup: DocumentSetup): NodePatch {
   const patch: NodePatch = {};
   if (setup.units && setup.units !== root.units) patch.units = setup.units;
-  if (setup.bleed && !isEqual(setup.bleed, normalizeBleed(root.bleed))) patch.bleed = setup.bleed;
+  if (setup.bleed && !deepEqual(setup.bleed, normalizeBleed(root.bleed))) patch.bleed = setup.bleed;
 
   const { artboard: index = -1, width: w, height: h } = setup;
   const board = root.artboards[index];
@@ -72,8 +72,8 @@ export function documentSetupPatch(root: RootRecord, setup: DocumentSetup): Node
 
   const [type, grid] = [typeOptionsOf(root), transparencyGridOf(root)];
   const typeOptions = { ...type, ...setup.typeOptions };
-  if (!isEqual(typeOptions, type)) patch.typeOptions = typeOptions;
+  if (!deepEqual(typeOptions, type)) patch.typeOptions = typeOptions;
   const transparencyGrid = { ...grid, ...setup.transparencyGrid };
-  if (!isEqual(transparencyGrid, grid)) patch.transparencyGrid = transparencyGrid;
+  if (!deepEqual(transparencyGrid, grid)) patch.transparencyGrid = transparencyGrid;
   return patch;
 }

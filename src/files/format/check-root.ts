@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import { isFiniteNumber } from '../../base/numbers';
 import type { Artboard, RootRecord } from '../../core/document/node';
 import { DEFAULT_SWATCHES } from '../../core/document/node-defaults';
@@ -66,7 +66,7 @@ export function checkRoot(root: Raw): RootRecord {
     sound[key] = check(value);
     if (sound[key] === undefined) delete sound[key];
   }
-  return (isEqual(sound, root) ? root : sound) as unknown as RootRecord;
+  return (deepEqual(sound, root) ? root : sound) as unknown as RootRecord;
 }
 
 const DEFINITION_LISTS = [

@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import { newestOnly } from '../../base/newest-only';
 import { plug } from '../../base/plug';
 import { mapInSlices } from '../../base/time-slices';
@@ -61,7 +61,7 @@ export async function simplifyPaths(app: App): Promise<boolean> {
   let latest: { settings: SimplifySettings; outlines: Promise<Subpath[][]> } | null = null;
   /** Reuse the preview's result for OK, because thousands of paths take seconds. */
   const simplified: Simplifying = settings => {
-    if (!latest || !isEqual(latest.settings, settings))
+    if (!latest || !deepEqual(latest.settings, settings))
       latest = { settings, outlines: simplifyAll(originals, settings) };
     return latest.outlines;
   };

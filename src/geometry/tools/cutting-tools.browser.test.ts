@@ -1,7 +1,7 @@
 import { afterEach, describe, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import { createCompound, createGroup, createImage, createPath } from '../../core/document/create-node';
 import type { Node, PathNode } from '../../core/document/node';
 import { makeAnchor } from '../../core/geometry/curves';
@@ -258,7 +258,7 @@ describe('Eraser', () => {
       [50, 20],
     ]);
     await stepsAre('Erase');
-    const [left, right] = layer().filter(({ stroke }) => isEqual(stroke, red));
+    const [left, right] = layer().filter(({ stroke }) => deepEqual(stroke, red));
     expect([left.widthProfile?.at(-1)?.l, right.widthProfile?.[0].l]).toEqual([
       expect.closeTo(0.55, 1),
       expect.closeTo(0.45, 1),

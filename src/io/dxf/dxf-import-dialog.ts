@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import { roundTo } from '../../base/numbers';
 import { formatLength, UNITS } from '../../core/document/units';
 import { MAX_SIDE } from '../../files/format/check-root';
@@ -86,7 +86,7 @@ export async function dxfImportDialog(
   if (!chosen) return null;
   // Only remember a scale that the user has chosen for a file without units. Others don't apply to the next
   // file.
-  if (!code && !isEqual(chosen, offered)) app.prefs.set('interop.dxf', chosen);
+  if (!code && !deepEqual(chosen, offered)) app.prefs.set('interop.dxf', chosen);
   return { ...chosen, unitPt: pointsPerUnit(chosen) };
 }
 

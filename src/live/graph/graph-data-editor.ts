@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import type { Document } from '../../core/document/document';
 import type { Editor } from '../../core/editor/editor';
 import { pickWithInput } from '../../files/pick-files';
@@ -195,7 +195,7 @@ class GraphDataEditor {
     this.showType(type);
     const table = trimGraphTable(data ?? []);
     this.grid.show(table);
-    this.grid.isSample = isEqual(table, trimGraphTable(sampleGraphData(type)));
+    this.grid.isSample = deepEqual(table, trimGraphTable(sampleGraphData(type)));
     // New numbers use the decimal sign of the existing ones, whatever the user's language.
     const isDecided = !this.grid.isSample && table.some(row => row.some(cell => /\d[.,]\d/.test(cell)));
     this.grid.decimal = isDecided ? decimalSignOf(table, graph.live.decimal) : ownDecimalSign();

@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import { clamp } from '../../base/numbers';
 import { buildElement } from '../../shell/ui/build-element';
 import type { AnswerField } from '../../shell/ui/dialog-types';
@@ -44,7 +44,7 @@ export class SharedFields<V extends object> {
   constructor(objects: readonly V[], changed: () => void) {
     const [first, ...others] = objects;
     const isShared = ([key, value]: [string, unknown]) =>
-      others.every(other => isEqual(other[key as keyof V], value));
+      others.every(other => deepEqual(other[key as keyof V], value));
     this.before = Object.fromEntries(Object.entries(first).filter(isShared)) as Partial<V>;
     this.values = this.before;
     this.first = first;
@@ -54,7 +54,7 @@ export class SharedFields<V extends object> {
   /** Returns the fields of an answer that differ from the shared values. */
   changes(answer: Partial<V>): Partial<V> {
     const differs = ([key, value]: [string, unknown]) =>
-      value !== undefined && !isEqual(value, this.before[key as keyof V]);
+      value !== undefined && !deepEqual(value, this.before[key as keyof V]);
     return Object.fromEntries(Object.entries(answer).filter(differs)) as Partial<V>;
   }
 

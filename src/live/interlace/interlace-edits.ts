@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import { geometricBounds } from '../../core/bounds/node-bounds';
 import { pointInRect, rectsIntersect } from '../../core/bounds/rects';
 import { createGroup } from '../../core/document/create-node';
@@ -151,7 +151,7 @@ function storeZone(doc: Document, group: InterlaceNode, zone: InterlaceZone, x: 
   const inOrder = (order: readonly string[]) => order.filter(id => zone.order.includes(id));
   // A larger zone at the same point may define another order.
   const below = stackingOrderAt({ ...group, live: { ...live, zones: kept } }, x, y);
-  const isNatural = [children, below].every(order => isEqual(inOrder(order), zone.order));
+  const isNatural = [children, below].every(order => deepEqual(inOrder(order), zone.order));
   const zones = isNatural ? kept : [...kept, zone];
   doc.update(group.id, { live: { ...live, zones } as InterlaceRecord });
 }

@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import { unionRect } from '../../core/bounds/rects';
 import { collectSubtree, transformFromStart } from '../../core/bounds/transform-nodes';
 import type { Transaction } from '../../core/document/history';
@@ -60,7 +60,7 @@ export function perspectiveBox(editor: Editor): PerspectiveBox | null {
 
 function isSamePlane(a: PerspectiveAttachment['live'], b: PerspectiveAttachment['live']): boolean {
   const isSameOffset = Math.abs((a.offset ?? 0) - (b.offset ?? 0)) < 1e-6;
-  const isSameGrid = isEqual(a.grid, b.grid) && isEqual(a.page, b.page);
+  const isSameGrid = deepEqual(a.grid, b.grid) && deepEqual(a.page, b.page);
   return a.plane === b.plane && isSameOffset && a.ox === b.ox && a.oy === b.oy && isSameGrid;
 }
 

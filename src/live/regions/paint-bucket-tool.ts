@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import type { Transaction } from '../../core/document/history';
 import type { StyleFields } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
@@ -229,5 +229,5 @@ function swatchesAround(
   which: 'fill' | 'stroke',
 ): { paints: Paint[]; index: number } {
   const paints = doc.root.swatches.flatMap(swatch => paintFromSwatch(swatch) ?? []);
-  return { paints, index: paints.findIndex(paint => isEqual(paint, style[which])) };
+  return { paints, index: paints.findIndex(paint => deepEqual(paint, style[which])) };
 }

@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import { createCompound, createGroup, createPath } from '../../core/document/create-node';
 import type { DocumentView } from '../../core/document/document-view';
 import { newVirtualId } from '../../core/document/ids';
@@ -114,7 +114,7 @@ function chainShape(
 ): Node {
   const known = lineShapes.get(line);
   const isSame = known?.shape.source === place.source && known.shape.parent === place.parent;
-  if (isSame && isEqual(known.insets, insets) && isEqual(known.style, style)) return known.shape;
+  if (isSame && deepEqual(known.insets, insets) && deepEqual(known.style, style)) return known.shape;
   const { anchors } = line.subpath(closed);
   const shown = insets[0] || insets[1] ? trimPathEnds(anchors, ...insets) : anchors;
   const shape = createPath(shown, closed, { ...style, fill: null }, { id: newRegionId(), ...place });

@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import { pointInRect } from '../../core/bounds/rects';
 import { createGroup, createPath } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
@@ -120,7 +120,7 @@ function initialFaceFills(doc: DocumentView, map: PlanarMap, sources: readonly P
     const [x, y] = points[0];
     const fill = areas.findLast(area => area.contains(x, y))?.fill;
     if (!fill) continue;
-    let entry = entryOf.get(fill) ?? entries.find(each => isEqual(each.fill, fill));
+    let entry = entryOf.get(fill) ?? entries.find(each => deepEqual(each.fill, fill));
     if (!entry) entries.push((entry = { fill, pts: [] }));
     entryOf.set(fill, entry);
     for (const point of points) entry.pts.push(point);

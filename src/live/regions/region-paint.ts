@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
@@ -187,7 +187,7 @@ export function connectedFaces(
     for (const half of map.faces[id].cycles.flat()) {
       const next = map.faceOfHalf[half ^ 1];
       if (next < 0 || reached.has(next) || (!acrossStrokes && strokes[half >> 1])) continue;
-      if (!sameFill || isEqual(fills[next], fills[start.id])) reached.add(next);
+      if (!sameFill || deepEqual(fills[next], fills[start.id])) reached.add(next);
     }
   }
   return [...reached].map(id => map.faces[id]);
@@ -197,7 +197,7 @@ export function connectedFaces(
 export function connectedEdges({ map, strokes }: RegionPaint, start: PlanarEdge): PlanarEdge[] {
   const atVertex: PlanarEdge[][] = map.vertices.map(() => []);
   for (const edge of map.edges) {
-    if (edge.owner === null || !isEqual(strokes[edge.id], strokes[start.id])) continue;
+    if (edge.owner === null || !deepEqual(strokes[edge.id], strokes[start.id])) continue;
     atVertex[edge.a].push(edge);
     atVertex[edge.b].push(edge);
   }

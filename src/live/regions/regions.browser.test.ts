@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import { createGroup, createPath } from '../../core/document/create-node';
 import type { GradientPaint } from '../../core/document/paint-types';
 import { makeAnchor } from '../../core/geometry/curves';
@@ -95,7 +95,7 @@ test('selected regions are painted by the controls and cleared by Delete', async
   expect([fillAt(120, 150), fillAt(175, 150), fillAt(220, 150)]).toEqual([BLUE, RED, BLUE]);
   const { doc } = editor;
   doc.transact('Swatch', () =>
-    doc.updateAll(changeNodePaints(doc.nodes.values(), paint => (isEqual(paint, BLUE) ? GREEN : paint))),
+    doc.updateAll(changeNodePaints(doc.nodes.values(), paint => (deepEqual(paint, BLUE) ? GREEN : paint))),
   );
   expect([fillAt(120, 150), fillAt(175, 150)]).toEqual([GREEN, RED]);
   await run('edit.clear');

@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import type { Segment } from '../../core/geometry/types';
 import type { PlanarEdge, PlanarMap } from '../../engines/geometry/planar-map/planar-types';
 import type { EdgeStyle } from './region-records';
@@ -53,7 +53,7 @@ function styleNumbers(strokes: readonly (EdgeStyle | null)[]): Int32Array {
   return Int32Array.from(strokes, style => {
     let number = numbers.get(style);
     if (number === undefined) {
-      const equal = distinct.findIndex(each => isEqual(each, style));
+      const equal = distinct.findIndex(each => deepEqual(each, style));
       number = equal < 0 ? distinct.push(style!) : equal + 1;
       numbers.set(style, number);
     }

@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import { normalizeTraceOptions } from '../../engines/tracing/trace-options';
 import { isRecord, isText, type Raw } from '../../files/format/check-values';
 
@@ -10,7 +10,7 @@ export function withSoundTrace(node: Raw): Raw {
   if (live?.kind !== 'trace') return node;
   const options = normalizeTraceOptions(live.options);
   const result = isSoundResult(live.result) ? live.result : null;
-  if (result === (live.result ?? null) && isEqual(options, live.options)) return node;
+  if (result === (live.result ?? null) && deepEqual(options, live.options)) return node;
   return { ...node, live: { ...live, options, result } };
 }
 

@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import { declarePreferences, type Preferences } from '../../core/document/preferences';
 import { normalizeTraceOptions, type TraceOptions } from '../../engines/tracing/trace-options';
 import type { TraceRecord } from './trace-object';
@@ -95,7 +95,7 @@ export function matchTracePreset(
   userPresets: readonly TracePreset[] = [],
 ): TracePreset | null {
   const wanted = normalizeTraceOptions(options);
-  const isSame = (preset: TracePreset) => isEqual(normalizeTraceOptions(preset.options), wanted);
+  const isSame = (preset: TracePreset) => deepEqual(normalizeTraceOptions(preset.options), wanted);
   return [...TRACE_PRESETS, ...userPresets].find(isSame) ?? null;
 }
 

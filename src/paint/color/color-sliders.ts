@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import { clamp } from '../../base/numbers';
 import { holdStep } from '../../editing/operations/held-step';
 import type { ChosenColor } from '../../engines/paint/chosen-color';
@@ -193,7 +193,8 @@ export function colorSliders(options: ColorSlidersOptions = {}): ColorSliders {
     },
     setColor(next, how = {}) {
       ({ isSuggested = false, several = null } = how);
-      const stays = next.color.toLowerCase() === color.color.toLowerCase() && isEqual(next.cmyk, color.cmyk);
+      const stays =
+        next.color.toLowerCase() === color.color.toLowerCase() && deepEqual(next.cmyk, color.cmyk);
       // CMYK values depend on the document's profile, so they may change while the color doesn't.
       const isConverted = mode === 'cmyk' && !next.cmyk;
       if (!stays || isConverted) values = channelValues(mode, next);

@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import { type Needs, takeOver } from '../../core/document/definitions';
 import type { Document } from '../../core/document/document';
 import type { Swatch } from '../../core/document/node';
@@ -61,7 +61,7 @@ export function takeLibrarySwatch(doc: Document, { needs = {}, group: _, ...give
   }
   const swatch = takeOver(doc, needs, given);
   const same = swatchesOf(doc).find(
-    ({ name, paint }) => name === swatch.name && isEqual(paint, swatch.paint),
+    ({ name, paint }) => name === swatch.name && deepEqual(paint, swatch.paint),
   );
   return same ?? swatchById(doc, addSwatch(doc, swatch))!;
 }

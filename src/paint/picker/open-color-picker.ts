@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import { loadOnce } from '../../base/load-once';
 import { isGradientPaint } from '../../engines/paint/gradient';
 import { MIXED } from '../../engines/paint/paint';
@@ -24,6 +24,6 @@ export async function openColorPicker(app: App, which: 'fill' | 'stroke' = 'fill
   // Ignore the result if the user has switched to another document.
   if (!color || app.editor !== editor) return;
   // An unchanged color keeps its swatch, tint and opacity.
-  if (isOneColor && isEqual(color, value)) return;
+  if (isOneColor && deepEqual(color, value)) return;
   applyColorToFocusedPaint(editor, color, null, { forceSolid: !isGradientPaint(paint) });
 }

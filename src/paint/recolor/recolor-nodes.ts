@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import { appearancePaints, hasAppearance, isPathOrCompound } from '../../core/document/appearance';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
@@ -85,7 +85,7 @@ export function paintRecolorer(
       const given = own ?? change(color, cmyk);
       // If `change` returns the same color as a string, the CMYK values stay too.
       const next = typeof given === 'string' ? { color: given, cmyk } : given;
-      const stays = next.color.toLowerCase() === color.toLowerCase() && isEqual(next.cmyk, cmyk);
+      const stays = next.color.toLowerCase() === color.toLowerCase() && deepEqual(next.cmyk, cmyk);
       colors.set(key, (changed = stays ? null : typeof given === 'string' ? { color: given } : given));
     }
     return changed;

@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import type { Swatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { type ChosenColor, chosenColor } from '../../engines/paint/chosen-color';
@@ -78,7 +78,7 @@ export async function openSwatchOptions(
       sliders.setColor(color);
     });
     const setColor = (chosen: ChosenColor): void => {
-      if (isEqual(chosen, color)) return;
+      if (deepEqual(chosen, color)) return;
       // A name that was derived from the color follows the color.
       if (name.value === colorSwatchName(color)) name.value = colorSwatchName(chosen);
       color = chosen;

@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import type { Document } from '../../core/document/document';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { App } from '../app/app';
@@ -41,7 +41,7 @@ export async function previewForm<V extends object>(
   const enteredOf = (values: V): Partial<V> => {
     const isEntered = ([key, value]: [string, unknown]) => {
       const field = form.fields.find(each => each.key === key);
-      return !!field && (touched.has(key) || !isEqual(value, untouchedValue(field as AnswerField)));
+      return !!field && (touched.has(key) || !deepEqual(value, untouchedValue(field as AnswerField)));
     };
     return Object.fromEntries(Object.entries(values).filter(isEntered)) as Partial<V>;
   };

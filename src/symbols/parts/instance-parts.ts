@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
@@ -70,7 +70,7 @@ export function setPartOverrides(
     const without = { ...part, ...instance.style } as Node;
     for (const key of keys) {
       if (part.type === 'image' && key !== 'opacity') continue;
-      if (isEqual(without[key] ?? null, patch[key] ?? null)) delete own[key];
+      if (deepEqual(without[key] ?? null, patch[key] ?? null)) delete own[key];
       else own[key] = patch[key] ?? null;
     }
     if (Object.keys(own).length) overrides[part.id] = own;
@@ -90,7 +90,7 @@ export function commonPartValue(editor: Editor, key: string): unknown {
     return shown[key] ?? null;
   });
   if (!values.length) return undefined;
-  return values.every(value => isEqual(value, values[0])) ? values[0] : MIXED;
+  return values.every(value => deepEqual(value, values[0])) ? values[0] : MIXED;
 }
 
 /** Returns whether a point hits a node. */

@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import { collectSubtree, transformFromStart } from '../../core/bounds/transform-nodes';
 import { childRecords } from '../../core/document/document-view';
 import type { Transaction } from '../../core/document/history';
@@ -238,7 +238,7 @@ function reshaping(
 function endDrag({ doc }: Editor, tx: Transaction, paths: readonly PathNode[]): void {
   for (const { id, anchors, shape } of paths) {
     const now = doc.get(id);
-    if (shape && now?.type === 'path' && isEqual(now.anchors, anchors)) doc.update(id, { shape });
+    if (shape && now?.type === 'path' && deepEqual(now.anchors, anchors)) doc.update(id, { shape });
   }
   tx.commit();
 }

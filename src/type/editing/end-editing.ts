@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import { isBoundText } from '../../core/document/text-content';
 import type { App } from '../../shell/app/app';
 import type { TypeSession } from './type-session';
@@ -26,7 +26,7 @@ export function endEditing(app: App, { select = true } = {}): void {
   session.end();
   const node = doc.get(id);
   const empty = node?.type === 'text' && node.kind === 'point' && !node.text && !isBoundText(node);
-  const isLeftOver = !!unasked && isEqual(node, unasked);
+  const isLeftOver = !!unasked && deepEqual(node, unasked);
   if (node && (empty || isLeftOver) && !doc.readOnly) {
     const isLastStep = doc.undoStack.at(-1)?.coalesce === `new ${id}` && !doc.canRedo;
     if (isLeftOver && isLastStep) doc.takeBack();

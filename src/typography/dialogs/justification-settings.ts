@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import type { JustificationSettings } from '../../core/document/text-types';
 import { JUSTIFICATION_DEFAULTS } from '../../engines/type/layout/settings';
 
@@ -24,5 +24,5 @@ export function justificationError(settings: JustificationSettings): string {
 
 /** Returns the settings as stored in paragraphs: null for the defaults. */
 export function storedJustification(settings: JustificationSettings): JustificationSettings | null {
-  return isEqual(settings, JUSTIFICATION_DEFAULTS) ? null : settings;
+  return deepEqual(settings, JUSTIFICATION_DEFAULTS) ? null : settings;
 }

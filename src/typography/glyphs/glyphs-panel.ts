@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import { pluralCount } from '../../base/plural-count';
 import {
   type Face,
@@ -94,7 +94,7 @@ export class GlyphsPanel extends Panel {
     const face = isMixed ? REGULAR : ({ weight: attrs.fontWeight, style: attrs.fontStyle } as Face);
     const ofText = { family, ...face };
     const follows = this.app.prefs.get('glyphsFollow') || !this.face;
-    if (family && follows && !isEqual(ofText, this.followed)) {
+    if (family && follows && !deepEqual(ofText, this.followed)) {
       this.followed = ofText;
       void this.pickFont(family, face);
     } else if (!this.face) void this.pickFont(familyNames()[0] ?? 'Inter');

@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import { declarePreferences, type Preferences } from '../../core/document/preferences';
 import type { Face } from '../../engines/type/fonts/catalog';
 import type { ParsedFont } from '../../engines/type/fonts/parsed-font';
@@ -41,7 +41,7 @@ export const faceOf = ({ family, weight, style }: NamedFace): GlyphFace => ({
 
 /** Adds a glyph to the front of the recently used ones. */
 export function rememberGlyph(prefs: Preferences, entry: RecentGlyph): void {
-  const others = prefs.get('glyphsRecent').filter(each => !isEqual(each, entry));
+  const others = prefs.get('glyphsRecent').filter(each => !deepEqual(each, entry));
   prefs.set('glyphsRecent', [entry, ...others].slice(0, GLYPHS_RECENT_LIMIT));
 }
 

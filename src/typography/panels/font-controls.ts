@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { deepEqual } from '../../base/equal';
 import { familyFaces, USUAL_FACES } from '../../engines/type/fonts/catalog';
 import { MIXED } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
@@ -32,7 +32,7 @@ export function faceControl(app: App): TypeControl {
       const face =
         fontWeight === MIXED || fontStyle === MIXED ? null : { weight: fontWeight, style: fontStyle };
       const faces = fontFamily === MIXED ? [...USUAL_FACES] : familyFaces(fontFamily);
-      if (face && !faces.some(each => isEqual(each, face))) faces.push(face);
+      if (face && !faces.some(each => deepEqual(each, face))) faces.push(face);
       const options = faceOptions(faces);
       const key = JSON.stringify(options);
       if (key !== shown) row.setOptions(options);

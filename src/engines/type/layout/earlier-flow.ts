@@ -1,4 +1,4 @@
-import { isEqual, sameItems } from '../../../base/equal';
+import { deepEqual, sameItems } from '../../../base/equal';
 import type { TextNode } from '../../../core/document/node';
 import { onTextCachesReset } from './hooks';
 import type { AreaCell, TextLine, TextWraps } from './layout-types';
@@ -114,7 +114,7 @@ function goesOnAs(
 }
 
 const sameMarker = (a: ListMarker | null, b: ListMarker | null): boolean =>
-  a === b || (!!a && !!b && isEqual(a, b));
+  a === b || (!!a && !!b && deepEqual(a, b));
 
 const sameCell = (a: AreaCell, b: AreaCell): boolean =>
   a.frame === b.frame &&

@@ -1,4 +1,4 @@
-import { isEqual } from '../../../base/equal';
+import { deepEqual } from '../../../base/equal';
 import type { TextNode } from '../../../core/document/node';
 import type {
   ParagraphOverrides,
@@ -49,7 +49,7 @@ export function styleCharRange(
 
 /** Whether a patch changes anything. */
 export function changesText(node: TextNode, patch: TextPatch): boolean {
-  return Object.entries(patch).some(([key, value]) => !isEqual(node[key as keyof TextPatch], value));
+  return Object.entries(patch).some(([key, value]) => !deepEqual(node[key as keyof TextPatch], value));
 }
 
 /** Returns a patch that applies `patch` to the whole text and removes these overrides from its runs. */

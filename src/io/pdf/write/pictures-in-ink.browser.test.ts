@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { BLACK, box, group, HEIGHT, WIDTH, words } from '../../../../test/documents/parts';
 import { drawing, type NestedNodes } from '../../../../test/fixtures/drawing';
 import { drawPdf } from '../../../../test/fixtures/pdf-renderer';
-import { isEqual } from '../../../base/equal';
+import { deepEqual } from '../../../base/equal';
 import type { Node, Swatch } from '../../../core/document/node';
 import type { SolidPaint } from '../../../core/document/paint-types';
 import { Preferences } from '../../../core/document/preferences';
@@ -49,7 +49,7 @@ async function inksOf(options: PdfWriterOptions, places: number[], entry: Node |
   );
   const { dict, decoded } = picture;
   // Shadows and their objects are written one after the other.
-  expect(others.filter(other => !isEqual(other.decoded, decoded))).toEqual([]);
+  expect(others.filter(other => !deepEqual(other.decoded, decoded))).toEqual([]);
   const [, named] = dict.array('ColorSpace') ?? [];
   const names = (Array.isArray(named) ? named : [named]).map(name => (name as PdfName).name);
   const middle = Math.floor(dict.num('Height') / 2) * dict.num('Width');

@@ -1,4 +1,4 @@
-import { isEqual } from '../../../base/equal';
+import { deepEqual } from '../../../base/equal';
 import { isPathOrCompound, normalizeAppearance } from '../../../core/document/appearance';
 import { createCompound, createPath } from '../../../core/document/create-node';
 import type { AppearanceItem, CompoundNode, Effect, Node, PathNode } from '../../../core/document/node';
@@ -71,7 +71,7 @@ function fromTexts(nodes: Nodes, elements: readonly Element[], made: readonly No
   const [text] = own;
   if (own.length !== 1 || text.type !== 'text' || made.length < 2) return null;
   const isSame = (each: Node) =>
-    each.type === 'text' && each.text === text.text && isEqual(each.transform, text.transform);
+    each.type === 'text' && each.text === text.text && deepEqual(each.transform, text.transform);
   if (!made.every(isSame)) return null;
   const items = made.map((node, i): AppearanceItem => {
     if (node === text) return { type: 'contents' };
@@ -254,7 +254,7 @@ function findPainted(
 
 /** Returns whether no path in a subtree has another fill or stroke than the given one. */
 function isAllPainted(nodes: Nodes, node: Node, type: 'fill' | 'stroke', paint: Paint): boolean {
-  if (isPathOrCompound(node)) return !node[type] || node[type] === paint || isEqual(node[type], paint);
+  if (isPathOrCompound(node)) return !node[type] || node[type] === paint || deepEqual(node[type], paint);
   return (node.children ?? []).every(id => isAllPainted(nodes, nodes.get(id)!, type, paint));
 }
 

@@ -1,4 +1,4 @@
-import { isEqual } from '../../../base/equal';
+import { deepEqual } from '../../../base/equal';
 import { unionRect } from '../../../core/bounds/rects';
 import { createText } from '../../../core/document/create-node';
 import type { TextNode } from '../../../core/document/node';
@@ -116,7 +116,7 @@ function textOf(source: SvgSource, lines: readonly Line[], context: WalkContext,
       const own = differences({ ...base.char, ...base.paints }, { ...char, fill, stroke, strokeWidth });
       const len = words.length + end.length;
       const last = runs.at(-1);
-      if (last && isEqual({ ...own, len: last.len }, last)) last.len += len;
+      if (last && deepEqual({ ...own, len: last.len }, last)) last.len += len;
       else runs.push({ len, ...own });
     }
   const isPlain = runs.every(run => Object.keys(run).length === 1);
@@ -162,6 +162,6 @@ function frameOf(lines: readonly Line[]): Rect {
 
 function differences(base: ResolvedStyle, own: ResolvedStyle): Partial<ResolvedStyle> {
   return Object.fromEntries(
-    Object.entries(own).filter(([key, value]) => !isEqual(value, base[key as keyof CharAttrs])),
+    Object.entries(own).filter(([key, value]) => !deepEqual(value, base[key as keyof CharAttrs])),
   );
 }

@@ -1,4 +1,4 @@
-import { isEqual } from '../../../base/equal';
+import { deepEqual } from '../../../base/equal';
 import { roundTo } from '../../../base/numbers';
 import type { CharAttrs } from '../../../core/document/text-types';
 import { svgLength } from '../../../engines/svg/lengths';
@@ -276,7 +276,7 @@ export class TextReader {
       const before = runs.at(-1);
       const continues =
         before?.keepsSpaces === keepsSpaces &&
-        isEqual(before.char, piece.char) &&
+        deepEqual(before.char, piece.char) &&
         PAINTS.every(name => before.style[name] === style[name]);
       if (!continues) runs.push({ ...piece, style, width, keepsSpaces });
       else {

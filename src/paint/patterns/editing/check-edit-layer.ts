@@ -1,4 +1,4 @@
-import { isEqual } from '../../../base/equal';
+import { deepEqual } from '../../../base/equal';
 import { PATTERN_DEFAULTS } from '../../../engines/paint/pattern-definitions';
 import { isRecord, isText, type Raw, soundLike } from '../../../files/format/check-values';
 import { PATTERN_EDIT_DEFAULTS } from './edit-layer';
@@ -21,5 +21,5 @@ export function withSoundEditState(layer: Raw): Raw {
     offset: { ...NOWHERE, ...soundLike(pattern.offset, NOWHERE) },
   };
   // Return the same record if nothing changed: callers report any other as damage.
-  return isEqual(sound, pattern) ? layer : { ...plain, pattern: sound };
+  return deepEqual(sound, pattern) ? layer : { ...plain, pattern: sound };
 }
