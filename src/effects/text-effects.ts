@@ -1,13 +1,15 @@
 import { frameAngleOf } from '../core/bounds/frame-angle';
-import { transformRectBounds } from '../core/bounds/rects';
 import type { DocumentView } from '../core/document/document-view';
 import { newVirtualId } from '../core/document/ids';
 import type { Node, TextNode } from '../core/document/node';
 import type { StyledSubpaths } from '../core/document/styled-outlines';
-import { subpathsBounds } from '../core/geometry/curves';
-import { multiplyMatrix, rotateMatrix } from '../core/geometry/matrix';
 import type { GeneratedArtwork } from '../core/live/live-kinds';
-import { activePathEffects, clearPathEffectCaches, pathEffectState, turned } from '../core/live/path-effects';
+import {
+  activePathEffects,
+  clearPathEffectCaches,
+  outlinesFrame,
+  pathEffectState,
+} from '../core/live/path-effects';
 import { awaitForArtwork } from '../core/live/settled-artwork';
 import { buildEffectArtwork } from '../core/live/styled-subpaths';
 import { loadFontsOfText } from '../core/text/fonts-of-text';
@@ -60,12 +62,8 @@ export function generateTextEffects(_doc: DocumentView, node: Node): GeneratedAr
   const entries = textEffectItems(text);
   if (!entries?.length) return withoutEffects(text);
   // All glyphs are distorted together as one object.
-  const angle = frameAngleOf(text);
   const outlines = entries.flatMap(({ subpaths }) => subpaths);
-  const bounds =
-    subpathsBounds(turned(outlines, -angle)) ??
-    transformRectBounds(layoutText(text).bounds, multiplyMatrix(rotateMatrix(-angle), text.transform));
-  const frame = { ...bounds, angle };
+  const frame = outlinesFrame(outlines, frameAngleOf(text)) ?? undefined;
   const effects = (activePathEffects(text) ?? []).map(effect => ({
     ...effect,
     frame: effect.frame ?? frame,

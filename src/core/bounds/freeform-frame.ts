@@ -2,9 +2,8 @@ import { isPathOrCompound } from '../document/appearance';
 import type { DocumentView } from '../document/document-view';
 import type { Node } from '../document/node';
 import type { FreeformPaint, Paint } from '../document/paint-types';
-import { subpathsBounds, transformAnchors } from '../geometry/curves';
 import { applyMatrix, invertMatrix, multiplyMatrix, rotateMatrix } from '../geometry/matrix';
-import type { Frame, Matrix, Point, Rect, Subpath } from '../geometry/types';
+import type { Frame, Matrix, Point, Rect } from '../geometry/types';
 import { frameAngleOf } from './frame-angle';
 import { rotatedFrameBounds } from './frame-bounds';
 import { angleThroughMatrix, pointsBounds, rectCorners, transformedRectCorners } from './rects';
@@ -37,19 +36,9 @@ function freeformFrame(doc: DocumentView, node: Node): Frame | null {
   return { x: x - dx, y: y - dy, w: w + 2 * dx, h: h + 2 * dy, angle };
 }
 
-function frameToDocument({ x, y, w, h, angle }: Frame): Matrix {
+/** Returns the matrix from the unit square to a frame. */
+export function frameToDocument({ x, y, w, h, angle }: Frame): Matrix {
   return multiplyMatrix(rotateMatrix(angle), [w, 0, 0, h, x, y]);
-}
-
-/** Returns the matrix to the rotated box of outlines whose object is rotated by `angle`. */
-export function outlinesFrame(subpaths: readonly Subpath[], angle: number): Matrix | null {
-  const back = rotateMatrix(-angle);
-  const upright = subpaths.map(({ anchors, closed }) => ({
-    anchors: transformAnchors(anchors, back),
-    closed,
-  }));
-  const bounds = subpathsBounds(angle ? upright : subpaths);
-  return bounds && frameToDocument({ ...bounds, angle });
 }
 
 /**

@@ -14,12 +14,11 @@ import type { AppearanceItem, Effect, Node, StyleFields } from '../document/node
 import type { Paint } from '../document/paint-types';
 import { onlyLeads } from '../document/painted-members';
 import { isInstance } from '../document/symbol-records';
-import { subpathsBounds } from '../geometry/curves';
 import { matrixScaleFactor } from '../geometry/matrix';
 import { generateLive } from './generate-live';
 import { contentsKindOf, type GeneratedArtwork, isPlainGroup } from './live-kinds';
 import { hasPathEffectType, pathEffectDefinition } from './path-effect-registry';
-import { pathEffectsOf, rawSubpaths, turned } from './path-effects';
+import { outlinesFrame, pathEffectsOf, rawSubpaths } from './path-effects';
 
 /** Fields that generated copies never take from their node, since they apply to the stack as a whole. */
 const OF_THE_WHOLE = {
@@ -195,11 +194,8 @@ function showsChildrenDirectly(node: Node): boolean {
 function framedEffects(doc: DocumentView, node: Node): Effect[] {
   const effects = pathEffectsOf(node);
   if (!effects.length || node.type === 'text') return effects;
-  const angle = frameAngleOf(node);
-  const bounds = subpathsBounds(turned(rawSubpaths(doc, node), -angle));
-  return effects.map(effect =>
-    effect.frame || !bounds ? effect : { ...effect, frame: { ...bounds, angle } },
-  );
+  const frame = outlinesFrame(rawSubpaths(doc, node), frameAngleOf(node));
+  return effects.map(effect => (effect.frame || !frame ? effect : { ...effect, frame }));
 }
 
 function partition<T>(list: readonly T[], test: (value: T) => boolean): [T[], T[]] {

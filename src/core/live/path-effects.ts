@@ -7,7 +7,7 @@ import type { ClaimAnchors, MovedOutline, PaintedSubpath } from '../document/sty
 import { applyLiveCorners, hasCornerRadii, roundAnchorCorners } from '../geometry/corners';
 import { subpathsBounds, transformAnchors } from '../geometry/curves';
 import { multiplyMatrix, rotateMatrix } from '../geometry/matrix';
-import type { Rect, Subpath } from '../geometry/types';
+import type { Frame, Rect, Subpath } from '../geometry/types';
 import { generationOf } from './generate-live';
 import { GenerationLimitError, generationHooks, generationLimit } from './generation-count';
 import { hasPathEffectType, pathEffectDefinition, registerPathEffect } from './path-effect-registry';
@@ -125,9 +125,8 @@ export function effectSubpaths(doc: DocumentView, node: Node): PaintedSubpath[] 
   const known = results.get(node);
   if (known && unchangedChildren(doc, node, known.children)) return known.subpaths;
   const children = (node.children ?? []).flatMap(id => doc.get(id) ?? []);
-  const angle = frameAngleOf(node);
-  const bounds = subpathsBounds(turned(raw, -angle));
-  const { subpaths, pending } = applyPathEffects(doc, node, raw, effects, bounds && { ...bounds, angle });
+  const frame = outlinesFrame(raw, frameAngleOf(node));
+  const { subpaths, pending } = applyPathEffects(doc, node, raw, effects, frame);
   if (!pending) results.set(node, { children, subpaths });
   return subpaths;
 }
@@ -185,8 +184,14 @@ function withOwnBounds(made: PaintedSubpath[], frame: Rect, from: PaintedSubpath
   );
 }
 
+/** Returns the bounds of outlines in a frame that is rotated by `angle`. */
+export function outlinesFrame(subpaths: PaintedSubpath[], angle: number): Frame | null {
+  const bounds = subpathsBounds(turned(subpaths, -angle));
+  return bounds && { ...bounds, angle };
+}
+
 /** Rotates outlines around the document's origin. */
-export function turned<S extends PaintedSubpath>(subpaths: S[], angle: number): S[] {
+function turned<S extends PaintedSubpath>(subpaths: S[], angle: number): S[] {
   if (!angle) return subpaths;
   const matrix = rotateMatrix(angle);
   return subpaths.map(subpath => {

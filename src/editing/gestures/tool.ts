@@ -115,6 +115,13 @@ export class Tool {
   /** Starts editing a text. Only the type tool implements it. */
   editText?(id: string, event: ToolEvent): void;
 
+  /** Whether the target layer can be drawn on. If not, tells the user why. */
+  protected mayDraw(editor: Editor): boolean {
+    if (editor.canDrawInTarget()) return true;
+    this.app.notify('The target layer is locked or hidden.');
+    return false;
+  }
+
   /**
    * Calls `begin` to start a change of the document. Returns null if another change is open or the user may
    * only view the document, who then gets a message.

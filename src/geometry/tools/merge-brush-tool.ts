@@ -26,10 +26,7 @@ export class MergeBrushTool extends BrushSizeTool {
   }
 
   protected override async finish(editor: Editor, stroke: HandStroke): Promise<void> {
-    if (!editor.canDrawInTarget()) {
-      this.app.notify('The target layer is locked or hidden.');
-      return;
-    }
+    if (!this.mayDraw(editor)) return;
     const { doc } = editor;
     const fill = this.paint(editor);
     const candidates = this.candidates(editor, stroke, { fill });

@@ -168,10 +168,7 @@ export class DimensionTool extends Tool {
 
   /** Starts a dimension at the pointer, or at an existing point. */
   private begin(editor: Editor, event: ToolEvent, first?: PickedPoint): void {
-    if (!editor.canDrawInTarget()) {
-      this.app.notify('The target layer is locked or hidden.');
-      return;
-    }
+    if (!this.mayDraw(editor)) return;
     const { kind, associative } = dimensionToolSettings(this.app);
     const pick: DimensionPick = {
       kind,

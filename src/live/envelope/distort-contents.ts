@@ -1,5 +1,5 @@
 import { frameAngleOf } from '../../core/bounds/frame-angle';
-import { outlinesFrame } from '../../core/bounds/freeform-frame';
+import { frameToDocument } from '../../core/bounds/freeform-frame';
 import { pointsBounds } from '../../core/bounds/rects';
 import { createCompound, createPath } from '../../core/document/create-node';
 import type { DocumentView } from '../../core/document/document-view';
@@ -19,6 +19,7 @@ import { applyMatrix, matrixScaleFactor, multiplyMatrix } from '../../core/geome
 import type { Matrix, Point, Rect, Subpath } from '../../core/geometry/types';
 import { GenerationLimitError, generationHooks } from '../../core/live/generation-count';
 import { hasPathEffectType } from '../../core/live/path-effect-registry';
+import { outlinesFrame } from '../../core/live/path-effects';
 import {
   DISTORT_SEGMENT_BUDGET,
   distortSubpaths,
@@ -180,7 +181,10 @@ export class ContentsDistortion {
     const { distortAppearance } = this.options;
     const { shape: _, live: __, frameAngle: ___, ...plain } = node as PathNode;
     const look: Node = plain;
-    const frame = () => outlinesFrame(subpaths, frameAngleOf(node));
+    const frame = () => {
+      const box = outlinesFrame(subpaths, frameAngleOf(node));
+      return box && frameToDocument(box);
+    };
     look.fill = this.paint(node.fill, bounds, frame);
     look.stroke = this.paint(node.stroke, bounds, frame);
     look.effects = distortAppearance ? withoutPathEffects(node) : (node.effects ?? []).map(unframed);

@@ -123,12 +123,6 @@ export class FlareTool extends Tool {
     return openFlareOptions(this.app, this.editor && selectedFlares(this.editor)[0]);
   }
 
-  private mayDraw(editor: Editor): boolean {
-    if (editor.canDrawInTarget()) return true;
-    this.app.notify('The target layer is locked or hidden.');
-    return false;
-  }
-
   private handleAt(event: ToolEvent): { kind: 'end' | 'center'; flare: FlareNode } | null {
     const { editor } = this;
     if (!editor) return null;

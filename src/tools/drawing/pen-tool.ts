@@ -165,10 +165,7 @@ export class PenTool extends PathDrawingTool {
     const found = findOpenPathEnd(editor, event.sx, event.sy, null, reachOf(event, END_REACH));
     if (found) return this.continuePath(editor, found, event);
     if (this.editsSelection(event) && this.editSelection(editor, event)) return null;
-    if (!editor.canDrawInTarget()) {
-      this.app.notify('The target layer is locked or hidden.');
-      return null;
-    }
+    if (!this.mayDraw(editor)) return null;
     const { x, y } = snapPoint(editor, event.x, event.y, collectSnapPoints(editor));
     if (!this.open('Pen')) return null;
     const path = createPath([makeAnchor(x, y)], false, newArtStyle(editor));

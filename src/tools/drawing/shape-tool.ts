@@ -222,12 +222,6 @@ export abstract class ShapeTool extends Tool {
     return { x: x === x0 ? free.x : x, y: y === y0 ? free.y : y };
   }
 
-  private mayDraw(editor: Editor): boolean {
-    if (editor.canDrawInTarget()) return true;
-    this.app.notify('The target layer is locked or hidden.');
-    return false;
-  }
-
   /** Enter opens the dialog like a click. The shape is centered in the view. */
   private clickByKey(event: KeyboardEvent): boolean {
     const { editor } = this;

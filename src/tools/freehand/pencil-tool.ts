@@ -73,10 +73,7 @@ export class PencilTool extends Tool {
   override onPointerDown(event: ToolEvent): void {
     const { editor } = this;
     if (!editor) return;
-    if (!editor.canDrawInTarget()) {
-      this.app.notify('The target layer is locked or hidden.');
-      return;
-    }
+    if (!this.mayDraw(editor)) return;
     this.tx = this.beginChange(() => editor.doc.begin(this.title));
     if (!this.tx) return;
     this.continueFrom = pathEndAt(editor, event);

@@ -176,15 +176,10 @@ export class ThreadTextTool extends GestureTool {
   }
 
   private addFrame(source: TextNode, { x, y, w, h }: Rect): void {
-    const { editor, app } = this;
-    const { doc } = editor!;
+    const editor = this.editor!;
+    const { doc } = editor;
     const place = placeAbove(doc, source.id);
-    if (w < SMALLEST_FRAME || h < SMALLEST_FRAME || !place) {
-      this.finish(source.id);
-      return;
-    }
-    if (!editor!.canDrawInTarget()) {
-      app.notify('The target layer is locked or hidden.');
+    if (w < SMALLEST_FRAME || h < SMALLEST_FRAME || !place || !this.mayDraw(editor)) {
       this.finish(source.id);
       return;
     }

@@ -105,10 +105,7 @@ export class TypeTool extends GestureTool {
   createAndEdit(node: TextNode, path?: PathNode): TypeSession | null {
     const { editor } = this;
     if (!editor) return null;
-    if (!editor.canDrawInTarget()) {
-      this.app.notify('The target layer is locked or hidden.');
-      return null;
-    }
+    if (!this.mayDraw(editor)) return null;
     const text = this.app.prefs.get('typePlaceholder') ? { ...node, text: placeholderToFit(node) } : node;
     const label = { area: 'Area Type', path: 'Type on a Path', point: 'Type' }[node.kind];
     const { doc } = editor;

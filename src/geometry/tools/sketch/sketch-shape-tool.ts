@@ -53,10 +53,7 @@ export class SketchShapeTool extends GestureTool {
   }
 
   private place(editor: Editor, { anchors, closed, shape }: Extract<Sketch, { type: 'shape' }>): void {
-    if (!editor.canDrawInTarget()) {
-      this.app.notify('The target layer is locked or hidden.');
-      return;
-    }
+    if (!this.mayDraw(editor)) return;
     const style = newArtStyle(editor);
     const path = createPath(anchors, closed, closed ? style : { ...style, fill: null }, shape && { shape });
     this.beginChange(() =>
