@@ -5,12 +5,12 @@ import type { LineBreak } from './break-rules';
 import { composeLine, lineIndent } from './compose-line';
 import {
   type AreaStory,
-  earlierFlow,
-  type FindPassage,
+  type EarlierPassages,
+  earlierPassages,
   type FlowPlace,
   type FlowRecord,
+  findPassage,
   type Passage,
-  passagesOf,
   rememberFlow,
 } from './earlier-flow';
 import { bandIntervals, type Interval } from './intervals';
@@ -54,7 +54,7 @@ export class StoryFlow implements FlowRecord {
   readonly passages: Passage[] = [];
   private readonly lines: TextLine[] = [];
   private readonly offsets: readonly number[] | undefined;
-  private readonly findPassage: FindPassage | undefined;
+  private readonly earlier: EarlierPassages | undefined;
   private place: FlowPlace = { cell: 0, baseline: null, spaceAfter: 0 };
   private isFull = false;
 
@@ -72,20 +72,19 @@ export class StoryFlow implements FlowRecord {
       }));
     });
     if (offsets) return;
-    const before = earlierFlow(source.id);
-    this.findPassage = before && passagesOf(before, story, this.cells);
+    this.earlier = earlierPassages(story, this.cells);
     rememberFlow(this);
   }
 
   /** Lays out the story up to the end of a frame. Returns all lines so far. */
   upTo(frame: number): readonly TextLine[] {
-    const { story, cells, passages, lines, offsets } = this;
+    const { story, cells, passages, lines, offsets, earlier } = this;
     const { paragraphs, markers } = story;
     while (!this.isFull && passages.length < paragraphs.length && cells[this.place.cell].frame <= frame) {
       const paragraph = paragraphs[passages.length];
       const marker = markers?.[paragraph.index] ?? null;
       const passage =
-        this.findPassage?.(paragraph, marker, this.place) ??
+        (earlier && findPassage(earlier, paragraph, marker, this.place)) ??
         passCells(story, paragraph, cells, this.place, offsets);
       for (const line of passage.lines) lines.push(line);
       passages.push(passage);

@@ -60,39 +60,49 @@ export function rememberFlow(record: FlowRecord): void {
   if (paragraphs.length >= LONG_STORY) records.set(source.id, new WeakRef(record));
 }
 
-export type FindPassage = (
+/**
+ * What a new version of a story can reuse. Contains no nodes, since their layouts would keep all versions
+ * before them in memory.
+ */
+export interface EarlierPassages {
+  passages: readonly Passage[];
+  /** Whether each cell is unchanged. */
+  isSame: readonly boolean[];
+  /** Number of paragraphs that the new version has more. */
+  added: number;
+}
+
+export function earlierPassages(story: AreaStory, cells: readonly AreaCell[]): EarlierPassages | undefined {
+  const before = earlierFlow(story.source.id);
+  if (!before) return undefined;
+  const depsOf = ({ wraps }: AreaStory, { frame }: AreaCell) => wraps[frame]?.deps ?? null;
+  const isSame = cells.map((cell, index) => {
+    const old = before.cells[index];
+    // Only the last cell cuts words.
+    const isLast = index === cells.length - 1;
+    if (!old || isLast !== (index === before.cells.length - 1)) return false;
+    return sameCell(old, cell) && sameItems(depsOf(before.story, cell), depsOf(story, cell));
+  });
+  const added = story.paragraphs.length - before.story.paragraphs.length;
+  return { passages: before.passages, isSame, added };
+}
+
+/**
+ * Finds an unchanged paragraph that starts at the same place and uses the same cells as before. Its lines are
+ * reused, so that typing in a long story only affects the edited paragraph.
+ */
+export function findPassage(
+  { passages, isSame, added }: EarlierPassages,
   paragraph: MeasuredParagraph,
   marker: ListMarker | null,
   from: FlowPlace,
-) => Passage | null;
-
-/**
- * Returns a function that finds unchanged paragraphs, which start at the same place and use the same cells as
- * before. Their lines are reused, so that typing in a long story only affects the edited paragraph.
- */
-export function passagesOf(
-  // The function must not keep the record itself, which has a function for the version before it.
-  { story: before, cells: cellsBefore, passages }: FlowRecord,
-  story: AreaStory,
-  cells: readonly AreaCell[],
-): FindPassage {
-  const depsOf = ({ wraps }: AreaStory, { frame }: AreaCell) => wraps[frame]?.deps ?? null;
-  const isSame = cells.map((cell, index) => {
-    const old = cellsBefore[index];
-    // Only the last cell cuts words.
-    const isLast = index === cells.length - 1;
-    if (!old || isLast !== (index === cellsBefore.length - 1)) return false;
-    return sameCell(old, cell) && sameItems(depsOf(before, cell), depsOf(story, cell));
-  });
-  const added = story.paragraphs.length - before.paragraphs.length;
-  return (paragraph, marker, from) => {
-    for (const index of new Set([paragraph.index, paragraph.index - added])) {
-      const known = passages[index];
-      if (!known?.to || !goesOnAs(known, paragraph, marker, from)) continue;
-      if (isSame.slice(from.cell, known.to.cell + 1).every(Boolean)) return movedPassage(known, paragraph);
-    }
-    return null;
-  };
+): Passage | null {
+  for (const index of new Set([paragraph.index, paragraph.index - added])) {
+    const known = passages[index];
+    if (!known?.to || !goesOnAs(known, paragraph, marker, from)) continue;
+    if (isSame.slice(from.cell, known.to.cell + 1).every(Boolean)) return movedPassage(known, paragraph);
+  }
+  return null;
 }
 
 function goesOnAs(
