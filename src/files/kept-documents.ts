@@ -9,7 +9,8 @@ interface KeptEntry {
 }
 
 const EXTENSION = '.tessary';
-const LOCK_WAIT = 2000;
+/** Milliseconds to wait for other windows, so that one that hangs doesn't stop autosave. */
+const LOCK_WAIT = 10_000;
 
 const fileOf = (folder: string, id: string) => `${folder}/${id}${EXTENSION}`;
 const indexOf = (folder: string) => `${folder}/index.json`;
