@@ -139,7 +139,7 @@ export class ImportTreeBuilder {
       layer.ids = [];
       for (const id of placed) {
         const kept = cleanupImportGroups(this.nodes, this.view, [id]);
-        layer.ids.push(...kept);
+        for (const each of kept) layer.ids.push(each);
         this.collect(kept, nodes);
         yield;
       }

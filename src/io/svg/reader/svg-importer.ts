@@ -1,4 +1,4 @@
-import { nextTask } from '../../../base/time-slices';
+import { timeSlices } from '../../../base/time-slices';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import { roundedRectAnchors } from '../../../core/geometry/shapes';
 import type { Rect } from '../../../core/geometry/types';
@@ -19,7 +19,7 @@ import { atOnce, type Steps, SvgSource, type WalkContext } from './svg-source';
 export interface ImportRunOptions {
   /** Called with the progress from 0 to 1. */
   onProgress?(share: number): void;
-  /** The longest time in milliseconds for which the page may be blocked. */
+  /** How long the page may be blocked at a time, in milliseconds. */
   slice?: number;
 }
 
@@ -41,19 +41,19 @@ export class SvgImporter {
   }
 
   /** Converts the file in slices, so that the page stays responsive. */
-  async runAsync({ onProgress, slice = 12 }: ImportRunOptions = {}): Promise<ImportTree> {
+  async runAsync({ onProgress, slice = 8 }: ImportRunOptions = {}): Promise<ImportTree> {
     const { art, source } = this;
     const total = Math.max(1, source.count);
     const steps = this.convert();
-    let end = performance.now() + slice;
+    const pause = timeSlices(slice);
     for (;;) {
       const { done, value } = steps.next();
       if (done) return value;
       if (value) await value;
-      if (performance.now() < end) continue;
+      const rest = pause();
+      if (!rest) continue;
       onProgress?.(Math.min(1, art.count / total));
-      await nextTask();
-      end = performance.now() + slice;
+      await rest;
     }
   }
 
