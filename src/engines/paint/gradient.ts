@@ -41,7 +41,7 @@ export function colorsOf(paint: Paint): readonly ColorFields[] {
 }
 
 /** Whether any color of a paint lets artwork below it show through. */
-export const isTranslucent = (paint: Paint | null | undefined): boolean =>
+export const isTransparentPaint = (paint: Paint | null | undefined): boolean =>
   !!paint && colorsOf(paint).some(({ opacity = 1 }) => opacity < 1);
 
 /** Returns a paint with changed colors. */

@@ -14,7 +14,7 @@ const MOST_REQUESTS = 100_000;
 const MOST_PARTS = 1_000_000;
 
 /** Decodes the data of a source, and moves the source to the end of the data. */
-export function unpack(
+export function decodeFilter(
   ps: PostScriptInterpreter,
   filter: string,
   source: PsScanner,
@@ -98,7 +98,7 @@ function jpegEnd(bytes: Uint8Array): number {
 }
 
 /** Opens a data source of a program, which may be a file, string or procedure. */
-export function sourceOf(ps: PostScriptInterpreter, object: PsObject): PsScanner {
+export function dataSource(ps: PostScriptInterpreter, object: PsObject): PsScanner {
   if (object instanceof PsFile) return object.source;
   if (object instanceof PsString) return ps.scan(object.data());
   const parts: Uint8Array[] = [];

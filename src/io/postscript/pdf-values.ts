@@ -1,7 +1,7 @@
 import { parseColorSpace } from '../../engines/pdf/objects/color-spaces';
 import { ComputedFunction } from '../../engines/pdf/objects/functions';
 import { PdfDict, PdfName, PdfStream, type PdfValue } from '../../engines/pdf/objects/values';
-import { sourceOf } from './filters';
+import { dataSource } from './filters';
 import type { PostScriptInterpreter } from './interpreter';
 import { PsArray, PsDict, PsFile, PsName, type PsObject, PsString } from './objects';
 
@@ -27,7 +27,7 @@ export function psToPdfObject(ps: PostScriptInterpreter, object: PsObject, depth
   const data = object.get('DataSource');
   if (data instanceof PsString) return new PdfStream(dict, data.data().slice());
   if (!(data instanceof PsFile)) return dict;
-  const source = sourceOf(ps, data);
+  const source = dataSource(ps, data);
   const { pos, end } = source;
   source.pos = end;
   return new PdfStream(dict, source.bytes.slice(pos, end));

@@ -8,7 +8,7 @@ import { IDENTITY_MATRIX } from '../../core/geometry/matrix';
 import type { Matrix, Subpath } from '../../core/geometry/types';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
 import { hasPathEffectType } from '../../core/live/path-effect-registry';
-import { isTranslucent } from '../../engines/paint/gradient';
+import { isTransparentPaint } from '../../engines/paint/gradient';
 import { grownOutlines } from './grow-outlines';
 import {
   type InterlaceNode,
@@ -55,7 +55,7 @@ function isSeeThrough(doc: DocumentView, node: Node | undefined): boolean {
   return (
     opacity < 1 ||
     !!opacityMask ||
-    [fill, stroke].some(isTranslucent) ||
+    [fill, stroke].some(isTransparentPaint) ||
     effects.some(({ type, hidden }) => !hidden && !hasPathEffectType(type)) ||
     childRecords(doc, node).some(child => isSeeThrough(doc, child))
   );

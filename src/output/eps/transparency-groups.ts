@@ -12,7 +12,7 @@ import { type CoverOptions, coverTransparency } from '../flatten/cover-transpare
 import { blendsAsWhole, hasTransparency } from '../flatten/has-transparency';
 
 /** Returns the printed objects from bottom to top. Plain layers are replaced by their contents. */
-function paintItems(doc: Document, ids?: readonly string[] | null): string[] {
+function epsPaintItems(doc: Document, ids?: readonly string[] | null): string[] {
   const drawing = withoutUnprinted(asDrawn(doc));
   const isShown = (id: string) => !!doc.get(id) && !doc.isHidden(id);
   const objectsOf = (id: string): string[] => {
@@ -40,7 +40,7 @@ export function transparencyGroups(
   ids?: readonly string[] | null,
   areas?: readonly Rect[],
 ): string[][] {
-  const items = paintItems(doc, ids).flatMap((id, place): Item[] => {
+  const items = epsPaintItems(doc, ids).flatMap((id, place): Item[] => {
     const node = doc.get(id)!;
     if (!isWithin(doc, node, areas)) return [];
     const isTransparent = hasTransparency(doc, node);

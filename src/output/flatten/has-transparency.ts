@@ -2,7 +2,7 @@ import { childRecords, type DocumentView } from '../../core/document/document-vi
 import type { Node } from '../../core/document/node';
 import { artworkAlike } from '../../core/live/generate-live';
 import { isLiveNode } from '../../core/live/live-kinds';
-import { isTranslucent } from '../../engines/paint/gradient';
+import { isTransparentPaint } from '../../engines/paint/gradient';
 import { hasOwnPicture } from './blend-tree';
 
 /** How overprinting inks are handled. `simulate` shows the mixed inks, which requires transparency. */
@@ -21,7 +21,7 @@ export function hasTransparency(
     const { items, vdoc } = artworkAlike(doc, node);
     return items.some(item => hasTransparency(vdoc, item, overprint));
   }
-  if (isTranslucent(node.fill) || (!!node.strokeWidth && isTranslucent(node.stroke))) return true;
+  if (isTransparentPaint(node.fill) || (!!node.strokeWidth && isTransparentPaint(node.stroke))) return true;
   return (
     node.type !== 'compound' && childRecords(doc, node).some(child => hasTransparency(doc, child, overprint))
   );

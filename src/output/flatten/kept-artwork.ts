@@ -7,7 +7,7 @@ import { isLiveNode } from '../../core/live/live-kinds';
 import { hasPathEffects } from '../../core/live/path-effects';
 import type { PathItem } from '../../editing/operations/engine-shapes';
 import { type BuiltItem, nodesFromSubpaths } from '../../editing/operations/results';
-import { isTranslucent } from '../../engines/paint/gradient';
+import { isTransparentPaint } from '../../engines/paint/gradient';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import { isThreaded } from '../../type/stories/story-frames';
 import { wrapPolygons, wrappedNodes } from '../../type/wrap/text-wraps';
@@ -44,7 +44,9 @@ export function textsKept(
   const levelOf = levelsIn(doc, ids, places);
   const isOpaque = (text: TextNode) =>
     !hasTransparency(doc, text) &&
-    styledRanges(text).every(({ style }) => !isTranslucent(style.fill) && !isTranslucent(style.stroke));
+    styledRanges(text).every(
+      ({ style }) => !isTransparentPaint(style.fill) && !isTransparentPaint(style.stroke),
+    );
   const texts = flatLeaves(doc, ids).filter(
     (node): node is TextNode =>
       node.type === 'text' && !isLiveNode(node) && !isThreaded(node) && isOpaque(node),

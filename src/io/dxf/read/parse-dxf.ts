@@ -70,7 +70,7 @@ export function* parseDxfInSteps(text: string): Generator<void, DxfDrawing> {
   const blocks = readDxfBlocks(pairs, sections.get('BLOCKS'), order);
   yield;
   const entities: DxfRecord[] = [];
-  for (const record of withFollowers(dxfRecordsIn(pairs, sections.get('ENTITIES')))) {
+  for (const record of groupPolylines(dxfRecordsIn(pairs, sections.get('ENTITIES')))) {
     entities.push(record);
     yield;
   }
@@ -152,7 +152,7 @@ function readDxfBlocks(
     } else if (record.type === 'ENDBLK') block = undefined;
     else block?.entities.push(record);
   }
-  for (const each of blocks.values()) each.entities = inDrawOrder([...withFollowers(each.entities)], order);
+  for (const each of blocks.values()) each.entities = inDrawOrder([...groupPolylines(each.entities)], order);
   return blocks;
 }
 
@@ -160,7 +160,7 @@ function readDxfBlocks(
  * Adds vertices to polylines and attributes to blocks, since the file lists them as separate records after
  * these.
  */
-function* withFollowers(records: Iterable<DxfRecord>): Generator<DxfRecord, void> {
+function* groupPolylines(records: Iterable<DxfRecord>): Generator<DxfRecord, void> {
   let open: DxfRecord | undefined;
   for (const record of records) {
     if (record.type === 'VERTEX' && open?.vertices) {

@@ -3,7 +3,7 @@ import type { Node } from '../../../core/document/node';
 import { isMasked } from '../../../core/live/mask-art';
 import { isBlended } from '../../../core/render/blend-modes';
 import { activeRasterEffects } from '../../../core/render/raster-effects';
-import { isTranslucent } from '../../../engines/paint/gradient';
+import { isTransparentPaint } from '../../../engines/paint/gradient';
 import { patternOfPaint } from '../../../engines/paint/pattern-definitions';
 import { nodeTypeWriters } from '../../export-hooks';
 import type { PdfFilePainter } from './pdf-file-painter';
@@ -40,8 +40,8 @@ const isGlass = (node: Node): boolean =>
   isBlended(node) ||
   isMasked(node) ||
   !!activeRasterEffects(node) ||
-  isTranslucent(node.fill) ||
-  isTranslucent(node.stroke);
+  isTransparentPaint(node.fill) ||
+  isTransparentPaint(node.stroke);
 
 /** Whether a node, or anything in it, overprints. */
 export function holdsOverprints(doc: DocumentView, node: Node): boolean {

@@ -8,6 +8,7 @@ import {
   parseColorSpace,
 } from '../../../engines/pdf/objects/color-spaces';
 import { PdfDict, PdfName, PdfStream } from '../../../engines/pdf/objects/values';
+import type { StateColor } from '../../pdf/read/graphics-state';
 import type { Work } from '../../pdf/read/operators';
 import { preparePattern } from '../../pdf/read/patterns';
 import { REPEAT_TAG } from '../../pdf/text-marks';
@@ -100,15 +101,14 @@ function makePattern(ps: PostScriptInterpreter): void {
   ps.push(copy);
 }
 
-function rgbOf({ gs }: PostScriptInterpreter): number[] {
-  const { space, comps } = gs.fill;
+function colorRGB({ space, comps }: StateColor): number[] {
   return space.toRGB(comps.length ? comps : space.initial).slice(0, 3);
 }
 
 function inksOf(ps: PostScriptInterpreter): readonly number[] {
   const { space, comps } = ps.gs.fill;
   if (space.kind === 'cmyk') return comps;
-  const rgb = rgbOf(ps);
+  const rgb = colorRGB(ps.gs.fill);
   const k = 1 - Math.max(...rgb);
   return [...rgb.map(channel => (k < 1 ? (1 - channel - k) / (1 - k) : 0)), k];
 }
@@ -134,17 +134,17 @@ export const COLOR_OPERATORS: PsOperators = {
     );
   },
   currentgray(ps) {
-    const [r, g, b] = rgbOf(ps);
+    const [r, g, b] = colorRGB(ps.gs.fill);
     ps.push(0.3 * r + 0.59 * g + 0.11 * b);
   },
   currentrgbcolor(ps) {
-    for (const channel of rgbOf(ps)) ps.push(channel);
+    for (const channel of colorRGB(ps.gs.fill)) ps.push(channel);
   },
   currentcmykcolor(ps) {
     for (const ink of inksOf(ps)) ps.push(ink);
   },
   currenthsbcolor(ps) {
-    const [r, g, b] = rgbOf(ps).map(channel => 255 * channel);
+    const [r, g, b] = colorRGB(ps.gs.fill).map(channel => 255 * channel);
     const { h, s, v } = rgbToHsv({ r, g, b });
     for (const part of [h / 360, s / 100, v / 100]) ps.push(part);
   },

@@ -1,6 +1,6 @@
 import { decryptFont } from '../../../engines/pdf/fonts/type1';
 import { findText } from '../../../engines/pdf/objects/lexer';
-import { sourceOf, unpack } from '../filters';
+import { dataSource, decodeFilter } from '../filters';
 import { TextFrame } from '../frames';
 import type { PostScriptInterpreter } from '../interpreter';
 import { PsDict, PsError, PsFile, PsName, type PsObject, type PsOperators, PsString } from '../objects';
@@ -81,14 +81,14 @@ function filter(ps: PostScriptInterpreter): void {
   const params = top instanceof PsDict ? top : null;
   const from = params ? ps.pop() : top;
   if (name === 'ReusableStreamDecode') {
-    const source = sourceOf(ps, from);
+    const source = dataSource(ps, from);
     const bytes = source.bytes.slice(source.pos, source.end);
     ps.allocate(bytes.length);
     source.pos = source.end;
     ps.push(new PsFile(ps.scan(bytes)));
     return;
   }
-  const open = () => ps.scan(unpack(ps, name, sourceOf(ps, from), params));
+  const open = () => ps.scan(decodeFilter(ps, name, dataSource(ps, from), params));
   ps.push(new PsFile(open, { jpeg: name === 'DCTDecode' }));
 }
 
@@ -101,7 +101,7 @@ function subFile(ps: PostScriptInterpreter): PsFile {
   const from = ps.pop();
   const text = marker instanceof PsString ? marker.text() : '';
   const count = typeof given === 'number' ? Math.max(0, Math.trunc(given)) : 0;
-  return new PsFile(() => partOf(ps, sourceOf(ps, from), text, count));
+  return new PsFile(() => partOf(ps, dataSource(ps, from), text, count));
 }
 
 function partOf(ps: PostScriptInterpreter, source: PsScanner, marker: string, count: number): PsScanner {
@@ -126,7 +126,7 @@ const SPACES = new Set([9, 10, 13, 32]);
 /** Executes an encrypted part of the program, as used by fonts. */
 function runSecret(ps: PostScriptInterpreter): void {
   const file: PsObject = ps.pop();
-  const source = sourceOf(ps, file);
+  const source = dataSource(ps, file);
   const { bytes, end } = source;
   while (source.pos < end && SPACES.has(bytes[source.pos])) source.pos++;
   const start = source.pos;
