@@ -3,14 +3,11 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Cmyk, ColorFields } from '../../core/document/paint-types';
 
 const BLACK_INK: Cmyk = Object.freeze({ c: 0, m: 0, y: 0, k: 100 });
-
-const PLAIN_INKS: Readonly<Record<string, Cmyk>> = {
-  '#ffffff': { c: 0, m: 0, y: 0, k: 0 },
-  '#000000': BLACK_INK,
-};
+const NO_INK: Cmyk = Object.freeze({ c: 0, m: 0, y: 0, k: 0 });
 
 /** Returns the inks of a color if they are known without a conversion. Plain black and white always are. */
-export const inksOf = ({ color, cmyk }: ColorFields): Cmyk | undefined => cmyk ?? PLAIN_INKS[color];
+export const inksOf = (color: ColorFields): Cmyk | undefined =>
+  namedInks(color, true) ?? (color.color === '#ffffff' ? NO_INK : undefined);
 
 export const inksBetween = (a: Cmyk, b: Cmyk, t: number): Cmyk => ({
   c: lerp(a.c, b.c, t),
