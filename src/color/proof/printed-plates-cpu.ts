@@ -13,19 +13,18 @@ export function printPlates(pixels: Plate, look: ProofLook<Plate>): Plate {
   const { plates, spots } = completeLook(look);
   const shown = spots.filter(({ show }) => show);
   const words = wordsOf(pixels);
-  const [c, m, y, k] = plates!.map(plate => plate && wordsOf(plate));
-  const { light, bytes, bytesOf, placeOf } = inkLooks(look);
+  // Hidden plates are blank. Checking for them in the loop would be slow.
+  const [c, m, y, k] = plates!.map(plate =>
+    plate ? wordsOf(plate) : new Uint32Array(words.length).fill(0xffffffff),
+  );
+  const { inks, light, bytes, bytesOf, find } = inkLooks(look);
   const left = [0, 0, 0];
-  /** The last combination of inks and its index in the cache. */
-  let [before, place] = [-1, 0];
   for (let i = 0; i < words.length; i++) {
-    const black = k ? k[i] & 255 : 255;
-    const others =
-      (NEAREST[c ? c[i] & 255 : 255] << 16) |
-      (NEAREST[m ? m[i] & 255 : 255] << 8) |
-      NEAREST[y ? y[i] & 255 : 255];
-    const paper = others * 256 + black;
-    if (paper !== before) [before, place] = [paper, placeOf(others, black)];
+    const black = k[i] & 255;
+    const others = (LEVEL_OF[c[i] & 255] << 12) | (LEVEL_OF[m[i] & 255] << 6) | LEVEL_OF[y[i] & 255];
+    // Similar colors stay close together in memory.
+    const place = others ^ (Math.imul(black, 0x9e3779b1) >>> 14);
+    if (inks[place] !== ((others << 8) | black)) find(place, others, black);
     words[i] = bytes[place];
     if (!shown.length) continue;
     for (let t = 0; t < 3; t++) left[t] = light[3 * place + t];
@@ -74,12 +73,11 @@ export const wordsOf = ({ buffer, byteOffset, length }: Plate): Uint32Array =>
   new Uint32Array(buffer, byteOffset, length >> 2);
 
 /**
- * Cyan, magenta and yellow are rounded to 64 levels. The difference is invisible, and most pixels of photos
- * and gradients then hit the cache.
+ * Rounds a byte to one of 64 levels. The difference is invisible, and most pixels of photos and gradients then
+ * hit the cache. `widened` is the inverse.
  */
-const NEAREST = Uint8Array.from({ length: 256 }, (_, byte) =>
-  Math.round((Math.round((byte * 63) / 255) * 255) / 63),
-);
+export const LEVEL_OF = Uint8Array.from({ length: 256 }, (_, byte) => Math.round((byte * 63) / 255));
+export const widened = (level: number): number => ((level & 63) * 255) / 63;
 
 /** The maximum number of cached ink combinations. */
 const PLACES = 1 << 18;
@@ -87,14 +85,13 @@ const PLACES = 1 << 18;
 /** Caches the appearance of ink combinations. */
 interface InkLooks {
   key: string;
+  /** The combination at each index: the levels of cyan, magenta and yellow, and a byte of black. */
+  inks: Int32Array;
   light: Float32Array;
   bytes: Uint32Array;
   bytesOf: ReturnType<typeof bytesOfLight>;
-  /**
-   * Returns the cache index of an ink combination. Amounts are given as bytes of paper white: `others` packs
-   * cyan, magenta and yellow.
-   */
-  placeOf(others: number, black: number): number;
+  /** Computes the appearance of a combination. Amounts are given as paper white. */
+  find(place: number, others: number, black: number): void;
 }
 
 /** Consecutive frames usually have the same look. */
@@ -108,23 +105,19 @@ function inkLooks(look: ProofLook<Plate>): InkLooks {
   const print = lightOfInks(complete);
   const bytesOf = bytesOfLight(blackRel);
   const areaOf = Float32Array.from({ length: 256 }, (_, paper) => dotArea(1 - paper / 255, gain));
-  const inks = new Float64Array(PLACES).fill(-1);
+  const inks = new Int32Array(PLACES).fill(-1);
   const light = new Float32Array(3 * PLACES);
   const bytes = new Uint32Array(PLACES);
   const areas = [0, 0, 0, 0];
   const left = [0, 0, 0];
-  const placeOf = (others: number, black: number): number => {
-    const amounts = others * 256 + black;
-    const place = (Math.imul(others, 0x9e3779b1) ^ Math.imul(black, 0x85ebca6b)) >>> 14;
-    if (inks[place] === amounts) return place;
-    inks[place] = amounts;
-    for (let ink = 0; ink < 3; ink++) areas[ink] = areaOf[(others >> (16 - 8 * ink)) & 255];
+  const find = (place: number, others: number, black: number): void => {
+    inks[place] = (others << 8) | black;
+    for (let ink = 0; ink < 3; ink++) areas[ink] = areaOf[Math.round(widened(others >> (12 - 6 * ink)))];
     areas[3] = areaOf[black];
     print(areas, left);
     light.set(left, 3 * place);
     bytes[place] = bytesOf(left[0], left[1], left[2]);
-    return place;
   };
-  last = { key, light, bytes, bytesOf, placeOf };
+  last = { key, inks, light, bytes, bytesOf, find };
   return last;
 }

@@ -33,8 +33,10 @@ export function renderOnCpu(
     ...spot,
     coverage: read(`spot${i}`, spot.coverage).pixels.data,
   }));
-  const plates = look.plates?.map((plate, i) => plate && read(`plate${i}`, plate).pixels.data);
-  const { context, pixels } = read('main', source);
+  const inks = look.plates?.map((plate, i) => plate && read(`plate${i}`, plate));
+  const plates = inks?.map(ink => ink?.pixels.data ?? null);
+  // Plates replace the source, which needn't be read then. The print takes the place of one of them.
+  const { context, pixels } = inks?.find(ink => !!ink) ?? read('main', source);
   separationsCpu(pixels.data, { ...look, plates, spots }, sampleLevels(transform));
   context.putImageData(pixels, 0, 0);
   return context.canvas;

@@ -1,7 +1,15 @@
 import { unit } from '../../engines/color/icc/color-math';
 import { dotArea } from '../../engines/color/icc/press-models';
 import { completeLook, type ProofLook, type SpotLayer } from './plate-look';
-import { bytesOfLight, lightOfInks, overSpots, printPlates, wordsOf } from './printed-plates-cpu';
+import {
+  bytesOfLight,
+  LEVEL_OF,
+  lightOfInks,
+  overSpots,
+  printPlates,
+  widened,
+  wordsOf,
+} from './printed-plates-cpu';
 
 /** Looks up a color given in bytes, and writes the result to `out` in values from 0 to 1. */
 export type SampleLut = (r: number, g: number, b: number, out: number[]) => void;
@@ -85,10 +93,6 @@ function printedColors(look: ProofLook<Uint8ClampedArray>, sample: SampleLut): P
   last.set(mode, colors);
   return colors;
 }
-
-/** Rounds a byte to one of 64 levels. `widened` is the inverse. */
-const LEVEL_OF = Uint8Array.from({ length: 256 }, (_, byte) => Math.round((byte * 63) / 255));
-const widened = (level: number): number => ((level & 63) * 255) / 63;
 
 function lookUp(
   pixels: Uint8ClampedArray,
