@@ -13,7 +13,7 @@ import { spotCoverage } from '../../engines/paint/spot-coverage';
 import { bakeDocument } from '../../io/baked-document';
 import { patternArtDocument } from '../../paint/patterns/pattern-art';
 import { mapNodePaints, paintsOf } from '../plain-paints';
-import { isSpotIn, overprints } from './plate-paints';
+import { isSpotIn, overprints, type Way } from './plate-paints';
 import { spotCmykDefinitions } from './spot-inks';
 import { nodeIfMade } from './unmade-artwork';
 
@@ -128,11 +128,8 @@ function asClipping(node: Node): Node {
 export interface OwnInkUse {
   /** Whether any artwork defines its inks. */
   namesInks: boolean;
-  /**
-   * Ids of nodes whose colors are converted anyway. The value tells whether a node is only a part of a
-   * converted object.
-   */
-  inPictures: ReadonlyMap<string, boolean>;
+  /** How plates show nodes that aren't `plain`, by id. */
+  ways: ReadonlyMap<string, Way>;
   /** Whether any artwork blends in RGB, which can't be done with single inks. */
   hasLight: boolean;
   /** Whether such inks are blended, which looks different from blending colors on the canvas. */
@@ -155,7 +152,7 @@ export function findOwnInks(doc: DocumentView): OwnInkUse {
   const inksOf = ownInksIn(doc);
   const isSpot = isSpotIn(doc);
   const isBlackShadow = blackShadowsIn(doc);
-  const inPictures = new Map<string, boolean>();
+  const ways = new Map<string, Way>();
   const isNamed = (color: ColorFields): boolean =>
     !isSpot(color) && !!inksOf(color)?.some(amount => amount > 0);
   let namesInks = false;
@@ -165,7 +162,7 @@ export function findOwnInks(doc: DocumentView): OwnInkUse {
     hasLight ||= !inTile && needsPaper(node);
     mixes ||= mixesColors(node);
     if (inPicture) {
-      if (!inTile) inPictures.set(node.id, isPart);
+      if (!inTile) ways.set(node.id, isPart ? 'pictured' : 'converted');
       return;
     }
     // Grayscale images use black ink only. Until they are decoded, all images count as such.
@@ -173,5 +170,5 @@ export function findOwnInks(doc: DocumentView): OwnInkUse {
     namesInks ||= paintsOf(node).flatMap(colorsOf).some(isNamed);
   };
   walkPrinted(doc, visit, { get: nodeIfMade });
-  return { namesInks, inPictures, hasLight, mixes };
+  return { namesInks, ways, hasLight, mixes };
 }

@@ -5,9 +5,8 @@ import type { Asset, Effect, Node, RootRecord } from '../../core/document/node';
 import { onPathEffectCachesCleared } from '../../core/live/path-effects';
 import { isLight, liesBeneath } from '../../core/render/effect-table';
 import { isLaidApart } from '../../core/render/laid-apart';
-import { KNOCKOUT } from '../../core/render/raster-effects';
 import type { Press } from '../../engines/color/icc/press';
-import { PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
+import type { ProcessInk } from '../../engines/color/icc/press-models';
 import { printsPlainBlack } from '../../engines/paint/named-inks';
 import type { PatternSwatch } from '../../engines/paint/pattern-definitions';
 import { bakeDocument, unbaked } from '../../io/baked-document';
@@ -20,52 +19,24 @@ import type { ProcessPlate } from './converted-artwork';
 import { PicturesInBlack } from './gray-pictures';
 import { withLightWithin } from './light-within';
 import { asShape, MixedLight } from './mixed-light';
+import { BLACK_PLATE, OnPlate, type PlateInk } from './on-plate';
 import { becomesPicture, findOwnInks, type OwnInkUse, plainTile } from './own-inks';
-import { leavesInk, type NodeOnPlate, TILE_USES, type TileUse, tileId } from './plate-paints';
-import { inInk, inPicture, onProcessPlate } from './process-plate';
+import { leavesInk, type NodeOnPlate, TILE_USES, type TileUse, tileId, type Way } from './plate-paints';
+import { processInk } from './process-plate';
 import { convertedNodes, remembering } from './remembered-nodes';
-import { hasInk, inSpotInk, onSpotPlate } from './spot-plate';
+import { spotInk } from './spot-plate';
 import { asPartOf, goesByShape } from './whole-shape';
 
 /**
  * Returns a document as one process plate prints it: the more ink, the darker. Blending and overprinting
  * happen on each plate separately, as in print devices. Cached until the document changes.
  */
-export function inkDocument(doc: DocumentView, ink: ProcessInk, press: Press): DocumentView {
-  return platesOf(doc).view(press, ink, baked => {
-    const plain = onProcessPlate(baked, press, ink);
-    const pictured = inPicture(baked);
-    const toInk = inInk(press, ink);
-    const converted = (source: Node) => convertedBy(pictured(source), plain(source), toInk);
-    const assets = ink === 'k' ? new PicturesInBlack(baked) : baked.assets;
-    return { plain, pictured, converted, plate: { press, ink: PROCESS_INKS.indexOf(ink) }, assets };
-  });
-}
+export const inkDocument = (doc: DocumentView, ink: ProcessInk, press: Press): DocumentView =>
+  platesOf(doc).view(press, ink, baked => processInk(baked, press, ink));
 
 /** Like `inkDocument`, for a spot ink. `id` is that of its swatch. */
-export function spotDocument(doc: DocumentView, id: string): DocumentView {
-  return platesOf(doc).view(SPOTS, id, baked => {
-    const pictured = onSpotPlate(baked, id, true);
-    const plain = onSpotPlate(baked, id, false);
-    const converted = (source: Node) => {
-      const picture = pictured(source);
-      const toInk = hasInk(baked, source, id) ? inSpotInk(baked, id, picture) : { type: KNOCKOUT };
-      return convertedBy(picture, plain(source), toInk);
-    };
-    return { plain, pictured, converted, plate: null };
-  });
-}
-
-/**
- * Returns a node that is rendered in color and then converted by an effect. Its shadows are printed normally.
- */
-function convertedBy(picture: Node, plain: Node, toInk: Effect): Node {
-  const [filters, shadows] = [
-    picture.effects?.filter(effect => !liesBeneath(effect)),
-    plain.effects?.filter(liesBeneath),
-  ];
-  return { ...picture, effects: [...(filters ?? []), toInk, ...(shadows ?? [])] } as Node;
-}
+export const spotDocument = (doc: DocumentView, id: string): DocumentView =>
+  platesOf(doc).view(SPOTS, id, baked => spotInk(baked, id));
 
 /** Whether any artwork defines its own inks. A conversion of the canvas colors would ignore them. */
 export const namesInks = (doc: DocumentView): boolean => platesOf(doc).own.namesInks;
@@ -76,18 +47,13 @@ export function mixesInks(doc: DocumentView): boolean {
   return own.mixes && own.namesInks;
 }
 
-/**
- * Converts nodes for a plate, depending on whether they are printed separately (`plain`), are part of a
- * converted image (`pictured`) or are converted as a whole (`converted`).
- */
-interface PlateLook {
-  plain: NodeOnPlate;
-  pictured: NodeOnPlate;
-  converted: NodeOnPlate;
-  /** Null for spot inks. */
-  plate: ProcessPlate | null;
-  assets?: ReadonlyMap<string, Asset>;
-}
+type EachWay<T> = Readonly<Record<Way, T>>;
+
+const eachWay = <T>(make: (way: Way) => T): EachWay<T> => ({
+  plain: make('plain'),
+  pictured: make('pictured'),
+  converted: make('converted'),
+});
 
 /** The cache key for plates that don't depend on a press. */
 const SPOTS = {};
@@ -111,20 +77,17 @@ class Plates {
   }
 
   /** `press` is `SPOTS` for spot inks. */
-  view(press: object, plate: string, lookOf: (baked: DocumentView) => PlateLook): DocumentView {
+  view(press: object, plate: string, inkOf: (baked: DocumentView) => PlateInk): DocumentView {
     let views = this.views.get(press);
     if (!views) this.views.set(press, (views = new Map()));
     let view = views.get(plate);
     if (!view) {
-      const look = lookOf(this.baked);
-      const remember = (way: 'plain' | 'pictured' | 'converted') =>
-        remembering(this.baked, look[way], convertedNodes(this.baked, press, `${plate},${way}`));
-      const ways = {
-        plain: remember('plain'),
-        pictured: remember('pictured'),
-        converted: remember('converted'),
-      };
-      views.set(plate, (view = new PlateDocument(this, { ...look, ...ways })));
+      const ink = inkOf(this.baked);
+      const on = new OnPlate(this.baked, ink);
+      const remembered = eachWay(way =>
+        remembering(this.baked, node => on[way](node), convertedNodes(this.baked, press, `${plate},${way}`)),
+      );
+      views.set(plate, (view = new PlateDocument(this, ink.plate, remembered)));
     }
     return view;
   }
@@ -145,26 +108,28 @@ function platesOf(doc: DocumentView): Plates {
 
 class PlateDocument extends DerivedDocument {
   private readonly plates: Plates;
-  private readonly look: PlateLook;
+  /** Null for spot inks. */
+  private readonly plate: ProcessPlate | null;
+  private readonly ways: EachWay<NodeOnPlate>;
   private readonly ownRoot: RootRecord;
+  private readonly pictures: ReadonlyMap<string, Asset>;
   /** Returns a node as this plate shows it. */
   private readonly shown: NodeOnPlate;
   private readonly shapes = new WeakMap<Node, Node>();
   private readonly isolated = new WeakMap<Node, boolean>();
-  /** The documents in which threaded text frames find their story, for both ways of printing them. */
-  private readonly stories: Readonly<Record<'plain' | 'pictured', DocumentView>>;
+  /** The documents in which threaded text frames find their story. */
+  private readonly stories: EachWay<DocumentView>;
 
-  constructor(plates: Plates, look: PlateLook) {
+  constructor(plates: Plates, plate: ProcessPlate | null, ways: EachWay<NodeOnPlate>) {
     const { baked } = plates;
     super(baked);
     this.plates = plates;
-    this.look = look;
+    this.plate = plate;
+    this.ways = ways;
+    this.pictures = plate?.ink === BLACK_PLATE ? new PicturesInBlack(baked) : baked.assets;
     this.shown = remembering(baked, source => this.show(source));
     // Baking turns frames with several fills or strokes into groups of texts.
-    this.stories = {
-      plain: new MappedDocument(baked, frame => look.plain(unbaked(frame))),
-      pictured: new MappedDocument(baked, frame => look.pictured(unbaked(frame))),
-    };
+    this.stories = eachWay(way => new MappedDocument(baked, frame => ways[way](unbaked(frame))));
     const { root } = baked;
     const { patterns = [] } = root;
     // The original patterns are kept for nodes that only provide a shape.
@@ -177,7 +142,7 @@ class PlateDocument extends DerivedDocument {
   }
 
   override get assets(): ReadonlyMap<string, Asset> {
-    return this.look.assets ?? this.base.assets;
+    return this.pictures;
   }
 
   override has(id: string): boolean {
@@ -198,9 +163,9 @@ class PlateDocument extends DerivedDocument {
    * overprint are missing on other plates.
    */
   private show(source: Node): Node {
-    const { plate } = this.look;
+    const { plate, plates } = this;
     // Parts of a converted image are blended in color anyway.
-    const light = this.plates.own.inPictures.get(source.id) ? null : this.plates.light;
+    const light = plates.own.ways.get(source.id) === 'pictured' ? null : plates.light;
     if (light?.isWhole(source)) return asPicture(source, light.shown(source, plate));
     const own = this.printed(source);
     const cast = light?.castBy(source, plate) ?? [];
@@ -210,17 +175,13 @@ class PlateDocument extends DerivedDocument {
   }
 
   private printed(source: Node): Node {
-    const { pictured, converted } = this.look;
-    const isPart = this.plates.own.inPictures.get(source.id);
-    let printed: Node;
-    if (isPart === undefined) printed = this.plain(source, this.base);
-    else printed = isPart ? pictured(source) : converted(source);
+    const way = this.plates.own.ways.get(source.id) ?? 'plain';
+    let printed = this.onPlate(source, way, this.base);
     // Shadows without this ink only matter within isolated groups, where they cover other artwork.
     if (printed.effects?.some(leavesInk) && !this.isWithinIsolated(source))
       printed = { ...printed, effects: printed.effects.filter(effect => !leavesInk(effect)) } as Node;
     // The story is stored in the first frame of a thread, which can have other effects.
-    const threadIn = this.stories[isPart === undefined ? 'plain' : 'pictured'];
-    return isThreaded(printed) ? { ...printed, threadIn } : printed;
+    return isThreaded(printed) ? { ...printed, threadIn: this.stories[way] } : printed;
   }
 
   private isWithinIsolated({ parent }: Node): boolean {
@@ -234,11 +195,13 @@ class PlateDocument extends DerivedDocument {
     return isWithin;
   }
 
-  /** Converts a node that is printed separately. `key` identifies `home` if it isn't the document. */
-  private plain(source: Node, home: DocumentView, key = ''): Node {
-    const printed = this.look.plain(source);
-    if (!printed.effects?.some(isLight)) return printed;
-    return withLightWithin(source, printed, { home, key, plate: this.look.plate, inInk: this.plates.inInk });
+  /** `key` identifies the document `home` of the node if it is a pattern tile. */
+  private onPlate(source: Node, way: Way, home: DocumentView, key = ''): Node {
+    const { plate, plates } = this;
+    const printed = this.ways[way](source);
+    // Pictures are lit in color before they are converted.
+    if (way !== 'plain' || !printed.effects?.some(isLight)) return printed;
+    return withLightWithin(source, printed, { home, key, plate, inInk: plates.inInk });
   }
 
   /** Whether the plate shows only some paints of a node. */
@@ -279,8 +242,6 @@ class PlateDocument extends DerivedDocument {
    * If the painted object overprints, so does the whole tile. Artwork without this ink then covers nothing.
    */
   private tileArt(pattern: PatternSwatch, use: TileUse): PatternSwatch['art'] {
-    const { pictured, converted } = this.look;
-    const plain = (node: Node) => this.plain(node, art, pattern.id);
     const art = plainTile(this.base, pattern);
     const tile = use.isOver ? overprintingArt(art) : art;
     const nodes: Node[] = [];
@@ -288,10 +249,9 @@ class PlateDocument extends DerivedDocument {
       for (const id of ids ?? []) {
         const node = tile.get(id);
         if (!node) continue;
-        const isPart = inPicture || becomesPicture(node);
-        const show = inPicture ? pictured : isPart ? converted : plain;
-        nodes.push(show(node));
-        take(node.children, isPart);
+        const way = inPicture ? 'pictured' : becomesPicture(node) ? 'converted' : 'plain';
+        nodes.push(this.onPlate(node, way, art, pattern.id));
+        take(node.children, way !== 'plain');
       }
     };
     take(tile.root.children, use.inPicture);

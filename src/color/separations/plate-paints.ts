@@ -15,6 +15,13 @@ import { spotInks, spotSwatches } from './spot-inks';
 /** Converts a node for a plate. */
 export type NodeOnPlate = (node: Node) => Node;
 
+/**
+ * The ways in which a plate shows a node. Most nodes are `plain`: every color is as dark as it has of the ink.
+ * Filters and some blend modes need the colors, though. Their objects are `converted`: drawn in color with all
+ * their contents, which are `pictured`, and then turned into ink by an effect.
+ */
+export type Way = 'plain' | 'pictured' | 'converted';
+
 /** The color of paper and of artwork without ink. */
 export const WHITE = '#ffffff';
 

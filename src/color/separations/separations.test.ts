@@ -244,6 +244,21 @@ test('pictures leave room for no other ink in their own shape, and need all proc
   expect([...platesUsed(doc, 'coatedWeb').process]).toEqual(['c', 'm', 'y', 'k']);
 });
 
+test('a filtered group prints the ink that an object in it gets later', () => {
+  registerRasterEffect('filter', () => null);
+  const doc = printed(ORANGE, rectPath('a', 0, 0, 10, 10, { fill: solid('#0000ff') }));
+  doc.transact('Filter', () => doc.update('layer', { effects: [{ type: 'filter' }] }));
+  const shown = () => [
+    fillOn(doc, 'ink'),
+    ...plateOf(doc, 'ink')
+      .get('layer')!
+      .effects!.map(({ type }) => type),
+  ];
+  expect(shown()).toEqual(['#ffffff', 'filter', 'inSpotInk']);
+  doc.transact('Fill', () => doc.update('a', { fill: solid('#ff6600', ofInk) }));
+  expect(shown()).toEqual(['#ff6600', 'filter', 'inSpotInk']);
+});
+
 const BLACK = solid('#231f20', { cmyk: { c: 0, m: 0, y: 0, k: 100 } });
 
 test('ink values that artwork names itself are printed instead of a conversion', () => {
