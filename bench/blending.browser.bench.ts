@@ -26,7 +26,7 @@ async function passTime(nodes: PathNode[]): Promise<number> {
   addNodes(doc, ...nodes);
   const { renderer, unmount } = mountCanvas(doc, WIDTH, HEIGHT);
   const time = await medianTime(() => {
-    renderer.artDirty = true;
+    renderer.invalidateArt();
     renderer.overlayDirty = false;
     renderer.renderNow();
     renderer.actx.getImageData(0, 0, 1, 1);

@@ -33,7 +33,7 @@ function mounted(nodes: PathNode[]) {
 /** Measures a full pass until a pixel can be read. */
 function fullPass({ renderer }: ReturnType<typeof mounted>): Promise<number> {
   return medianTime(() => {
-    renderer.artDirty = true;
+    renderer.invalidateArt();
     renderer.overlayDirty = false;
     renderer.renderNow();
     renderer.actx.getImageData(0, 0, 1, 1);

@@ -29,7 +29,7 @@ it('panning 50 filtered objects', async () => {
     const { editor, renderer, unmount } = mountCanvas(filteredObjects(), 1600, 1000);
     editor.view.set({ zoom });
     const draw = () => {
-      renderer.artDirty = true;
+      renderer.invalidateArt();
       renderer.renderNow();
       renderer.actx.getImageData(0, 0, 1, 1);
     };

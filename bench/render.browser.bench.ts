@@ -96,7 +96,7 @@ function bareLoop(doc: Document, nodes: readonly PathNode[]): Pass {
 
 function fullPass(renderer: CanvasRenderer): Pass {
   const run = () => {
-    renderer.artDirty = true;
+    renderer.invalidateArt();
     renderer.overlayDirty = false;
     renderer.renderNow();
   };

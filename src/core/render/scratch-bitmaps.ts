@@ -22,6 +22,14 @@ export class ScratchBitmaps {
     return context;
   }
 
+  /** Copies the canvas onto the bitmap with that name. */
+  copy(name: string): HTMLCanvasElement {
+    const context = this.get(name);
+    context.globalCompositeOperation = 'copy';
+    context.drawImage(this.art, 0, 0);
+    return context.canvas;
+  }
+
   clear(): void {
     this.contexts.clear();
   }

@@ -291,10 +291,9 @@ describe('frames of a slow scene look like full passes', () => {
     prepare?.(editor);
     renderer.renderNow();
     const draw = (slow: boolean) => {
-      renderer.slowScene = slow;
-      // Pretend that drawing is so slow that it is never done in parts.
-      renderer.lastRenderMs = Number.POSITIVE_INFINITY;
-      renderer.artDirty = true;
+      Object.assign(renderer, { slowScene: slow, lastRenderMs: 100 });
+      // Afterwards, it is unknown where the document has changed.
+      renderer.invalidate();
       renderer.renderNow();
       return pixels(renderer);
     };
@@ -306,6 +305,8 @@ describe('frames of a slow scene look like full passes', () => {
       [-20, 5],
     ]) {
       moveBy(editor, 'c', dx, dy);
+      // Pictures are taken when the same objects change again.
+      draw(true);
       fullPasses = 0;
       const quick = draw(true);
       expect(fullPasses).toBe(cached ? 0 : 1);
@@ -375,6 +376,7 @@ describe('frames of a slow scene look like full passes', () => {
       doc.updateRoot({ artboards: [{ ...board, x }] });
       if (previewed) editor.dragPreview = { session: ids, ids, matrix: translateMatrix(x, 0) };
       else for (const id of moving) moveBy(editor, id, 1, 0);
+      draw(true);
       fullPasses = 0;
       const quick = draw(true);
       expect(fullPasses).toBe(0);
@@ -507,7 +509,7 @@ describe('frames of a slow scene look like full passes', () => {
     ].map(([x, y], step) => {
       const { panX, panY, zoom } = editor.view;
       editor.view.set({ panX: panX + x, panY: panY + y });
-      Object.assign(renderer, { slowScene: true, lastRenderMs: 100, pansSlowly: false });
+      Object.assign(renderer, { slowScene: true, lastRenderMs: 100 });
       editor.viewChanged();
       if (step === 1) editor.doc.transact('Move', () => moveBy(editor, 'b', 4, 2));
       drawn = 0;

@@ -1,42 +1,34 @@
+import { sameItems } from '../../../base/equal';
 import { leftOut } from '../../document/edited-in-place';
 import type { Editor } from '../../editor/editor';
-import { invertMatrix, multiplyMatrix } from '../../geometry/matrix';
+import { IDENTITY_MATRIX, invertMatrix, multiplyMatrix } from '../../geometry/matrix';
 import type { Matrix } from '../../geometry/types';
 import { onPathEffectCachesCleared } from '../../live/path-effects';
 import { canvasRenderHooks, type ThemeColors } from '../canvas-hooks';
 import { imageLoadHook } from '../decoded-images';
 import { pictureHook } from '../node-pictures';
-import { newLayer } from '../offscreen-layers';
 import { ScratchBitmaps } from '../scratch-bitmaps';
 import { forgetArtboardLabels } from './canvas-marks';
-import { drawDragPreview, type PreviewCache } from './drag-preview';
-import { drawInteraction, type Interaction } from './interaction';
+import { drawBetween, type Interaction, interactionBasis, takeSurroundings } from './interaction';
 import { paintOverlay } from './overlay';
 import {
   changedParts,
   drawPatches,
-  exposedStrips,
   forgetPatches,
-  keepPicture,
   type PatchedScene,
   patchable,
   shareOf,
-  shiftSince,
 } from './patched-scene';
 import { drawPixelPreview, showsPixels } from './pixel-preview';
 import { onPixelRatioChange } from './pixel-ratio';
 import { deviceMatrix, dimsIsolation, drawIsolated, drawScene, drawVeil, type Scene } from './scene';
-import { shownState } from './split-scene';
 import { readThemeColors } from './theme-colors';
 
 /** Milliseconds without a change of the view after which slow artwork is redrawn sharply. */
 export const RENDER_SETTLE_MS = 140;
-/**
- * If drawing takes longer, in milliseconds, frames of a transaction reuse pictures of everything that it
- * doesn't change.
- */
+/** If a frame of a drag or an open transaction takes longer to draw, it is drawn from pictures. */
 const SLOW_SCENE_MS = 8;
-/** If drawing takes longer, in milliseconds, panning and zooming move a picture first. */
+/** If a panned or zoomed view takes longer to draw, a picture moves first. */
 const SLOW_VIEW_MS = 14;
 const FRAME_MS = 17;
 /** If a larger share of the canvas has changed, redrawing all of it is faster. */
@@ -45,6 +37,10 @@ const LARGEST_SHARE = 0.6;
 /**
  * Shows the document of an editor: artwork on one canvas, handles and guides on another one above it. Both
  * are redrawn on demand, at most once per display frame.
+ *
+ * A frame draws only what the last finished drawing lacks: places that have changed and strips that have come
+ * into sight. If that takes too long, pictures stand in while something moves: the last frame if the view
+ * does, everything below and above the changed objects if these do.
  */
 export class CanvasRenderer {
   readonly host: HTMLElement;
@@ -56,9 +52,7 @@ export class CanvasRenderer {
   readonly octx: CanvasRenderingContext2D;
   artDirty = true;
   overlayDirty = true;
-  /**
-   * Duration of the last full drawing pass, including the browser's painting if that delayed the next frame.
-   */
+  /** How many milliseconds drawing everything takes, including the browser's painting. */
   lastRenderMs = 0;
   slowScene = false;
   fastMode = false;
@@ -67,22 +61,15 @@ export class CanvasRenderer {
   private asleep = false;
   private frame = 0;
   private settleTimer = 0;
-  private dragTimer = 0;
-  private dragRests = false;
   private paintWatch = 0;
+  private viewDirty = false;
   private colorCache: ThemeColors | null = null;
-  /** The view that the artwork canvas shows, or null while it doesn't show the current document. */
-  private shownMatrix: Matrix | null = null;
-  private snapshot: { canvas: HTMLCanvasElement; matrix: Matrix } | null = null;
-  private previewCache: PreviewCache | null = null;
+  /** The view of the last frame, and a picture of that frame while it moves. */
+  private shownMatrix: Readonly<Matrix> = IDENTITY_MATRIX;
+  private snapshot: { canvas: HTMLCanvasElement; matrix: Readonly<Matrix> } | null = null;
   private interaction: Interaction | null = null;
+  /** Null while the canvas doesn't show the document as it is. */
   private patched: PatchedScene | null = null;
-  /** Only the document may have changed since the last pass. */
-  private isPatchable = false;
-  /** The view was panned slightly since the last pass, so only newly visible strips are drawn. */
-  private isPanned = false;
-  /** The last such pan took longer than a frame, for example due to shadows and glows. */
-  private pansSlowly = false;
   private readonly bitmaps: ScratchBitmaps;
   private readonly sizeObserver: ResizeObserver;
   private readonly unsubscribe: (() => void)[];
@@ -131,7 +118,6 @@ export class CanvasRenderer {
     cancelAnimationFrame(this.frame);
     cancelAnimationFrame(this.paintWatch);
     window.clearTimeout(this.settleTimer);
-    window.clearTimeout(this.dragTimer);
     this.frame = this.settleTimer = this.paintWatch = 0;
     this.bitmaps.clear();
     this.art.remove();
@@ -167,7 +153,6 @@ export class CanvasRenderer {
       editor.fitArtboard();
     } else if (center) view.centerOn(center.x, center.y);
     this.endFastMode();
-    this.shownMatrix = null;
     this.invalidate();
     editor.viewChanged();
   }
@@ -176,11 +161,8 @@ export class CanvasRenderer {
     if (this.asleep) return;
     this.asleep = true;
     this.endFastMode();
-    window.clearTimeout(this.dragTimer);
     for (const canvas of [this.art, this.overlay]) canvas.width = canvas.height = 1;
     this.bitmaps.clear();
-    this.snapshot = this.shownMatrix = null;
-    this.forgetPatches();
     this.redraw();
   }
 
@@ -195,19 +177,17 @@ export class CanvasRenderer {
   }
 
   invalidate(): void {
-    this.artDirty = true;
-    this.isPatchable = false;
+    this.invalidateArt();
     this.invalidateOverlay();
   }
 
   invalidateArt(): void {
+    this.forgetPatches();
     this.artDirty = true;
-    this.isPatchable = false;
     this.schedule();
   }
 
   private documentChanged(): void {
-    this.isPatchable ||= !this.artDirty;
     this.artDirty = true;
     this.invalidateOverlay();
   }
@@ -217,46 +197,20 @@ export class CanvasRenderer {
     this.schedule();
   }
 
-  /**
-   * Handles a panned, zoomed or rotated view. Slow artwork moves as a picture until the view settles, unless
-   * only little more has become visible.
-   */
+  /** Handles a panned, zoomed or rotated view. */
   viewChanged(): void {
-    if (!this.fastMode && this.showsLittleMore()) this.isPanned = true;
-    else if (this.fastMode || (this.lastRenderMs > SLOW_VIEW_MS && this.takeSnapshot())) {
-      this.fastMode = true;
-      window.clearTimeout(this.settleTimer);
-      this.settleTimer = window.setTimeout(() => {
-        this.endFastMode();
-        this.invalidate();
-      }, RENDER_SETTLE_MS);
-    } else {
-      this.artDirty = true;
-      this.isPatchable = false;
-    }
+    this.viewDirty = true;
     this.invalidateOverlay();
-  }
-
-  /** Whether the view was panned by so little that the strips at the edges can be drawn within a frame. */
-  private showsLittleMore(): boolean {
-    const { patched, editor, actx } = this;
-    if (!patched || !this.slowScene || this.pansSlowly || editor.doc.tx || editor.dragPreview) return false;
-    const shift = shiftSince(patched, shownState(actx, editor), editor.view.dpr);
-    return !!shift && shareOf(actx.canvas, exposedStrips(actx.canvas, shift)) * this.lastRenderMs <= FRAME_MS;
   }
 
   /** Draws everything at once that was waiting for the next display frame. */
   renderNow(): void {
-    const { artDirty, overlayDirty, isPanned } = this;
-    this.artDirty = this.overlayDirty = this.isPanned = false;
-    if (this.fastMode && this.snapshot) this.drawSnapshot(this.snapshot);
-    else if (artDirty || isPanned) {
-      this.isPatchable ||= !artDirty;
-      const start = performance.now();
-      this.renderArt();
-      this.pansSlowly = isPanned && !artDirty && performance.now() - start > FRAME_MS;
-    }
-    if (overlayDirty || this.fastMode) this.renderOverlay();
+    const { artDirty, viewDirty, overlayDirty } = this;
+    this.artDirty = this.viewDirty = this.overlayDirty = false;
+    if (this.fastMode) {
+      if (viewDirty) this.moveSnapshot();
+    } else if (artDirty || viewDirty) this.renderArt(!artDirty);
+    if (overlayDirty) this.renderOverlay();
   }
 
   /**
@@ -264,7 +218,6 @@ export class CanvasRenderer {
    */
   private redraw(): void {
     this.interaction = null;
-    this.previewCache = null;
     this.invalidate();
   }
 
@@ -288,13 +241,21 @@ export class CanvasRenderer {
     return { editor, colors, skip: skip.size ? skip : null };
   }
 
-  private renderArt(): void {
+  /** Draws a frame in the way that takes least. `isMoved` tells that only the view has changed. */
+  private renderArt(isMoved: boolean): void {
     const start = performance.now();
-    const { actx, editor, scene } = this;
-    if (!this.isPatchable) this.forgetPatches();
-    this.isPatchable = false;
-    const full = !this.renderPreview(scene) && !this.renderInteraction(scene) && !this.renderPatches(scene);
-    if (full) this.renderScene(scene);
+    const { actx, art, editor, scene, patched, lastRenderMs } = this;
+    const isKnown = patched && this.slowScene && !editor.dragPreview;
+    const parts = isKnown ? changedParts(actx, scene, patched) : null;
+    const share = parts ? shareOf(art, parts) : 1;
+    if (isMoved && share > SLOW_VIEW_MS / lastRenderMs) {
+      this.moveSnapshot();
+      return;
+    }
+    const isFromPictures = this.renderInteraction(scene, share);
+    const isPatched = !isFromPictures && !!parts && share <= LARGEST_SHARE;
+    if (isPatched) drawPatches(actx, scene, patched!, parts, drawWhole);
+    else if (!isFromPictures) this.renderScene(scene);
     let isFinal = true;
     for (const hook of canvasRenderHooks.postArt) {
       actx.save();
@@ -303,62 +264,45 @@ export class CanvasRenderer {
     }
     this.shownMatrix = [...editor.view.matrix];
     if (!isFinal) this.forgetPatches();
-    if (!full) return;
-    this.lastRenderMs = performance.now() - start;
+    const ms = performance.now() - start;
+    // Some places take longer than others, for example due to shadows and glows.
+    if (isPatched && ms > FRAME_MS) this.lastRenderMs = Math.max(lastRenderMs, ms / share);
+    if (isFromPictures || isPatched) return;
+    this.lastRenderMs = ms;
     this.forgetPatches();
     if (isFinal && this.showsDocument) this.patched = patchable(actx, scene);
-    this.slowScene = this.lastRenderMs > SLOW_SCENE_MS;
+    this.slowScene = ms > SLOW_SCENE_MS;
     // Bitmaps of the size of the canvas are only kept where they help.
     if (!this.slowScene && !editor.doc.tx) this.bitmaps.clear();
-    if (this.lastRenderMs <= SLOW_VIEW_MS) this.snapshot = null;
     this.watchPainting();
   }
 
-  private renderPreview(scene: Scene): boolean {
-    const { editor, bitmaps, slowScene: slow, dragRests: resting } = this;
-    const { dragPreview } = editor;
-    if (dragPreview && this.patched) keepPicture(this.patched, this.art, bitmaps);
-    window.clearTimeout(this.dragTimer);
-    this.dragRests = false;
-    this.previewCache = dragPreview
-      ? drawDragPreview(this.actx, scene, bitmaps, dragPreview, this.previewCache, { slow, resting })
-      : null;
-    if (this.previewCache?.moving?.whole === false && !resting) {
-      this.dragTimer = window.setTimeout(() => {
-        this.dragRests = true;
-        this.documentChanged();
-      }, RENDER_SETTLE_MS);
-    }
-    return !!this.previewCache;
-  }
-
-  private renderInteraction(scene: Scene): boolean {
-    const { editor, bitmaps, interaction } = this;
-    const { tx } = editor.doc;
-    const helps = tx && this.slowScene && !showsPixels(editor);
-    if (!helps) {
+  /**
+   * Draws a frame of a drag or an open transaction between pictures of everything that it doesn't change.
+   * Returns false if drawing the changed share of the canvas takes less.
+   */
+  private renderInteraction(scene: Scene, share: number): boolean {
+    const { editor, bitmaps, slowScene, patched } = this;
+    const { dragPreview, doc } = editor;
+    if (!dragPreview && !(doc.tx && slowScene && !showsPixels(editor))) {
       this.interaction = null;
       return false;
     }
-    const known = interaction?.transaction === tx ? interaction : null;
-    const goesOn = known && known.changes !== tx.changed.size;
-    const quick = SLOW_SCENE_MS / this.lastRenderMs;
-    if (this.renderPatches(scene, goesOn ? LARGEST_SHARE / 2 : Math.max(quick, known ? known.share : 0)))
-      return true;
-    if (this.patched) keepPicture(this.patched, this.art, bitmaps);
-    this.interaction = drawInteraction(this.actx, scene, bitmaps, known);
-    return !!this.interaction;
-  }
-
-  /**
-   * Redraws only where the document has changed since the last pass. Returns false if that is more than a
-   * share of the canvas.
-   */
-  private renderPatches(scene: Scene, most = LARGEST_SHARE): boolean {
-    const { actx, patched } = this;
-    const parts = patched && this.slowScene ? changedParts(actx, scene, patched) : null;
-    if (!parts || shareOf(actx.canvas, parts) > most) return false;
-    drawPatches(actx, scene, patched!, parts, drawWhole);
+    if (!dragPreview && share <= SLOW_SCENE_MS / this.lastRenderMs) return false;
+    const basis = interactionBasis(editor);
+    const isRepeated = sameItems(this.interaction?.basis ?? null, basis);
+    if (!isRepeated) this.interaction = { basis };
+    // Taking the pictures only pays off if the same objects change again.
+    if (!isRepeated && !dragPreview) return false;
+    const interaction = this.interaction!;
+    if (interaction.surroundings === undefined)
+      interaction.surroundings = takeSurroundings(scene, bitmaps, share);
+    const { surroundings } = interaction;
+    if (!surroundings) return false;
+    if (patched) patched.picture ??= bitmaps.copy('patched');
+    drawBetween(this.actx, scene, bitmaps, surroundings, slowScene);
+    const { moving } = surroundings;
+    if (moving && !moving.whole && moving.matrix !== dragPreview?.matrix) this.awaitRest();
     return true;
   }
 
@@ -403,21 +347,13 @@ export class CanvasRenderer {
     });
   }
 
-  /** Copies the artwork canvas. Returns false if it doesn't show the current document. */
-  private takeSnapshot(): boolean {
-    if (this.artDirty || !this.shownMatrix) return false;
-    const { width, height } = this.art;
-    let canvas = this.snapshot?.canvas;
-    if (canvas?.width !== width || canvas.height !== height) canvas = newLayer(width, height).canvas;
-    const context = canvas.getContext('2d')!;
-    context.globalCompositeOperation = 'copy';
-    context.drawImage(this.art, 0, 0);
-    this.snapshot = { canvas, matrix: this.shownMatrix };
-    return true;
-  }
-
-  private drawSnapshot({ canvas, matrix }: { canvas: HTMLCanvasElement; matrix: Matrix }): void {
-    const { actx, art, editor } = this;
+  /** Shows the last frame where the view has moved it, until the view rests. */
+  private moveSnapshot(): void {
+    const { actx, art, editor, bitmaps } = this;
+    if (!this.fastMode) this.snapshot = { canvas: bitmaps.copy('snapshot'), matrix: this.shownMatrix };
+    this.fastMode = true;
+    this.awaitRest();
+    const { canvas, matrix } = this.snapshot!;
     const now = deviceMatrix(editor);
     const then = multiplyMatrix([editor.view.dpr, 0, 0, editor.view.dpr, 0, 0], matrix);
     actx.save();
@@ -428,8 +364,17 @@ export class CanvasRenderer {
     actx.imageSmoothingQuality = 'low';
     actx.drawImage(canvas, 0, 0);
     actx.restore();
-    // The canvas now shows a moved picture, which can't be the source of the next one.
-    this.shownMatrix = null;
+  }
+
+  /** Draws everything sharply once nothing has moved for a moment. */
+  private awaitRest(): void {
+    window.clearTimeout(this.settleTimer);
+    this.settleTimer = window.setTimeout(() => {
+      this.endFastMode();
+      // More of the dragged artwork may be visible by now.
+      if (this.interaction?.surroundings) this.interaction.surroundings.moving = null;
+      this.invalidate();
+    }, RENDER_SETTLE_MS);
   }
 
   private endFastMode(): void {

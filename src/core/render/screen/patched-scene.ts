@@ -1,73 +1,56 @@
+import { sameItems } from '../../../base/equal';
 import { commonRect, inflateRect, transformRectBounds } from '../../bounds/rects';
-import type { RootRecord } from '../../document/node';
 import { invertMatrix } from '../../geometry/matrix';
 import type { Point, Rect } from '../../geometry/types';
 import { lookAgain, unwatch, watchDamage } from '../child-table';
 import type { Damage } from '../damage';
 import { drawPart } from '../device-rect';
-import type { ScratchBitmaps } from '../scratch-bitmaps';
 import { deviceMatrix, type Scene } from './scene';
-import { isSameState, type ShownState, shownState } from './split-scene';
 
 /**
- * The last full drawing of a document, and where the document has changed since. The next pass only has to
- * draw there.
+ * The last finished drawing of a document, and where the document has changed since. The next pass only has
+ * to draw there, and what has come into sight.
  */
 export interface PatchedScene {
-  shown: ShownState;
-  root: RootRecord;
-  skip: Scene['skip'];
+  /** What the whole drawing depends on, apart from the nodes. */
+  basis: readonly unknown[];
+  /** Where the document's origin is on the canvas. */
+  origin: Point;
   damage: Damage;
   /** A copy of the drawing, once the canvas shows something else. */
   picture: HTMLCanvasElement | null;
 }
 
+type ShownDocument = Pick<Scene, 'editor' | 'skip'>;
+
 /** Must be called when the canvas shows the current document. */
-export function patchable(
-  context: CanvasRenderingContext2D,
-  scene: Pick<Scene, 'editor' | 'skip'>,
-): PatchedScene {
-  const { editor, skip } = scene;
-  const { doc } = editor;
-  return {
-    shown: shownState(context, editor),
-    root: doc.root,
-    skip,
-    damage: watchDamage(doc),
-    picture: null,
-  };
+export function patchable({ canvas }: CanvasRenderingContext2D, scene: ShownDocument): PatchedScene {
+  const damage = watchDamage(scene.editor.doc);
+  return { basis: basisOf(canvas, scene), origin: originOn(scene), damage, picture: null };
 }
 
-export function forgetPatches(
-  { editor: { doc } }: Pick<Scene, 'editor'>,
-  patched: PatchedScene | null,
-): void {
-  if (patched) unwatch(doc, patched.damage);
+function basisOf({ width, height }: HTMLCanvasElement, { editor, skip }: ShownDocument): unknown[] {
+  const { doc, isolation } = editor;
+  return [doc.root, isolation, width, height, ...deviceMatrix(editor).slice(0, 4), ...(skip ?? [])];
 }
 
-/** Must be called before the canvas temporarily shows something else, such as the frames of a drag. */
-export function keepPicture(patched: PatchedScene, art: HTMLCanvasElement, bitmaps: ScratchBitmaps): void {
-  if (patched.picture) return;
-  const context = bitmaps.get('patched');
-  context.globalCompositeOperation = 'copy';
-  context.drawImage(art, 0, 0);
-  patched.picture = context.canvas;
+function originOn({ editor }: ShownDocument): Point {
+  const [, , , , x, y] = deviceMatrix(editor);
+  return { x, y };
 }
 
-/**
- * Returns by how many whole pixels a pan has moved the artwork since the last pass. Returns null if the view
- * has changed in another way.
- */
-export function shiftSince({ shown }: PatchedScene, now: ShownState, dpr: number): Point | null {
-  const [x, y] = [4, 5].map(i => dpr * (now.matrix[i] - shown.matrix[i]));
-  const shift = { x: Math.round(x), y: Math.round(y) };
-  const [a, b, c, d] = now.matrix;
-  const isPanned = isSameState(shown, { ...now, matrix: [a, b, c, d, shown.matrix[4], shown.matrix[5]] });
-  return isPanned && Math.abs(x - shift.x) < 1e-6 && Math.abs(y - shift.y) < 1e-6 ? shift : null;
+export function forgetPatches({ editor }: Pick<Scene, 'editor'>, patched: PatchedScene | null): void {
+  if (patched) unwatch(editor.doc, patched.damage);
+}
+
+/** Returns by how many pixels a pan has moved the artwork since the last pass. */
+function shiftSince({ origin }: PatchedScene, scene: ShownDocument): Point {
+  const { x, y } = originOn(scene);
+  return { x: x - origin.x, y: y - origin.y };
 }
 
 /** Returns the strips that become visible when the picture on a canvas is moved. */
-export function exposedStrips({ width, height }: HTMLCanvasElement, { x, y }: Point): Rect[] {
+function exposedStrips({ width, height }: HTMLCanvasElement, { x, y }: Point): Rect[] {
   const [w, h] = [Math.min(Math.abs(x), width), Math.min(Math.abs(y), height)];
   const strips = [
     { x: x > 0 ? 0 : width - w, y: 0, w, h: height },
@@ -77,25 +60,25 @@ export function exposedStrips({ width, height }: HTMLCanvasElement, { x, y }: Po
 }
 
 /**
- * Returns the parts of the canvas where the document looks different, in whole pixels, or null if that is
+ * Returns the parts of the canvas that the last finished drawing lacks, in whole pixels, or null if that is
  * unknown.
  */
 export function changedParts(
-  context: CanvasRenderingContext2D,
-  scene: Pick<Scene, 'editor' | 'skip'>,
+  { canvas }: CanvasRenderingContext2D,
+  scene: ShownDocument,
   patched: PatchedScene,
 ): Rect[] | null {
-  const { root, skip, damage } = patched;
   const { editor } = scene;
+  const { damage } = patched;
   // Child tables ignore the contents of hidden layers, but isolating one shows them.
   if (editor.isolation && editor.doc.isHidden(editor.isolation)) return null;
-  if (editor.doc.root !== root || !isSameSet(scene.skip, skip)) return null;
-  const shift = shiftSince(patched, shownState(context, editor), editor.view.dpr);
-  if (!shift) return null;
+  if (!sameItems(patched.basis, basisOf(canvas, scene))) return null;
+  const shift = shiftSince(patched, scene);
+  const [x, y] = [Math.round(shift.x), Math.round(shift.y)];
+  if (Math.hypot(shift.x - x, shift.y - y) > 1e-6) return null;
   lookAgain(editor.doc);
   if (damage.isEverywhere) return null;
   const device = deviceMatrix(editor);
-  const { canvas } = context;
   const whole = { x: 0, y: 0, w: canvas.width, h: canvas.height };
   const changed = damage.rects().flatMap(rect => {
     const { x, y, w, h } = inflateRect(transformRectBounds(rect, device), 2);
@@ -103,11 +86,7 @@ export function changedParts(
     const pixels = { x: left, y: top, w: Math.ceil(x + w) - left, h: Math.ceil(y + h) - top };
     return commonRect(pixels, whole) ?? [];
   });
-  return [...exposedStrips(canvas, shift), ...changed];
-}
-
-function isSameSet(a: Scene['skip'], b: Scene['skip']): boolean {
-  return a === b || (a?.size === b?.size && [...(a ?? [])].every(id => b?.has(id)));
+  return [...exposedStrips(canvas, { x, y }), ...changed];
 }
 
 /** Returns the share of the canvas that is covered by the parts. */
@@ -115,7 +94,7 @@ export function shareOf({ width, height }: HTMLCanvasElement, parts: readonly Re
   return parts.reduce((sum, { w, h }) => sum + w * h, 0) / (width * height);
 }
 
-/** Redraws the changed parts. Everything else stays as the last full pass has drawn it. */
+/** Completes the last finished drawing by drawing the parts that it lacks. */
 export function drawPatches(
   context: CanvasRenderingContext2D,
   scene: Scene,
@@ -123,13 +102,12 @@ export function drawPatches(
   parts: readonly Rect[],
   draw: (context: CanvasRenderingContext2D, scene: Scene) => void,
 ): void {
-  const shown = shownState(context, scene.editor);
-  const { x, y } = shiftSince(patched, shown, scene.editor.view.dpr)!;
+  const { x, y } = shiftSince(patched, scene);
   if (patched.picture || x || y) {
     context.save();
     context.resetTransform();
     context.globalCompositeOperation = 'copy';
-    context.drawImage(patched.picture ?? context.canvas, x, y);
+    context.drawImage(patched.picture ?? context.canvas, Math.round(x), Math.round(y));
     context.restore();
   }
   const toDocument = invertMatrix(deviceMatrix(scene.editor));
@@ -137,7 +115,7 @@ export function drawPatches(
     const viewRect = transformRectBounds(part, toDocument);
     drawPart(context, part, () => draw(context, { ...scene, viewRect }));
   }
-  patched.shown = shown;
+  patched.origin = originOn(scene);
   patched.picture = null;
   patched.damage.clear();
 }

@@ -2,7 +2,7 @@ import { loadOnce } from '../../../base/load-once';
 import { plug } from '../../../base/plug';
 import { artboardCompanions } from '../../../core/document/artboard-companions';
 import { overlayPainters } from '../../../core/render/canvas-hooks';
-import { groundFields } from '../../../core/render/screen/split-scene';
+import { groundFields } from '../../../core/render/screen/interaction';
 import { lazyTool } from '../../../editing/gestures/lazy-tool';
 import type { App } from '../../../shell/app/app';
 import { eachEditor } from '../../../shell/app/each-editor';
