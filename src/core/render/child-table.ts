@@ -82,8 +82,9 @@ export class ChildTable {
   }
 
   box(slot: number): Sides {
-    const [x0, y0, x1, y1] = this.boxes.subarray(4 * slot, 4 * slot + 4);
-    return [x0, y0, x1, y1];
+    const { boxes } = this;
+    const k = 4 * slot;
+    return [boxes[k], boxes[k + 1], boxes[k + 2], boxes[k + 3]];
   }
 
   /** Must be called when boxes have changed. */
@@ -125,7 +126,10 @@ interface DocumentTables {
 
 const documents = new WeakMap<DocumentTree, DocumentTables>();
 
-/** With more changes than this, rebuilding all tables is faster than updating them. */
+/**
+ * With more changes than this, rebuilding all tables is faster than updating them, and drawing everything is
+ * faster than finding out where it looks different.
+ */
 const MOST_MENDED = 2000;
 
 /** Returns the table of a container's children, or null for views that don't track their changes. */
@@ -143,10 +147,12 @@ function tablesOf(doc: DocumentTree): DocumentTables {
   if (tables?.version === version && tables.epoch === epoch) return tables;
   const changes = tables?.epoch === epoch ? doc.nodes.changesSince(tables.version) : null;
   if (tables && changes && changes.length <= MOST_MENDED) {
-    markStale(doc, tables, [...changes, ...changedByOthers(doc, tables)]);
+    const all = [...changes, ...changedByOthers(doc, tables)];
+    if (all.length > MOST_MENDED) changeEverywhere(tables);
+    markStale(doc, tables, all);
     tables.version = version;
   } else {
-    for (const damage of tables?.watchers ?? []) damage.isEverywhere = true;
+    if (tables) changeEverywhere(tables);
     tables = {
       version,
       epoch,
@@ -158,6 +164,12 @@ function tablesOf(doc: DocumentTree): DocumentTables {
     documents.set(doc, tables);
   }
   return tables;
+}
+
+/** Tells all watchers that any place may look different, so that they have nothing more to collect. */
+function changeEverywhere({ watchers }: DocumentTables): void {
+  for (const damage of watchers) damage.isEverywhere = true;
+  watchers.clear();
 }
 
 /** Collects where the drawing changes from now on, until `unwatch`. `lookAgain` updates it. */
@@ -212,17 +224,14 @@ function changedByOthers(doc: DocumentTree, { dependences }: DocumentTables): st
 }
 
 /** Marks changed nodes and all their containers as stale, since their boxes may have changed. */
-function markStale(
-  doc: DocumentTree,
-  { byContainer, watchers, wrapping }: DocumentTables,
-  changes: readonly string[],
-): void {
+function markStale(doc: DocumentTree, tables: DocumentTables, changes: readonly string[]): void {
+  const { byContainer, wrapping } = tables;
   const seen = new Set<string>();
   for (const id of changes) {
     let node = doc.get(id);
     if (!node) {
       byContainer.delete(id);
-      if (wrapping.delete(id)) for (const damage of watchers) damage.isEverywhere = true;
+      if (wrapping.delete(id)) changeEverywhere(tables);
     }
     while (node?.parent && !seen.has(node.id)) {
       seen.add(node.id);
@@ -230,7 +239,7 @@ function markStale(
       node = doc.get(node.parent);
     }
     // Patterns and masks can contain symbols, too.
-    if (node && !node.parent && node.id !== 'root') for (const damage of watchers) damage.isEverywhere = true;
+    if (node && !node.parent && node.id !== 'root') changeEverywhere(tables);
   }
 }
 

@@ -55,7 +55,6 @@ export class CanvasRenderer {
   /** How many milliseconds drawing everything takes, including the browser's painting. */
   lastRenderMs = 0;
   slowScene = false;
-  fastMode = false;
 
   /** The host is hidden. Nothing is drawn, and the canvases have released their memory. */
   private asleep = false;
@@ -64,8 +63,9 @@ export class CanvasRenderer {
   private paintWatch = 0;
   private viewDirty = false;
   private colorCache: ThemeColors | null = null;
-  /** The view of the last frame, and a picture of that frame while it moves. */
+  /** The view of the last frame. */
   private shownMatrix: Readonly<Matrix> = IDENTITY_MATRIX;
+  /** A picture of the last frame, while it moves with the view. */
   private snapshot: { canvas: HTMLCanvasElement; matrix: Readonly<Matrix> } | null = null;
   private interaction: Interaction | null = null;
   /** Null while the canvas doesn't show the document as it is. */
@@ -166,6 +166,11 @@ export class CanvasRenderer {
     this.redraw();
   }
 
+  /** The canvas shows a moved picture until the view rests. */
+  get fastMode(): boolean {
+    return !!this.snapshot;
+  }
+
   /** Returns the current canvas colors of the page. */
   colors(): ThemeColors {
     return readThemeColors(this.host);
@@ -241,14 +246,14 @@ export class CanvasRenderer {
     return { editor, colors, skip: skip.size ? skip : null };
   }
 
-  /** Draws a frame in the way that takes least. `isMoved` tells that only the view has changed. */
-  private renderArt(isMoved: boolean): void {
+  /** Draws a frame in the way that takes least. `onlyView` tells that only the view has changed. */
+  private renderArt(onlyView: boolean): void {
     const start = performance.now();
     const { actx, art, editor, scene, patched, lastRenderMs } = this;
     const isKnown = patched && this.slowScene && !editor.dragPreview;
     const parts = isKnown ? changedParts(actx, scene, patched) : null;
     const share = parts ? shareOf(art, parts) : 1;
-    if (isMoved && share > SLOW_VIEW_MS / lastRenderMs) {
+    if (onlyView && share > SLOW_VIEW_MS / lastRenderMs) {
       this.moveSnapshot();
       return;
     }
@@ -350,10 +355,9 @@ export class CanvasRenderer {
   /** Shows the last frame where the view has moved it, until the view rests. */
   private moveSnapshot(): void {
     const { actx, art, editor, bitmaps } = this;
-    if (!this.fastMode) this.snapshot = { canvas: bitmaps.copy('snapshot'), matrix: this.shownMatrix };
-    this.fastMode = true;
+    this.snapshot ??= { canvas: bitmaps.copy('snapshot'), matrix: this.shownMatrix };
     this.awaitRest();
-    const { canvas, matrix } = this.snapshot!;
+    const { canvas, matrix } = this.snapshot;
     const now = deviceMatrix(editor);
     const then = multiplyMatrix([editor.view.dpr, 0, 0, editor.view.dpr, 0, 0], matrix);
     actx.save();
@@ -370,6 +374,7 @@ export class CanvasRenderer {
   private awaitRest(): void {
     window.clearTimeout(this.settleTimer);
     this.settleTimer = window.setTimeout(() => {
+      if (!this.fastMode && !this.interaction) return;
       this.endFastMode();
       // More of the dragged artwork may be visible by now.
       if (this.interaction?.surroundings) this.interaction.surroundings.moving = null;
@@ -380,7 +385,7 @@ export class CanvasRenderer {
   private endFastMode(): void {
     window.clearTimeout(this.settleTimer);
     this.settleTimer = 0;
-    this.fastMode = false;
+    this.snapshot = null;
   }
 }
 
