@@ -43,6 +43,8 @@ export interface Interaction {
 export interface Surroundings {
   /** What is redrawn in each frame. */
   stretch: PaintRange;
+  /** Paint order index of the highest object that changes. */
+  top: number;
   below: HTMLCanvasElement;
   above: HTMLCanvasElement;
   /** The pictures don't include the artboards, since these change, too. */
@@ -85,7 +87,7 @@ export function takeSurroundings(scene: Scene, bitmaps: ScratchBitmaps, share: n
   const from = bare && blending >= 0 ? 0 : Math.min(changed.from, changed.to + 1);
   const stretch = { order, from, to: Math.max(changed.to, blending) };
   if (stretch.to - from > share * order.size) return null;
-  return { stretch, ...drawSurroundings(scene, bitmaps, stretch, bare), bare, moving: null };
+  return { stretch, top: changed.to, ...drawSurroundings(scene, bitmaps, stretch, bare), bare, moving: null };
 }
 
 /** Draws a frame from the pictures. Dragged artwork that is `slow` to draw moves as a picture, too. */
@@ -96,18 +98,17 @@ export function drawBetween(
   surroundings: Surroundings,
   slow: boolean,
 ): void {
-  const { stretch, below, above, bare } = surroundings;
-  const { dragPreview, doc } = scene.editor;
+  const { stretch, top, below, above, bare } = surroundings;
+  const { dragPreview } = scene.editor;
   if (bare) drawScene(context, scene, { background: true, withoutArtwork: true });
   context.resetTransform();
   context.drawImage(below, 0, 0);
   if (dragPreview) {
-    const place = lastPlace(doc, dragPreview);
-    drawStretch(context, scene, { ...stretch, to: place });
+    drawStretch(context, scene, { ...stretch, to: top });
     if (slow && matrixScaleFactor(dragPreview.matrix) > 0)
       surroundings.moving ??= takeMoving(scene, bitmaps, dragPreview);
     drawDragged(context, scene, dragPreview, surroundings.moving);
-    drawStretch(context, scene, { ...stretch, from: Math.max(stretch.from, place + 1) });
+    drawStretch(context, scene, { ...stretch, from: Math.max(stretch.from, top + 1) });
   } else drawStretch(context, scene, stretch);
   context.resetTransform();
   context.drawImage(above, 0, 0);
@@ -121,8 +122,8 @@ function changesOnlyGround({ tx, root }: Document): boolean {
 }
 
 /**
- * Draws what is below and above a stretch. With isolation, the stretch is inside the isolated object, and everything around it is
- * already dimmed in the picture below.
+ * Draws what is below and above a stretch. With isolation, the stretch is inside the isolated object, and
+ * everything around it is already dimmed in the picture below.
  */
 function drawSurroundings(
   scene: Scene,
