@@ -9,7 +9,7 @@ import { imageLoadHook } from '../decoded-images';
 import { pictureHook } from '../node-pictures';
 import { ScratchBitmaps } from '../scratch-bitmaps';
 import { forgetArtboardLabels } from './canvas-marks';
-import { drawBetween, type Interaction, interactionBasis, takeSurroundings } from './interaction';
+import { drawInteraction, type Interaction, interactionBasis, takeSurroundings } from './interaction';
 import { paintOverlay } from './overlay';
 import {
   changedParts,
@@ -305,7 +305,7 @@ export class CanvasRenderer {
     const { surroundings } = interaction;
     if (!surroundings) return false;
     if (patched) patched.picture ??= bitmaps.copy('patched');
-    drawBetween(this.actx, scene, bitmaps, surroundings, slowScene);
+    drawInteraction(this.actx, scene, bitmaps, surroundings, slowScene);
     const { moving } = surroundings;
     if (moving && !moving.whole && moving.matrix !== dragPreview?.matrix) this.awaitRest();
     return true;

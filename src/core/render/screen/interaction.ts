@@ -91,7 +91,7 @@ export function takeSurroundings(scene: Scene, bitmaps: ScratchBitmaps, share: n
 }
 
 /** Draws a frame from the pictures. Dragged artwork that is `slow` to draw moves as a picture, too. */
-export function drawBetween(
+export function drawInteraction(
   context: CanvasRenderingContext2D,
   scene: Scene,
   bitmaps: ScratchBitmaps,
@@ -107,7 +107,7 @@ export function drawBetween(
     drawStretch(context, scene, { ...stretch, to: top });
     if (slow && matrixScaleFactor(dragPreview.matrix) > 0)
       surroundings.moving ??= takeMoving(scene, bitmaps, dragPreview);
-    drawDragged(context, scene, dragPreview, surroundings.moving);
+    drawDragPreview(context, scene, dragPreview, surroundings.moving);
     drawStretch(context, scene, { ...stretch, from: Math.max(stretch.from, top + 1) });
   } else drawStretch(context, scene, stretch);
   context.resetTransform();
@@ -230,7 +230,7 @@ function clipsAround({ editor: { doc } }: Scene, { ids }: DragPreview): Node[] {
 }
 
 /** Draws the dragged artwork, or its picture, at the current position of the drag. */
-function drawDragged(
+function drawDragPreview(
   context: CanvasRenderingContext2D,
   scene: Scene,
   preview: DragPreview,
