@@ -5,7 +5,7 @@ import { roundedRectAnchors, starAnchors } from '../../core/geometry/shapes';
 import type { Rect, Subpath } from '../../core/geometry/types';
 import { mapAnchorsThrough } from './bend-anchors';
 import { besidePath } from './beside-path';
-import type { Brush, BrushArt, BrushType, StyledItem } from './brush';
+import type { Brush, BrushArt, BrushType, ResolvedBrush, StyledItem } from './brush';
 import { brushArtBounds } from './brush-art';
 import { generateBrushStroke } from './brush-stroke';
 import { brushTypeDefaults, makeBrushRange, makeBrushVariation } from './brush-types';
@@ -13,6 +13,7 @@ import { evalRange, evalVariation, sampleProfile } from './brush-values';
 import { colorizeBrushColor, colorizePaint } from './colorize';
 import type { BrushStrokeOptions } from './generate-stroke';
 import { buildSpine } from './spine';
+import { brushReach } from './stroke-reach';
 
 const art = (...items: StyledItem[]): BrushArt => ({ items, bounds: brushArtBounds(items) });
 const path = (...points: [number, number][]): Subpath => openLine(...points);
@@ -42,6 +43,9 @@ describe('settings of a brush', () => {
       1.5, 4.5,
     ]);
     expect([evalVariation(5, input), evalVariation(null, input)]).toEqual([5, 0]);
+    const reach = (size: unknown) =>
+      brushReach({ ...brushTypeDefaults('calligraphic'), size } as ResolvedBrush, { strokeWidth: 2 }, []);
+    expect([reach(5), reach(random), reach(makeBrushVariation(5))]).toEqual([5, 4.5, 5]);
     expect(evalRange(makeBrushRange(40, 110, 'pressure'), input)).toBe(75);
     expect([sampleProfile([])(0.2), sampleProfile([[0.5, 0.3]])(1)]).toEqual([0.5, 0.3]);
   });

@@ -1,9 +1,10 @@
 import { subpathLength } from '../../core/geometry/curves';
 import type { Subpath } from '../../core/geometry/types';
 import { bristleShape } from './bristle-stroke';
-import type { BrushArt, BrushRange, BrushVariation, ResolvedBrush } from './brush';
+import type { BrushArt, ResolvedBrush } from './brush';
 import { artLength, orientedBrushArt } from './brush-art';
 import { asBrushArt } from './brush-types';
+import { evalRange, evalVariation, type StrokeInput } from './brush-values';
 import { type StrokeAttributes, strokeWeight } from './stroke-attributes';
 import { widthProfileMaxFactor } from './width-profile';
 
@@ -16,14 +17,17 @@ export function brushReach(
   const factor = strokeWeight(attributes) * widthProfileMaxFactor(attributes.widthProfile);
   switch (brush.type) {
     case 'calligraphic':
-      return (mostOf(brush.size) / 2) * factor;
+      return (mostOf(evalVariation, brush.size) / 2) * factor;
     case 'bristle':
       // Assumes maximum pressure, deviation and thickness of the bristles.
       return Math.max(0.1, brush.size) * bristleShape(brush).fan * 1.6 * factor + 1;
     case 'scatter': {
       const art = asBrushArt(brush.art);
       return art
-        ? diagonalOf(art) * (1 + mostOf(brush.scatter) / 100) * (mostOf(brush.size) / 100) * factor
+        ? diagonalOf(art) *
+            (1 + mostOf(evalRange, brush.scatter) / 100) *
+            (mostOf(evalRange, brush.size) / 100) *
+            factor
         : 0;
     }
     case 'art': {
@@ -32,7 +36,7 @@ export function brushReach(
       const art = orientedBrushArt(given, brush.direction);
       const lengths = subpaths.map(({ anchors, closed }) => subpathLength(anchors, closed));
       const proportion = brush.scaling === 'proportional' ? Math.max(...lengths) / artLength(art) : 1;
-      return art.bounds.h * proportion * (mostOf(brush.width) / 100) * factor;
+      return art.bounds.h * proportion * (mostOf(evalVariation, brush.width) / 100) * factor;
     }
     case 'pattern': {
       const { side, outer, inner, start, end } = brush.tiles;
@@ -40,7 +44,7 @@ export function brushReach(
         0,
         ...[side, outer, inner, start, end].map(tile => diagonalOf(asBrushArt(tile))),
       );
-      return largest * Math.max(0.01, mostOf(brush.scale) / 100) * factor;
+      return largest * Math.max(0.01, mostOf(evalVariation, brush.scale) / 100) * factor;
     }
   }
 }
@@ -49,7 +53,9 @@ function diagonalOf(art: BrushArt | null): number {
   return art ? Math.hypot(art.bounds.w, art.bounds.h) : 0;
 }
 
-function mostOf(setting: BrushVariation | BrushRange): number {
-  if ('value' in setting) return Math.abs(setting.value) + Math.abs(setting.variation || 0);
-  return Math.max(Math.abs(setting.min), Math.abs(setting.max ?? 0));
+const EXTREMES: readonly StrokeInput[] = [0, 1].map(u => ({ random: u, pressure: u, velocity: u }));
+
+/** Returns the largest distance of a setting from zero. */
+function mostOf<S>(evaluate: (setting: S, input: StrokeInput) => number, setting: S): number {
+  return Math.max(...EXTREMES.map(input => Math.abs(evaluate(setting, input))));
 }
