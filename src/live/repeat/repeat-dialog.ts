@@ -27,22 +27,14 @@ export async function repeatOptionsDialog(app: App): Promise<boolean> {
     const repeat = targets.length ? editor!.doc.get(targets[0]) : null;
     return isRepeat(repeat) ? repeatOptionsOf(editor!.doc, repeat) : {};
   };
-  let working: RepeatOptions = {
-    mode: 'radial',
-    ...(targets.length ? firstOptions() : { ...prefs.radial, angle: 0 }),
-  };
+  /** The options of each type, to restore them when the user returns to it. */
   const remembered: Record<RepeatMode, RepeatOptions> = {
     radial: { ...prefs.radial, angle: 0 },
     grid: prefs.grid,
     mirror: { axisAngle: 90 },
   };
-  const remember = () => {
-    remembered[working.mode!] = { ...remembered[working.mode!], ...working };
-  };
-  remember();
-
-  const show = () =>
-    controls.set({ ...remembered[working.mode!], radius: 0, angle: 0, axisAngle: 90, ...working });
+  let working: RepeatOptions = { mode: 'radial', ...(targets.length ? firstOptions() : remembered.radial) };
+  const show = () => controls.set({ radius: 0, angle: 0, axisAngle: 90, ...working });
   const applyToAll = (options: RepeatOptions, entered: RepeatOptions) => {
     for (const id of targets) {
       const repeat = editor!.doc.get(id);
@@ -52,11 +44,8 @@ export async function repeatOptionsDialog(app: App): Promise<boolean> {
   };
   const keepForNew = (options: RepeatOptions) => {
     const mode = options.mode ?? 'radial';
-    const keys = Object.keys(REPEAT_DEFAULTS[mode]) as (keyof RepeatOptions)[];
-    const kept = Object.fromEntries(
-      keys.flatMap(key => (options[key] === undefined ? [] : [[key, options[key]]])),
-    );
-    app.prefs.set('repeatOptions', { ...app.prefs.get('repeatOptions'), [mode]: kept });
+    const kept = Object.entries(options).filter(([key]) => key in REPEAT_DEFAULTS[mode]);
+    app.prefs.set('repeatOptions', { ...app.prefs.get('repeatOptions'), [mode]: Object.fromEntries(kept) });
   };
   const controls = repeatControls({
     unit: editor?.doc.root.units,
@@ -64,7 +53,7 @@ export async function repeatOptionsDialog(app: App): Promise<boolean> {
     onChange(change) {
       const { mode } = change;
       if (mode) {
-        remember();
+        remembered[working.mode!] = working;
         // Omit the radius and angle: the repeat of the new type derives them from its sources.
         const { radius: _, angle: __, ...kept } = remembered[mode];
         working = { ...kept, mode };
