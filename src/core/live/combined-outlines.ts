@@ -11,9 +11,6 @@ import { isMasked } from './mask-art';
 import { hasPathEffectType } from './path-effect-registry';
 import { addEffectArtwork, collectStyledSubpaths } from './styled-subpaths';
 
-/** Stands for the source of a piece made of several objects. */
-const OF_SEVERAL = -1;
-
 /** An object in a group whose effects work on all outlines together. */
 interface Part {
   /** Id of the node that is shown if the effects don't change its outlines. */
@@ -44,45 +41,41 @@ export function combineOutlines(
   const isClipped = group.type === 'group' && group.clip;
   const members = group.children ?? [];
   const parts = partsOf(doc, isClipped ? members.slice(0, -1) : members, effects, keep);
-  // Use the index of the part as the source of its pieces, since several parts may come from one node.
-  const sources = parts.map(({ entries }) => entries[0]?.source);
-  const collected = parts.map(({ entries, around }, place): StyledSubpaths[] =>
-    entries.map(entry => ({ ...entry, style: { ...entry.style, effects: around }, source: `${place}` })),
+  // Pieces name the part that they come from, since several parts may come from one node.
+  const given = parts.map(({ shown, entries, around }) =>
+    entries.map(entry => ({ ...entry, style: { ...entry.style, effects: around }, source: shown })),
   );
-  const combined = combine(collected.flat());
-  const left = new Set(combined);
-  const isLeft = collected.map(entries => entries.every(entry => left.has(entry)));
-  const shownWhole = new Set(collected.filter((_, place) => isLeft[place]).flat());
-  const topmost = isLeft.lastIndexOf(false);
-  const end = topmost < 0 ? parts.length : topmost;
-  const pieces = new Map<number, StyledSubpaths[]>();
-  for (const entry of combined) {
-    if (shownWhole.has(entry)) continue;
-    const place = isLeft[+entry.source] === false ? +entry.source : OF_SEVERAL;
-    const others = pieces.get(place);
-    if (others) others.push(entry);
-    else pieces.set(place, [entry]);
+  const left = new Set(combine(given.flat()));
+  const pieces = new Map<string, StyledSubpaths[]>();
+  for (const [i, { shown }] of parts.entries()) {
+    if (given[i].every(entry => left.has(entry))) for (const entry of given[i]) left.delete(entry);
+    else pieces.set(shown, []);
   }
-  const made = (place: number): string[] => {
-    const entries = pieces.get(place);
-    if (!entries) return [];
-    const around = parts[place]?.around ?? [];
-    const source = sources[place] ?? group.id;
-    const style = (entry: StyledSubpaths) => (around.length ? { ...entry.style, effects: [] } : entry.style);
-    const ids = addEffectArtwork(
-      entries.map(entry => ({ ...entry, style: style(entry), source })),
-      keep,
-    );
-    return around.length ? [keep(createGroup(ids, { id: newVirtualId(source), effects: around }))] : ids;
-  };
-  const children = parts.flatMap(({ shown }, place) => [
-    ...(isLeft[place] ? [shown] : made(place)),
-    ...(place === end ? made(OF_SEVERAL) : []),
-  ]);
-  if (end === parts.length) children.push(...made(OF_SEVERAL));
+  const ofSeveral: StyledSubpaths[] = [];
+  for (const entry of left) (pieces.get(entry.source) ?? ofSeveral).push({ ...entry, source: group.id });
+  const topmost = parts.findLast(({ shown }) => pieces.has(shown)) ?? parts.at(-1);
+  const children = parts.flatMap(part => {
+    const own = pieces.get(part.shown);
+    return [
+      ...(own ? artworkOfPart(part, own, keep) : [part.shown]),
+      ...(part === topmost ? addEffectArtwork(ofSeveral, keep) : []),
+    ];
+  });
   const clipping = isClipped ? members.slice(-1) : [];
   const artwork = createGroup([...children, ...clipping], { id: newVirtualId(group.id), clip: isClipped });
   return { items: [keep(artwork)], extra };
+}
+
+/** Creates the artwork of a part from its pieces, with the effects that apply to the whole object. */
+function artworkOfPart(
+  { entries: [{ source }], around }: Part,
+  pieces: readonly StyledSubpaths[],
+  keep: (node: Node) => string,
+): string[] {
+  const plain = pieces.map(piece => ({ ...piece, style: { ...piece.style, effects: [] }, source }));
+  const ids = addEffectArtwork(plain, keep);
+  if (!ids.length || !around.length) return ids;
+  return [keep(createGroup(ids, { id: newVirtualId(source), effects: around }))];
 }
 
 function partsOf(
