@@ -7,7 +7,7 @@ import { brushLibraries } from './brush-catalog';
 export const userSourceId = (libraryId: string): string => `user:${libraryId}`;
 
 /** Returns the menu of brush libraries, built-in ones first. */
-export function brushLibraryMenu(app: App, show: (sourceId: string) => unknown): MenuSpec[] {
+export function brushLibrariesMenu(app: App, show: (sourceId: string) => unknown): MenuSpec[] {
   return [
     ...brushLibraries().map(({ id, name }) => ({ label: name, run: () => show(id) })),
     '-',

@@ -12,7 +12,7 @@ import { lazyPanel } from '../shell/panels/lazy-panel';
 import { extraSections, lateSection } from '../shell/panels/properties-section';
 import { BRUSH_COMMANDS, clearWidthPoints } from './brush-commands';
 import { registerBrushIcons } from './brush-icons';
-import { brushLibraryMenu } from './brush-library-menu';
+import { brushLibrariesMenu } from './brush-library-menu';
 import { BRUSH_PAINTS } from './brush-paints';
 import { currentBrushIdOf } from './brush-targets';
 import { BRUSH_KIND } from './document-brushes';
@@ -62,7 +62,7 @@ export function installBrushes(app: App): void {
       },
     ),
   );
-  app.menuSources.set('brushLibraries', () => brushLibraryMenu(app, id => showBrushSource(app, id)));
+  app.menuSources.set('brushLibraries', () => brushLibrariesMenu(app, id => showBrushSource(app, id)));
   app.own(
     plug(strokeSections, {
       id: 'width-profile',

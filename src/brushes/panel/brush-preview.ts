@@ -65,7 +65,7 @@ function sampleOf(
   if (!stroke) {
     stroke = createPath(
       // The steps show the corner tiles of pattern brushes.
-      brush.type === 'pattern' ? steps(w, h) : wave(w, h),
+      brush.type === 'pattern' ? cornerSpine(w, h) : thumbnailSpine(w, h),
       false,
       { fill: null, stroke: { type: 'solid', color }, strokeWidth: 1 },
       { id: `thumb-${brush.id}`, brush: { id: brush.id, seed: SEED } },
@@ -124,7 +124,7 @@ function naturalHeight(brush: Brush): number {
 
 const NO_ART = { w: 6, h: 6 };
 
-function wave(w: number, h: number): Anchor[] {
+function thumbnailSpine(w: number, h: number): Anchor[] {
   const [left, right, middle] = [8, w - 8, h / 2];
   const swing = Math.min(0.22 * h, 8);
   const center = (left + right) / 2;
@@ -138,7 +138,7 @@ function wave(w: number, h: number): Anchor[] {
   ];
 }
 
-function steps(w: number, h: number): Anchor[] {
+function cornerSpine(w: number, h: number): Anchor[] {
   const [left, right] = [14, w - 14];
   const [low, high] = [0.72 * h, 0.28 * h];
   const [up, down] = [0.3, 0.7].map(share => left + share * (right - left));

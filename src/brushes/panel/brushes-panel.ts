@@ -12,7 +12,7 @@ import { buildElement } from '../../shell/ui/build-element';
 import { iconButton, optionElements } from '../../shell/ui/small-controls';
 import { applyBrush, applyOrAddBrush, removeBrush } from '../apply-brush';
 import { type BrushLibrary, brushLibraries } from '../brush-catalog';
-import { brushLibraryMenu } from '../brush-library-menu';
+import { brushLibrariesMenu } from '../brush-library-menu';
 import { brushState, setCurrentBrush } from '../brush-state';
 import { currentBrushIdOf } from '../brush-targets';
 import { deleteBrushFlow } from '../dialogs/delete-brushes';
@@ -308,7 +308,7 @@ export class BrushesPanel extends Panel {
   }
 
   private libraryMenu(): MenuSpec[] {
-    return brushLibraryMenu(this.app, id => this.showSource(id));
+    return brushLibrariesMenu(this.app, id => this.showSource(id));
   }
 
   private saveLibrary(): Promise<unknown> {

@@ -15,7 +15,11 @@ const STEPS: Readonly<Record<string, number>> = {
 };
 
 /** Builds the controls for all warp options. `compact` uses a list instead of icons for the styles. */
-export function warpControls(start: Readonly<WarpOptions>, changed: () => void, { compact = false } = {}) {
+export function warpOptionControls(
+  start: Readonly<WarpOptions>,
+  changed: () => void,
+  { compact = false } = {},
+) {
   const style = compact ? styleList(start.style, changed) : stylePicker(start.style, changed);
   const direction = fxRadioGroup({
     label: 'Bend along',

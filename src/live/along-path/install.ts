@@ -52,7 +52,7 @@ export function installObjectsOnPath(app: App): void {
       id: 'onPath',
       title: 'Objects on Path',
       when: editor => singleLiveGroup(editor, isOnPath),
-      build: lateSection(async () => (await import('./on-path-section')).onPathSection),
+      build: lateSection(async () => (await import('./on-path-section')).onPathPropertiesSection),
     }),
   );
 }

@@ -8,7 +8,7 @@ import { onPathControls } from './on-path-controls';
 import { isOnPath, onPathOptionsOf } from './on-path-options';
 
 /** Creates the section of the Properties panel for selected objects on a path. */
-export function onPathSection(app: App): SectionContent {
+export function onPathPropertiesSection(app: App): SectionContent {
   const controls = onPathControls(undefined, (change, isLive) => {
     const { editor } = app;
     const group = singleLiveGroup(editor, isOnPath);

@@ -14,7 +14,7 @@ const TOO_MANY_TILES =
 const MOST_NESTED = 2;
 
 /** Returns the distorted tiles of a pattern fill, or null if the pattern has to stay flat. */
-export function bentTiles(
+export function distortPatternFill(
   distortion: ContentsDistortion,
   fill: PatternPaint,
   shape: Rect,

@@ -9,7 +9,7 @@ import { hasPathEffectType } from '../../core/live/path-effect-registry';
 import { absoluteGradient, isGradientPaint } from '../../engines/paint/gradient';
 import { gradientPaintAt } from '../../engines/paint/mix-inks';
 import { gradientOpacityMask } from '../../geometry/commands/gradient-bands';
-import { bentTiles } from './bent-pattern';
+import { distortPatternFill } from './bent-pattern';
 import type { ContentShape } from './content-items';
 import type { ContentsDistortion } from './distort-contents';
 
@@ -39,7 +39,7 @@ export function distortFill(
   if (fill?.type === 'linear' && fill.stops.length && distortGradients)
     pieces = gradientBands(distortion, item, fill, bent.bounds);
   else if (fill?.type === 'pattern' && distortPatterns)
-    pieces = bentTiles(distortion, fill, bent.bounds, item.source);
+    pieces = distortPatternFill(distortion, fill, bent.bounds, item.source);
   const mask = isGradientPaint(fill) ? gradientOpacityMask(fill, bent.bounds) : undefined;
   return pieces && clippedFillGroup(distortion, item, bent, pieces, mask);
 }

@@ -11,7 +11,7 @@ import {
   fxRadioGroup,
   fxSlider,
 } from '../../effects/dialogs/fx-controls';
-import { warpControls } from '../../effects/dialogs/warp-controls';
+import { warpOptionControls } from '../../effects/dialogs/warp-controls';
 import { tellMissingOutlines } from '../../effects/tell-missing-outlines';
 import type { WarpOptions } from '../../engines/distortion/effect-options';
 import { normalizeWarp } from '../../engines/distortion/warp';
@@ -56,7 +56,7 @@ export async function makeWithWarp(app: App): Promise<boolean> {
   });
   const warp = await askEnvelope<WarpOptions>(app, {
     title: targets.reset ? 'Reset with Warp' : 'Make with Warp',
-    build: changed => warpControls(start, changed),
+    build: changed => warpOptionControls(start, changed),
     remember: entered => app.prefs.set('envelopeWarp', entered),
     apply: (editor, warp) =>
       targets.apply(editor, { mode: 'warp', warp }, id => resetWithWarp(editor.doc, id, warp)),
@@ -110,9 +110,10 @@ export async function envelopeOptionsDialog(app: App): Promise<boolean> {
   const values = await askEnvelope<Values>(app, {
     title: 'Envelope Options',
     build(changed) {
-      const options = optionControls(before, changed);
+      const options = envelopeOptionControls(before, changed);
       const size = mode === 'mesh' && mesh ? meshFields(mesh, changed) : null;
-      const bend = mode === 'warp' ? warpControls(normalizeWarp(warp), changed, { compact: true }) : null;
+      const bend =
+        mode === 'warp' ? warpOptionControls(normalizeWarp(warp), changed, { compact: true }) : null;
       const note = 'No envelope is selected: these options apply to new envelopes.';
       return {
         elements: [
@@ -218,7 +219,7 @@ function meshFields(start: { rows: number; cols: number }, changed: () => void) 
   };
 }
 
-function optionControls(start: EnvelopeOptions, changed: () => void) {
+function envelopeOptionControls(start: EnvelopeOptions, changed: () => void) {
   const check = (label: string, key: 'antialias' | `distort${'Appearance' | 'Gradients' | 'Patterns'}`) => ({
     key,
     control: fxCheckbox({ label, value: start[key], onChange: changed }),

@@ -18,7 +18,7 @@ import { resetWithMesh, resetWithWarp } from './envelope-operations';
 import { singleSelectedEnvelope } from './selected-envelopes';
 
 /** Creates the section of the Properties panel for a selected envelope. */
-export function envelopeSection(app: App): SectionContent {
+export function envelopePropertiesSection(app: App): SectionContent {
   const edit = segmentedControl<'envelope' | 'contents'>(
     'Edit',
     [

@@ -75,7 +75,7 @@ export function installEnvelopes(app: App): void {
       id: 'envelope',
       title: 'Envelope',
       when: editor => !!singleSelectedEnvelope(editor),
-      build: lateSection(async () => (await import('./envelope-section')).envelopeSection),
+      build: lateSection(async () => (await import('./envelope-section')).envelopePropertiesSection),
     }),
   );
 }

@@ -63,7 +63,7 @@ function relinkZones(copy: Node, copyOf: (id: string) => string | undefined): No
   return { ...copy, live: { ...copy.live, zones } as InterlaceRecord };
 }
 
-const selectedGroups = ({ editor }: App) => selectedLiveGroups(editor, isInterlace);
+const selectedInterlaceGroups = ({ editor }: App) => selectedLiveGroups(editor, isInterlace);
 
 const COMMANDS: Command[] = [
   {
@@ -78,13 +78,13 @@ const COMMANDS: Command[] = [
   {
     id: 'interlace.release',
     label: 'Release',
-    enabled: app => selectedGroups(app).length > 0,
+    enabled: app => selectedInterlaceGroups(app).length > 0,
     run: async app => (await actions()).releaseInterlaced(app),
   },
   {
     id: 'interlace.edit',
     label: 'Edit',
-    enabled: app => selectedGroups(app).length === 1,
+    enabled: app => selectedInterlaceGroups(app).length === 1,
     run: async app => (await actions()).editInterlaced(app),
   },
 ];

@@ -50,7 +50,7 @@ export function installMesh(app: App): void {
     ),
     plug(
       directSelectionPlugins,
-      lateHook(() => now(editing)?.meshDirectSelection),
+      lateHook(() => now(editing)?.meshDirectSelectionPlugin),
     ),
     plug(partMovers, (editor, dx, dy) => editing.value?.meshes.moveSelected(editor, dx, dy) ?? []),
     plug(eyedropperHooks, meshEyedropperHook),

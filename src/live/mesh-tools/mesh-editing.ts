@@ -8,7 +8,7 @@ export { drawMeshOverlay } from './mesh-overlay';
 export { applyMeshStyle, applyToMeshPoints, meshCommonStyle, sampleMesh } from './mesh-style';
 
 /** Lets the Direct Selection tool edit meshes. */
-export const meshDirectSelection = directSelectionOf(meshes);
+export const meshDirectSelectionPlugin = directSelectionOf(meshes);
 
 /** Removes the mesh lines through the selected points. Returns false if no points are selected. */
 export function clearMeshPoints(editor: Editor): boolean {

@@ -38,7 +38,7 @@ export function resolveRegionPaint(doc: DocumentView, group: PaintRegionsNode): 
 const sourceStyles = new WeakMap<Node, EdgeStyle>();
 
 /** Returns the stroke that edges inherit from their source. */
-function sourceStroke(owner: Node | undefined): EdgeStyle | null {
+function inheritedEdgeStroke(owner: Node | undefined): EdgeStyle | null {
   if (!owner?.stroke || !(owner.strokeWidth! > 0)) return null;
   const known = sourceStyles.get(owner);
   if (known) return known;
@@ -86,7 +86,7 @@ function resolveStrokes(
   { live }: PaintRegionsNode,
 ): RegionPaint['strokes'] {
   const known = knownStrokes.get(map);
-  const strokeOf = (owner: string | null) => sourceStroke(owner ? doc.get(owner) : undefined);
+  const strokeOf = (owner: string | null) => inheritedEdgeStroke(owner ? doc.get(owner) : undefined);
   if (
     known?.entries === live.edges &&
     [...known.ofOwners].every(([owner, style]) => strokeOf(owner) === style)

@@ -54,7 +54,7 @@ export function installRepeat(app: App): void {
       id: 'repeat',
       title: 'Repeat Options',
       when: editor => singleLiveGroup(editor, isRepeat),
-      build: lateSection(async () => (await import('./repeat-section')).repeatSection),
+      build: lateSection(async () => (await import('./repeat-section')).repeatPropertiesSection),
     }),
   );
 }

@@ -9,7 +9,7 @@ import { applyRepeatOptions, repeatOptionsOf } from './repeat-operations';
 import { isRepeat } from './repeat-options';
 
 /** Creates the section of the Properties panel for a selected repeat. */
-export function repeatSection(app: App): SectionContent {
+export function repeatPropertiesSection(app: App): SectionContent {
   const controls = repeatControls({
     onChange(change, live) {
       const { editor } = app;

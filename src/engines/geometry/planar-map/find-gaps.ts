@@ -36,7 +36,11 @@ export interface ClosedGaps {
  * Places that are almost as near along the end's own line don't count. With the result for nearly the same
  * pieces, only new ones are compared with the others.
  */
-export function closeGaps(pieces: readonly SettledPiece[], size: number, before?: ClosedGaps): ClosedGaps {
+export function findGapSegments(
+  pieces: readonly SettledPiece[],
+  size: number,
+  before?: ClosedGaps,
+): ClosedGaps {
   // Pieces that coincide share a curve and count as one.
   const distinct = [...new Map(pieces.map(piece => [piece.c, piece])).values()];
   const outlines = new Map(distinct.map(({ c }, i) => [c, i]));

@@ -1,5 +1,5 @@
-import { arrangePieces } from './arrange-pieces';
-import { type ClosedGaps, closeGaps } from './find-gaps';
+import { arrangeSegments } from './arrange-segments';
+import { type ClosedGaps, findGapSegments } from './find-gaps';
 import { PLANAR_EPS, type PlanarMap, type PlanarSegment } from './planar-types';
 import { controlBox } from './segment-parts';
 import { type Settlement, settleEnds } from './settle-ends';
@@ -30,10 +30,10 @@ export function buildPlanarMap(
   const last = before && stepsTo.get(before);
   const segments = input.filter(hasExtent);
   const drawn = settleEnds(segments, last?.drawn);
-  const closed = gap > 0 ? closeGaps(drawn.pieces, gap, last?.gaps ?? undefined) : null;
+  const closed = gap > 0 ? findGapSegments(drawn.pieces, gap, last?.gaps ?? undefined) : null;
   const gaps = closed?.gaps ?? [];
   const settled = gaps.length ? settleEnds([...segments, ...gaps], last?.settled) : drawn;
-  const arrangement = tieKnots(arrangePieces(settled.pieces));
+  const arrangement = tieKnots(arrangeSegments(settled.pieces));
   const { vertices, edges } = arrangement;
   const map: PlanarMap = { vertices, edges, ...traceFaces(arrangement), gaps };
   stepsTo.set(map, { drawn, gaps: closed, settled });

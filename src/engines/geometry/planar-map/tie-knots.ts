@@ -1,5 +1,5 @@
 import type { Segment } from '../../../core/geometry/types';
-import type { Arrangement } from './arrange-pieces';
+import type { Arrangement } from './arrange-segments';
 import { PLANAR_EPS, type PlanarEdge, type PlanarVertex } from './planar-types';
 import { isSpeck, moveEnds } from './settle-ends';
 

@@ -1,4 +1,4 @@
-import type { Arrangement } from './arrange-pieces';
+import type { Arrangement } from './arrange-segments';
 import { type EdgeLine, lineAlong, outlineOf } from './face-outlines';
 import type { PlanarFace } from './planar-types';
 

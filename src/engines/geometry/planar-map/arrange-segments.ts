@@ -24,7 +24,7 @@ export interface Arrangement {
 }
 
 /** Cuts pieces where they intersect and merges those that coincide. */
-export function arrangePieces(pieces: readonly SettledPiece[]): Arrangement {
+export function arrangeSegments(pieces: readonly SettledPiece[]): Arrangement {
   const engine = loadedGeometryEngine();
   if (!engine) throw new Error('The geometry engine is not loaded yet.');
   plan++;
