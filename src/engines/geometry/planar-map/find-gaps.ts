@@ -6,15 +6,10 @@ import { PLANAR_EPS, type PlanarSegment, type PlanarVertex } from './planar-type
 import { controlRect } from './segment-parts';
 import type { SettledPiece } from './settle-ends';
 
-/** A place where a gap could end. */
-interface Target {
-  x: number;
-  y: number;
+/** The nearest place on a piece of an outline. */
+interface NearPlace extends Point, Omit<SettledPiece, 'segment'> {
   distance: number;
 }
-
-/** The nearest place on a piece of an outline. */
-interface NearPlace extends Target, Omit<SettledPiece, 'segment'> {}
 
 /** An end without a continuation, and the outlines near it. */
 interface LooseEnd {
@@ -64,7 +59,7 @@ export function findGapSegments(
   const loose = [...piecesAt.keys()].filter(vertex => piecesAt.get(vertex)!.length === 1);
   const looseGrid = new BoxGrid(loose.map(({ x, y }) => ({ x, y, w: 0, h: 0 })));
   const ends = new Map<PlanarVertex, LooseEnd>();
-  const joined = new Map<PlanarVertex, PlanarVertex>();
+  const targets = new Map<Point, Point>();
   const gaps: PlanarSegment[] = [];
   for (const end of loose) {
     const known = last?.ends.get(end);
@@ -75,23 +70,25 @@ export function findGapSegments(
     // Among equally near places, the first one in paint order wins.
     if (near.length > 1) near.sort((a, b) => outlines.get(a.c)! - outlines.get(b.c)!);
     const beside = alongLine(end, piecesAt, 2 * size);
-    const places = looseGrid.near({ x: end.x, y: end.y, w: 0, h: 0 }, size);
-    const other = nearestVertex(
-      end,
-      loose,
-      Array.from(places).filter(place => !beside.has(loose[place])),
-      size,
-    );
-    let target: Target | null = other && { ...other, distance: distanceOf(end, other) };
     const isOwn = (place: NearPlace) =>
       [place.a, place.b].some(vertex => beside.get(vertex)! + distanceOf(vertex, place) <= 2 * size) ||
       hasCrossed(place, beside, piecesAt, 2 * size);
+    let target: Point | null = null;
+    let least = size;
+    const places = Array.from(looseGrid.near({ x: end.x, y: end.y, w: 0, h: 0 }, size));
+    for (const other of places.sort((a, b) => a - b).map(i => loose[i])) {
+      const distance = distanceOf(end, other);
+      if (distance > least || (target && distance === least) || beside.has(other)) continue;
+      [target, least] = [other, distance];
+    }
     for (const place of near)
-      if ((!target || place.distance < target.distance - 1e-9) && !isOwn(place)) target = place;
-    const isJoined = !!other && target?.x === other.x && target.y === other.y && joined.get(other) === end;
-    const gap = target && !isJoined ? gapBetween(end, target, known?.gap) : undefined;
+      if ((!target || place.distance < least - 1e-9) && !isOwn(place))
+        [target, least] = [place, place.distance];
+    // Two ends that are nearest to each other share a gap.
+    const isShared = target && targets.get(target) === end;
+    const gap = target && !isShared ? gapBetween(end, target, known?.gap) : undefined;
     if (gap) gaps.push(gap);
-    if (other && gap) joined.set(end, other);
+    if (target) targets.set(end, target);
     ends.set(end, { near, gap });
   }
   return { gaps, size, outlines, ends };
@@ -138,35 +135,17 @@ function hasCrossed(
 
 const distanceOf = (a: Point, b: Point) => Math.hypot(a.x - b.x, a.y - b.y);
 
-/** Returns the nearest vertex among the given indexes, and the first one if several are equally near. */
-function nearestVertex(
-  end: PlanarVertex,
-  vertices: readonly PlanarVertex[],
-  places: ArrayLike<number>,
-  reach: number,
-): PlanarVertex | null {
-  let [nearest, least] = [-1, reach];
-  for (let k = 0; k < places.length; k++) {
-    const place = places[k];
-    const distance = distanceOf(vertices[place], end);
-    if (
-      vertices[place] === end ||
-      distance > least ||
-      (distance === least && place > nearest && nearest >= 0)
-    )
-      continue;
-    [nearest, least] = [place, distance];
-  }
-  return nearest < 0 ? null : vertices[nearest];
-}
-
 /**
  * Returns the gap from an end to a place. Returns the same object as before if it hasn't changed, so that
  * caches by gap stay valid.
  */
-function gapBetween({ x, y }: PlanarVertex, to: Target, before?: PlanarSegment): PlanarSegment {
+function gapBetween(end: PlanarVertex, to: Point, before?: PlanarSegment): PlanarSegment {
   if (before && before.c[6] === to.x && before.c[7] === to.y) return before;
-  return { c: [x, y, x, y, to.x, to.y, to.x, to.y], owner: null, length: to.distance };
+  return {
+    c: [end.x, end.y, end.x, end.y, to.x, to.y, to.x, to.y],
+    owner: null,
+    length: distanceOf(end, to),
+  };
 }
 
 /** Finds the outlines near an end that don't touch it. */
