@@ -14,7 +14,7 @@ const ID = 'onPath:offset';
 
 /** Returns the handle for the start offset of the selected or isolated group if the pointer is on it. */
 export function offsetHandleAt(app: App, editor: Editor, event: ToolEvent): WidgetHandle | null {
-  const handle = offsetHandle(app, editor);
+  const handle = onPathOffsetHandle(app, editor);
   if (!handle || Math.hypot(event.sx - handle.x, event.sy - handle.y) > reachOf(event, 8)) return null;
   return {
     id: ID,
@@ -30,7 +30,7 @@ export function drawOffsetHandle(
   editor: Editor,
   colors: ThemeColors,
 ): void {
-  const handle = offsetHandle(app, editor);
+  const handle = onPathOffsetHandle(app, editor);
   if (!handle) return;
   const color = colors.selection || '#4f80ff';
   context.save();
@@ -49,7 +49,7 @@ export function drawOffsetHandle(
   context.restore();
 }
 
-function offsetHandle(app: App, editor: Editor): (PathPlace & { group: OnPathNode }) | null {
+function onPathOffsetHandle(app: App, editor: Editor): (PathPlace & { group: OnPathNode }) | null {
   if (app.toolId !== 'selection' || !showsWidgets(app, editor)) return null;
   const { doc, view, isolation } = editor;
   const top = editor.topSelection();

@@ -66,7 +66,7 @@ function blendSteps(doc: DocumentView, blend: Node): { runs: Map<string, Node[]>
       const even = j / (count + 1);
       const t = applyEasing(even, options.easing, options.easeAmount);
       let step = { ...between(t, options.easeColor ? t : even, extra), parent: blend.id } as Node;
-      if (way?.matrixAt) step = movedStep(view, step, way.matrixAt(t), extra);
+      if (way?.matrixAt) step = transformBlendStep(view, step, way.matrixAt(t), extra);
       extra.set(step.id, step);
       steps.push(step);
     }
@@ -145,7 +145,7 @@ function spineWay(
   };
 }
 
-function movedStep(view: DocumentView, step: Node, matrix: Matrix, extra: Map<string, Node>): Node {
+function transformBlendStep(view: DocumentView, step: Node, matrix: Matrix, extra: Map<string, Node>): Node {
   extra.set(step.id, step);
   let moved = step;
   for (const [id, patch] of transformNode(view, step, matrix)) {
