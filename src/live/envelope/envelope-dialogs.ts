@@ -54,7 +54,7 @@ export async function makeWithWarp(app: App): Promise<boolean> {
     ...app.prefs.get('envelopeWarp'),
     ...(first?.live.mode === 'warp' && first.live.warp),
   });
-  const warp = await askEnvelope<WarpOptions>(app, {
+  const warp = await openEnvelopeDialog<WarpOptions>(app, {
     title: targets.reset ? 'Reset with Warp' : 'Make with Warp',
     build: changed => warpOptionControls(start, changed),
     remember: entered => app.prefs.set('envelopeWarp', entered),
@@ -70,7 +70,7 @@ export async function makeWithMesh(app: App): Promise<boolean> {
   if (!targets) return false;
   const stored = app.prefs.get('envelopeMesh');
   const mesh = selectedEnvelopes(app.editor)[0]?.live.mesh;
-  const settings = await askEnvelope<MeshSettings>(app, {
+  const settings = await openEnvelopeDialog<MeshSettings>(app, {
     title: targets.reset ? 'Reset with Mesh' : 'Make with Mesh',
     build(changed) {
       const keep = fxCheckbox({
@@ -107,7 +107,7 @@ export async function envelopeOptionsDialog(app: App): Promise<boolean> {
     size?: { rows: number; cols: number };
     warp?: WarpOptions;
   }
-  const values = await askEnvelope<Values>(app, {
+  const values = await openEnvelopeDialog<Values>(app, {
     title: 'Envelope Options',
     build(changed) {
       const options = envelopeOptionControls(before, changed);
@@ -170,7 +170,7 @@ async function targetsOf(app: App) {
 }
 
 /** Shows a dialog with a preview. OK applies the values as one undo step named like the dialog. */
-async function askEnvelope<V extends object>(
+async function openEnvelopeDialog<V extends object>(
   app: App,
   { title, build, apply, remember }: EnvelopeDialog<V>,
 ): Promise<V | null> {
