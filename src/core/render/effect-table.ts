@@ -16,7 +16,7 @@ export type EffectAct = 'casts' | 'lights' | 'fades' | 'blurs' | 'repaints';
 
 interface EffectTraits {
   act: EffectAct;
-  /** The color and blend mode of an effect that sets none itself. */
+  /** The color and blend mode of an effect that sets none itself. New effects set all `defaults` of their type. */
   color?: string;
   mode?: BlendMode;
 }

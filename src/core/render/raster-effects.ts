@@ -178,7 +178,7 @@ export function applyRasterEffects(
 /** Returns the color of a shadow with its opacity, as a canvas color. */
 function shadowColor(effect: Effect): string {
   const { r, g, b } = hexToRgb(effectColor(effect)!);
-  return `rgba(${r},${g},${b},${clamp(numberOf(effect, 'opacity', 0.75), 0, 1)})`;
+  return `rgba(${r},${g},${b},${effectOpacity(effect)})`;
 }
 
 /** Returns a numeric parameter of an effect, or `missing` if it is absent or invalid. */
@@ -186,6 +186,9 @@ export function numberOf(effect: Effect, key: string, missing: number): number {
   const value = effect[key];
   return typeof value === 'number' && Number.isFinite(value) ? value : missing;
 }
+
+/** Returns the opacity of a shadow, glow or light, from 0 to 1. */
+export const effectOpacity = (effect: Effect): number => clamp(numberOf(effect, 'opacity', 0.75), 0, 1);
 
 function filterEffectLayer(
   layer: OffscreenLayer,
@@ -208,7 +211,7 @@ function filterEffectLayer(
 function lightOf(effect: Effect, scale: number): InnerLight {
   return {
     color: hexToRgb(effectColor(effect)!),
-    opacity: clamp(numberOf(effect, 'opacity', 0.75), 0, 1),
+    opacity: effectOpacity(effect),
     blur: Math.max(0, 2 * numberOf(effect, 'blur', 5) * scale),
     fromCenter: effect.source === 'center',
   };
@@ -255,7 +258,7 @@ export function drawEffectBeneath(
       return;
     }
     const shadow = darkenedLayer(layer, darkOf(effect), blur / 2);
-    target.globalAlpha = alpha * clamp(numberOf(effect, 'opacity', 0.75), 0, 1);
+    target.globalAlpha = alpha * effectOpacity(effect);
     target.drawImage(shadow.canvas, left, top);
     offscreenLayerPool.release(shadow);
   } finally {

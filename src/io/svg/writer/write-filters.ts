@@ -6,7 +6,8 @@ import type { Effect, Node } from '../../../core/document/node';
 import type { Point } from '../../../core/geometry/types';
 import { normalizeEffect } from '../../../core/live/effect-types';
 import { blendOperation, isBlendMode } from '../../../core/render/blend-modes';
-import { numberOf } from '../../../core/render/raster-effects';
+import { effectColor } from '../../../core/render/effect-table';
+import { effectOpacity, numberOf } from '../../../core/render/raster-effects';
 import type { Markup } from '../../export-hooks';
 import { FEATHER_STEPS } from '../feather-steps';
 import type { SvgFileWriter } from './svg-writer';
@@ -164,10 +165,7 @@ function modeApart({ effect }: Shadow, node: Node): string | null {
   return isPlain ? null : mode;
 }
 
-function colorOf({ type, color }: Effect): string {
-  if (typeof color === 'string') return color.toLowerCase();
-  return type === 'outerGlow' ? '#ffff00' : type === 'innerGlow' ? '#ffffff' : '#000000';
-}
+const colorOf = (effect: Effect): string => effectColor(effect)!.toLowerCase();
 
 /** Builds the primitives of a filter: first those that change the object, then those that lie below it. */
 class FilterChain {
@@ -246,7 +244,7 @@ class FilterChain {
       `${channels.join('')}</feComponentTransfer>`,
     );
     const moved = this.moved(this.blur(dark, deviation), offset);
-    const opacity = this.writer.share(clamp(numberOf(effect, 'opacity', 0.75), 0, 1));
+    const opacity = this.writer.share(effectOpacity(effect));
     this.beneath.push(
       this.add(
         `<feComponentTransfer in="${moved}"`,
@@ -272,7 +270,7 @@ class FilterChain {
 
   private flood(effect: Effect): string {
     const color = this.writer.color(colorOf(effect));
-    const opacity = this.writer.share(clamp(numberOf(effect, 'opacity', 0.75), 0, 1));
+    const opacity = this.writer.share(effectOpacity(effect));
     return this.add(`<feFlood flood-color="${color}" flood-opacity="${opacity}"`);
   }
 
