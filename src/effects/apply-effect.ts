@@ -25,7 +25,7 @@ export function applyEffect(app: App, type: string, params: Readonly<Record<stri
 }
 
 /** Applies an earlier effect again with the same random seed. */
-export function applyEffectAgain(app: App, given: Effect | undefined): boolean {
+export function applyLastEffect(app: App, given: Effect | undefined): boolean {
   const effect = normalizeEffect(given);
   return !!effect && addEffect(app, `Apply ${describeEffect(effect)}`, effect);
 }

@@ -61,7 +61,7 @@ const REPEATING: readonly Command[] = [
     label: ({ lastEffect }) => `Apply ${lastEffect ? describeEffect(lastEffect) : 'Last Effect'}`,
     shortcut: 'Shift+Mod+E',
     enabled: canRepeat,
-    run: async app => (await applying()).applyEffectAgain(app, app.lastEffect),
+    run: async app => (await applying()).applyLastEffect(app, app.lastEffect),
   },
   {
     id: 'effect.last',

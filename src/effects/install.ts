@@ -15,7 +15,7 @@ import { RASTER_COMMANDS } from './raster/raster-commands';
 import { textEffects, textEffectsKind } from './text-effects-kind';
 import { installVectorEffectCommands } from './vector-effect-commands';
 
-const effectPictures = artworkModule(() => import('./raster/write-effect-picture'));
+const effectPictures = artworkModule(() => import('./raster/write-effect-raster'));
 
 /** Installs the effects on outlines and pixels. */
 export function installVectorEffects(app: App): void {
@@ -23,7 +23,7 @@ export function installVectorEffects(app: App): void {
   app.own(wrap(textOutlineHook, 'text', () => (_doc, node) => now(textEffects)?.textEffectItems(node)));
   app.own(
     plug(svgWriterHooks.element, (node, writer, depth) =>
-      hasPixelEffects(node) ? now(effectPictures)?.writeEffectPicture(node, writer, depth) : null,
+      hasPixelEffects(node) ? now(effectPictures)?.writeEffectRaster(node, writer, depth) : null,
     ),
   );
   app.own(plug(drawnAhead, filtersAhead));

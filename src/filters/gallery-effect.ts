@@ -2,10 +2,10 @@ import { registerFilterEffect } from '../effects/pixel-effect';
 import { withEffectSeed } from '../engines/distortion/noise';
 import {
   type GalleryStack,
-  galleryGrowth,
+  galleryGrow,
   galleryLabel,
   soundStack,
-  visibleEntries,
+  visibleGalleryEntries,
 } from '../engines/filters/gallery/gallery-stack';
 
 /* The effect that applies filters from the gallery. Importing this module registers it. */
@@ -23,9 +23,9 @@ registerFilterEffect<GalleryStack & { seed: number }>('gallery', {
     seed: Math.round(Number(effect.seed)),
   }),
   describe: ({ stack }) => galleryLabel(stack as GalleryStack['stack']),
-  outset: galleryGrowth,
+  outset: galleryGrow,
   settings({ stack, scale }) {
-    const visible = visibleEntries(stack).map(({ entry }) => entry);
+    const visible = visibleGalleryEntries(stack).map(({ entry }) => entry);
     return visible.length ? { stack: visible, scale } : null;
   },
 });

@@ -11,7 +11,7 @@ import { GALLERY_FILTERS } from '../engines/filters/gallery/gallery-filters';
 
 const gallery = loadOnce(() => import('./dialogs/gallery-dialog'));
 const svgFilters = loadOnce(() => import('./dialogs/svg-filter-dialog'));
-const writing = artworkModule(() => import('./write-filtered-node'));
+const writing = artworkModule(() => import('./write-svg-filter-groups'));
 
 /** Installs the effect gallery and SVG filters. */
 export function installPixelEffects(app: App): void {
@@ -23,7 +23,7 @@ export function installPixelEffects(app: App): void {
   app.own(
     plug(svgWriterHooks.element, (node, writer, depth) =>
       node.effects?.some(({ type, hidden }) => type === 'svgFilter' && !hidden)
-        ? now(writing)?.writeFilteredNode(node, writer, depth)
+        ? now(writing)?.writeSvgFilterGroups(node, writer, depth)
         : null,
     ),
   );

@@ -42,10 +42,10 @@ registerFilterEffect<SvgFilterEffect>('svgFilter', {
   describe: ({ name }) => (name ? `SVG Filter: ${name}` : ''),
   outset(params, bounds) {
     const axes = filterAxes(params);
-    if (!axes || !bounds) return outsetOf(placedFilter(params), bounds);
+    if (!axes || !bounds) return svgFilterOutset(placedFilter(params), bounds);
     const [a, b, c, d] = axes.map(Math.abs);
     const turned = transformRectBounds(bounds, invertMatrix(axes));
-    return outsetOf(placedFilter(params), turned) * Math.max(a + c, b + d);
+    return svgFilterOutset(placedFilter(params), turned) * Math.max(a + c, b + d);
   },
   axes: filterAxes,
   settings: placedFilter,
@@ -63,7 +63,7 @@ export function filterAxes({ axes }: SvgFilterEffect): Matrix | null {
 }
 
 /** Returns the maximum distance that a filter draws beyond the object, in points. */
-function outsetOf(placed: PlacedFilter | null, bounds: Rect | null): number {
+function svgFilterOutset(placed: PlacedFilter | null, bounds: Rect | null): number {
   if (!placed || !bounds) return 0;
   const space = new FilterSpace(placed, { k: 1, ox: 0, oy: 0, bounds });
   const { x, y, w, h } = space.region;

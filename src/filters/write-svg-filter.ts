@@ -2,7 +2,7 @@ import { escapeMarkup } from '../base/escape-markup';
 import { invertMatrix, multiplyMatrix, translateMatrix } from '../core/geometry/matrix';
 import type { Matrix, Rect } from '../core/geometry/types';
 import { FITTING_REGION, FilterSpace, type PlacedFilter } from '../engines/filters/svg/filter-space';
-import { type FilterPart, type FilterStep, numberIn } from '../engines/filters/svg/svg-filter';
+import { type FilterPart, type FilterPrimitive, filterNumber } from '../engines/filters/svg/svg-filter';
 import type { Markup, SvgWriter } from '../io/export-hooks';
 
 export interface WrittenSvgFilter {
@@ -48,11 +48,11 @@ export function writeSvgFilter(
         ['pointsAtY', 'y'],
       ] as const)
         if (attrs[key] !== undefined || !key.startsWith('points'))
-          moved[key] = writer.n(origin[axis] + space.place(numberIn(attrs[key]), axis) + 0.5);
+          moved[key] = writer.n(origin[axis] + space.place(filterNumber(attrs[key]), axis) + 0.5);
     }
     return `<${type}${attributes(moved)}/>`;
   };
-  const step = (each: FilterStep): Markup => {
+  const step = (each: FilterPrimitive): Markup => {
     // Images in filters aren't supported, so they are replaced with a transparent fill.
     if (each.type === 'feImage')
       return `<feFlood flood-opacity="0"${attributes({ result: each.attrs.result ?? '' })}/>`;

@@ -2,7 +2,7 @@ import { EFFECT_TYPES, type EffectDialogOptions, normalizeEffect } from '../../c
 import type { App } from '../../shell/app/app';
 import type { FormValues } from '../../shell/ui/dialog-types';
 import { applyEffect, chooseEffect } from '../apply-effect';
-import { effectDialogFields, effectParameters } from './effect-fields';
+import { effectDialogFields, effectFromDialog } from './effect-fields';
 
 /** Opens a standard form for the parameters of an effect, with a preview. */
 export async function openFormOfEffect(
@@ -14,7 +14,7 @@ export async function openFormOfEffect(
   if (noDialog && !options.edit) return applyEffect(app, type, options.params);
   return chooseEffect(app, type, options, async ({ edited, show, remember }) => {
     const start = normalizeEffect({ ...(options.params ?? edited ?? app.lastEffects?.get(type)), type })!;
-    const chosen = (values: FormValues) => normalizeEffect({ type, ...effectParameters(type, values) });
+    const chosen = (values: FormValues) => effectFromDialog(type, values);
     const values = await app.dialogs.form({
       title: label,
       fields: [

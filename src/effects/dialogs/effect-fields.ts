@@ -1,3 +1,5 @@
+import type { Effect } from '../../core/document/node';
+import { normalizeEffect } from '../../core/live/effect-types';
 import { BLEND_MODES } from '../../core/render/blend-modes';
 import type { FormField } from '../../shell/ui/dialog-types';
 import { BLEND_MODE_LABELS } from '../../shell/ui/paint-swatch';
@@ -45,17 +47,13 @@ export function effectDialogFields({
   });
 }
 
-/** Converts the values of such a form to effect parameters. */
-export function effectParameters(
-  type: string,
-  answer: Readonly<Record<string, unknown>>,
-): Record<string, unknown> {
-  return Object.fromEntries(
-    (FIELDS[type] ?? []).map(({ key = '', type: kind }) => {
-      const value = answer[key];
-      return [key, kind === 'percent' ? Number(value) / 100 : value];
-    }),
-  );
+/** Returns the effect that such a form describes. */
+export function effectFromDialog(type: string, answer: Readonly<Record<string, unknown>>): Effect | null {
+  const params = (FIELDS[type] ?? []).map(({ key = '', type: kind }) => {
+    const value = answer[key];
+    return [key, kind === 'percent' ? Number(value) / 100 : value];
+  });
+  return normalizeEffect({ type, ...Object.fromEntries(params) });
 }
 
 function percent(key: string, label: string): FormField {

@@ -11,7 +11,7 @@ import type { RasterOptions } from '../../engines/filters/raster-options';
 import { beforeEffect } from './before-effect';
 import { documentRasterSettings } from './document-raster-settings';
 import type { RasterizeEffect } from './rasterize-effect';
-import { documentToLayer, drawOnGrid, shownRect, workArea } from './work-area';
+import { documentToLayer, drawOnGrid, effectWorkArea, shownRect } from './work-area';
 
 /** Renders the layer of an object at the resolution of the effect, so that its pixels become visible. */
 export function drawRasterizeEffect(
@@ -32,7 +32,7 @@ export function drawRasterizeEffect(
     output.context.resetTransform();
   }
   const k = options.resolution / 72;
-  const area = k / scale < 0.999 ? workArea(shownRect(source, context), k, context) : null;
+  const area = k / scale < 0.999 ? effectWorkArea(shownRect(source, context), k, context) : null;
   const isRead = !options.antialias || options.colorModel !== 'rgb';
   const [w, h] = [area?.w ?? width, area?.h ?? height];
   const picture = isRead ? newLayer(w, h, { willReadFrequently: true }) : offscreenLayerPool.acquire(w, h);

@@ -263,7 +263,7 @@ function inputOf({ doc, node, effect, task, options }: Wanted, scale?: number): 
   const place = [k, finalK, ox, oy, w, h, seed, job.context.isPhoto, object.w, object.h];
   return {
     job,
-    name: [type, JSON.stringify(settings), ...place, hashPixels(bytes)].join('|'),
+    name: [type, JSON.stringify(settings), ...place, pixelHash(bytes)].join('|'),
     identity: artworkIdentity(doc, node, options),
     area,
     isWhole: k === finalK && unfinished === before,
@@ -306,7 +306,7 @@ function keepResult({ name, job: { w, h } }: Input, bytes: FilterJob['bytes']): 
 }
 
 /** Two hashes are combined, since collisions would show the wrong image. */
-function hashPixels({ buffer }: Uint8ClampedArray): string {
+function pixelHash({ buffer }: Uint8ClampedArray): string {
   let first = 2166136261;
   let second = 2654435769;
   for (const pixel of new Uint32Array(buffer)) {

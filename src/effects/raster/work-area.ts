@@ -36,7 +36,7 @@ export function shownRect({ canvas }: OffscreenLayer, place: LayerPlace): Rect {
 }
 
 /** Returns all pixels that intersect a rectangle, or null if there are none. */
-export function workArea({ x, y, w, h }: Rect, k: number, place: LayerPlace): WorkArea | null {
+export function effectWorkArea({ x, y, w, h }: Rect, k: number, place: LayerPlace): WorkArea | null {
   const gx0 = Math.floor(x * k);
   const gy0 = Math.floor(y * k);
   const size = { w: Math.ceil((x + w) * k) - gx0, h: Math.ceil((y + h) * k) - gy0 };

@@ -52,7 +52,7 @@ export function distortSubpaths<S extends Subpath>(
   const distortion = new Distortion(mapping, Math.max(1e-4, tolerance), h, budget, detail);
   return subpaths.map(subpath => ({
     ...subpath,
-    anchors: distortion.mapAnchors(subpath.anchors, subpath.closed),
+    anchors: distortion.distortAnchors(subpath.anchors, subpath.closed),
   }));
 }
 
@@ -109,7 +109,7 @@ class Distortion {
     this.detail = detail;
   }
 
-  mapAnchors(source: readonly Anchor[], closed: boolean): Anchor[] {
+  distortAnchors(source: readonly Anchor[], closed: boolean): Anchor[] {
     if (!source.length) return [];
     const first = this.knotAt(source[0].x, source[0].y);
     const start = makeAnchor(first.x, first.y);
@@ -120,7 +120,7 @@ class Distortion {
       const curve = withEvenHandles(segmentAt(source, i));
       const closes = closed && i === count - 1;
       const to = closes ? first : this.knotAt(curve[6], curve[7]);
-      this.mapCurve(curve, from, to, 0, closes);
+      this.distortSegment(curve, from, to, 0, closes);
       from = to;
     }
     if (count && !closed) {
@@ -135,7 +135,7 @@ class Distortion {
   }
 
   /** Adds a mapped curve to the result. Splits it first if it isn't accurate enough. */
-  private mapCurve(curve: Segment, from: Knot, to: Knot, depth: number, closes: boolean): void {
+  private distortSegment(curve: Segment, from: Knot, to: Knot, depth: number, closes: boolean): void {
     const { piece, budget } = this;
     const [x0, y0, x1, y1, x2, y2, x3, y3] = curve;
     [piece[0], piece[1], piece[6], piece[7]] = [from.x, from.y, to.x, to.y];
@@ -148,8 +148,8 @@ class Distortion {
     budget.left--;
     const [left, right] = splitCubic(curve, 0.5);
     const middle = this.knotAt(right[0], right[1]);
-    this.mapCurve(left, from, middle, depth + 1, false);
-    this.mapCurve(right, middle, to, depth + 1, closes);
+    this.distortSegment(left, from, middle, depth + 1, false);
+    this.distortSegment(right, middle, to, depth + 1, closes);
   }
 
   /** Returns whether the current piece is close enough to the mapped curve. */

@@ -43,7 +43,7 @@ export type PixelProcess<P> = (planes: PixelPlanes, params: P, context: FilterCo
  * Creates a channel from a function of the position. `X` and `Y` are in points from the object's corner, `x`
  * and `y` in pixels.
  */
-export function placeField(
+export function docField(
   { w, h }: Pick<PixelPlanes, 'w' | 'h'>,
   { k, ox, oy }: FilterContext,
   valueAt: (X: number, Y: number, x: number, y: number) => number,

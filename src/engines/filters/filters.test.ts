@@ -1,16 +1,16 @@
 import { describe, expect, it, test } from 'vitest';
 import { bandsOf, joinBands } from './filter-bands';
 import { type FilterJob, runFilterJob } from './filter-job';
-import { soundValues } from './gallery/gallery-filter';
+import { clampFilterParams } from './gallery/gallery-filter';
 import { GALLERY_FILTERS } from './gallery/gallery-filters';
-import { galleryGrowth, galleryLabel, makeGalleryEntry, runGalleryStack } from './gallery/gallery-stack';
+import { galleryGrow, galleryLabel, makeGalleryEntry, runGalleryStack } from './gallery/gallery-stack';
 import { gaussianBlur } from './gaussian-blur';
 import { luminance } from './mix-colors';
 import { cellHash } from './noise';
 import { type PixelPlanes, pixelsToPlanes, planesToPixels } from './pixel-planes';
 import { reusingPlanes, unwrittenPlane } from './plane-memory';
 import { sampleClamped, sampleZero } from './sampling';
-import { blurColor, dragDiagonally, paintOver } from './soften';
+import { blurColor, dragDiagonally, edgePreservingSmooth } from './soften';
 
 const stack = (...entries: [string, object?][]) => ({
   stack: entries.map(([filter, values]) => makeGalleryEntry(filter, values as Record<string, unknown>)!),
@@ -132,7 +132,7 @@ test('sums that run down a picture are exact, so that they are the same wherever
   const softeners: ((planes: PixelPlanes) => PixelPlanes)[] = [
     planes => blurColor(planes, 6),
     planes => dragDiagonally(planes, 1, 30),
-    planes => paintOver(planes, 18),
+    planes => edgePreservingSmooth(planes, 18),
   ];
   for (const soften of softeners) {
     const [whole, part] = pictures.map(soften);
@@ -191,14 +191,14 @@ describe('a filter', () => {
 
 test('values from outside become sound ones', () => {
   const filter = GALLERY_FILTERS.get('smartBlur')!;
-  expect(soundValues(filter, { radius: 3.14, threshold: null, quality: 'best', other: 1 })).toEqual({
+  expect(clampFilterParams(filter, { radius: 3.14, threshold: null, quality: 'best', other: 1 })).toEqual({
     radius: 3.14,
     threshold: 0.1,
     quality: 'medium',
     mode: 'normal',
   });
   const glow = GALLERY_FILTERS.get('neonGlow')!;
-  expect(soundValues(glow, { size: -2.5, brightness: '4.6', color: '#AABBCC' })).toEqual({
+  expect(clampFilterParams(glow, { size: -2.5, brightness: '4.6', color: '#AABBCC' })).toEqual({
     size: -2,
     brightness: 5,
     color: '#aabbcc',
@@ -212,8 +212,8 @@ test('a stack is named after its only filter, and grows by all', () => {
     'Glass',
     'Effect Gallery',
   ]);
-  expect(galleryGrowth({ stack: entries, scale: 1 }, null)).toBe(7);
-  expect(galleryGrowth({ stack: entries, scale: 2 }, null)).toBe(14);
+  expect(galleryGrow({ stack: entries, scale: 1 }, null)).toBe(7);
+  expect(galleryGrow({ stack: entries, scale: 2 }, null)).toBe(14);
 });
 
 test('blurs widen evenly from the smallest on', () => {

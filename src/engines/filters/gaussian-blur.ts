@@ -19,7 +19,7 @@ export function gaussianBlur(
     else {
       // Three box blurs approximate a Gaussian blur, and take the same time for any radius.
       const to = result === channel ? unwrittenPlane(channel.length) : result;
-      (isRow ? boxRows : boxColumns)(result, to, w, h, boxRadii(sigma));
+      (isRow ? boxRows : boxColumns)(result, to, w, h, gaussianBoxRadii(sigma));
       result = to;
     }
   }
@@ -29,7 +29,9 @@ export function gaussianBlur(
 /** Returns how many pixels away a blur reads values. */
 export function blurReach(sigma: number): number {
   if (sigma < LEAST_SIGMA) return 0;
-  return sigma < BOX_SIGMA ? Math.ceil(3 * sigma) : boxRadii(sigma).reduce((sum, radius) => sum + radius);
+  return sigma < BOX_SIGMA
+    ? Math.ceil(3 * sigma)
+    : gaussianBoxRadii(sigma).reduce((sum, radius) => sum + radius);
 }
 
 /** Smaller values have no visible effect. */
@@ -40,7 +42,7 @@ const LEAST_SIGMA = 0.1;
 const BOX_SIGMA = 2;
 
 /** Returns the radii of three box blurs that approximate a Gaussian blur. */
-function boxRadii(sigma: number): number[] {
+function gaussianBoxRadii(sigma: number): number[] {
   const variance = 12 * sigma * sigma;
   const width = Math.floor(Math.sqrt(variance / 3 + 1));
   const narrow = width % 2 ? width : width - 1;

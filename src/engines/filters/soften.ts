@@ -108,14 +108,14 @@ function sumDiagonals(from: Float32Array, w: number, h: number, slope: 1 | -1, s
  * large pass would look like scales. Large radii start at half the resolution, and the last pass restores
  * sharp edges.
  */
-export function paintOver(planes: PixelPlanes, radius: number): PixelPlanes {
+export function edgePreservingSmooth(planes: PixelPlanes, radius: number): PixelPlanes {
   const { half, less } = roundsOf(radius);
   if (half === 1) return takeCalmest(takeCalmest(takeCalmest(planes, 1), 1), 1);
   const ground = takeCalmest(takeCalmest(halfAsLarge(planes), less), less);
   return takeCalmest(twiceAsLarge(ground, planes), half);
 }
 
-/** Returns how many rows away `paintOver` reads colors. Each pass uses areas next to the pixel. */
+/** Returns how many rows away `edgePreservingSmooth` reads colors. Each pass uses areas next to the pixel. */
 export function paintReach(radius: number): number {
   const { half, less } = roundsOf(radius);
   return half === 1 ? 6 : 2 * half + 8 * less + 4;

@@ -5,7 +5,7 @@ import { fxSelect } from '../../effects/dialogs/fx-controls';
 import { GALLERY_CATEGORIES } from '../../engines/filters/gallery/gallery-filters';
 import {
   type GalleryEntry,
-  galleryValues,
+  galleryEntryParams,
   makeGalleryEntry,
 } from '../../engines/filters/gallery/gallery-stack';
 import type { App } from '../../shell/app/app';
@@ -161,7 +161,7 @@ class GalleryDialog {
   private setValue(key: string, value: unknown): void {
     const old = this.stack[this.selected];
     const entry = makeGalleryEntry(old.filter, { ...old, [key]: value })!;
-    galleryLastParams(this.app)[entry.filter] = galleryValues(entry);
+    galleryLastParams(this.app)[entry.filter] = galleryEntryParams(entry);
     this.stack = this.stack.with(this.selected, entry);
     this.preview.refresh();
   }

@@ -1,7 +1,7 @@
 import { declarePreferences } from '../../core/document/preferences';
 import {
   type GalleryEntry,
-  galleryValues,
+  galleryEntryParams,
   makeGalleryEntry,
   soundStack,
 } from '../../engines/filters/gallery/gallery-stack';
@@ -40,7 +40,7 @@ export function lastEntryOf(app: App, filter: string): GalleryEntry {
 /** Saves the values of applied filters. */
 export function rememberGalleryParams(app: App, stack: readonly GalleryEntry[]): void {
   const last = galleryLastParams(app);
-  for (const entry of stack) last[entry.filter] = galleryValues(entry);
+  for (const entry of stack) last[entry.filter] = galleryEntryParams(entry);
   app.prefs.set('pxfxLast', { ...last });
 }
 

@@ -38,7 +38,7 @@ function paintWaiting(): void {
       return;
     }
     waiting.delete(filter);
-    const picture = thumbnailOf(filter);
+    const picture = galleryThumbnail(filter);
     thumbnails.set(filter, picture);
     for (const canvas of canvases) paint(canvas, picture);
   }
@@ -50,8 +50,8 @@ function paint(canvas: HTMLCanvasElement, picture: ImageData): void {
   canvas.getContext('2d')!.putImageData(picture, 0, 0);
 }
 
-function thumbnailOf(filter: string): ImageData {
-  sample ??= sampleLandscape();
+function galleryThumbnail(filter: string): ImageData {
+  sample ??= gallerySampleImage();
   const context = {
     k: 0.5,
     finalK: 0.5,
@@ -66,7 +66,7 @@ function thumbnailOf(filter: string): ImageData {
 }
 
 /** Draws a sample landscape with flat areas, gradients, edges and fine detail. */
-function sampleLandscape(): PixelPlanes {
+function gallerySampleImage(): PixelPlanes {
   const planes = createPlanes(w, h);
   planes.a.fill(1);
   for (let i = 0; i < w * h; i++)

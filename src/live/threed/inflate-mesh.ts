@@ -1,7 +1,7 @@
 import { delaunayTriangulate, type Triangle } from './delaunay';
 import { EdgeBands } from './edge-bands';
 import { type Mesh, MeshBuilder } from './mesh';
-import { type Point2, type Polygon, type Polyline, type Ring, ringArea, ringsToPolygons } from './rings';
+import { type Point2, type Polygon, type Polyline, polygonArea2D, type Ring, ringsToPolygons } from './rings';
 import type { ThreeDEffect } from './threed-effect';
 import type { MeshQuality } from './threed-presets';
 
@@ -78,7 +78,7 @@ function meshOfPolygon({ outer, holes }: Polygon, { grid, thinGrid }: MeshQualit
   const outlines = [outer, ...holes];
   const [xs, ys] = [outer.map(([x]) => x), outer.map(([, y]) => y)];
   const [left, right, top, bottom] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)];
-  const area = outlines.reduce((sum, ring) => sum + ringArea(ring), 0);
+  const area = outlines.reduce((sum, ring) => sum + polygonArea2D(ring), 0);
   const length = outlines.reduce((sum, ring) => sum + perimeter(ring), 0);
   // Area divided by perimeter: an estimate of the thickness of thin shapes.
   const thickness = area / length;

@@ -25,17 +25,17 @@ export function lightPage(rows: SettingRows, apply: ApplyThreeD): HTMLElement[] 
   });
   const shadow = buildElement(
     'div.threed-rows',
-    rows.choice('Shadow', 'shadowPlane', [
+    rows.choiceRow('Shadow', 'shadowPlane', [
       { value: 'below', label: 'Below' },
       { value: 'behind', label: 'Behind' },
     ]),
-    rows.slider('Distance', 'shadowDistance', { kind: 'length', min: 0, max: 200 }),
-    rows.slider('Darkness', 'shadowOpacity', { kind: 'percent', min: 0, max: 100 }),
+    rows.sliderRow('Distance', 'shadowDistance', { kind: 'length', min: 0, max: 200 }),
+    rows.sliderRow('Darkness', 'shadowOpacity', { kind: 'percent', min: 0, max: 100 }),
   );
   return [
     panelSection(
       'Light',
-      rows.list(
+      rows.selectRow(
         'Preset',
         [
           { value: 'custom', label: 'Custom' },
@@ -55,21 +55,21 @@ export function lightPage(rows: SettingRows, apply: ApplyThreeD): HTMLElement[] 
         },
       ),
       rows.color('Color', 'lightColor', '#ffffff'),
-      rows.slider('Intensity', 'intensity', { kind: 'percent', min: 0, max: 200, along: OWN }),
-      rows.slider('Ambient', 'ambient', { kind: 'percent', min: 0, max: 100, along: OWN }),
+      rows.sliderRow('Intensity', 'intensity', { kind: 'percent', min: 0, max: 200, along: OWN }),
+      rows.sliderRow('Ambient', 'ambient', { kind: 'percent', min: 0, max: 100, along: OWN }),
     ),
     panelSection(
       'Rendering',
-      rows.choice(
+      rows.choiceRow(
         'Shading',
         'shading',
         SHADING_MODES.map(({ id, label }) => ({ value: id, label })),
       ),
       rows.onlyIf(
-        rows.slider('Tones', 'steps', { kind: 'number', min: 2, max: 64 }),
+        rows.sliderRow('Tones', 'steps', { kind: 'number', min: 2, max: 64 }),
         ({ shading }) => shading === 'banded',
       ),
-      rows.check('Cast a shadow', 'shadow'),
+      rows.checkRow('Cast a shadow', 'shadow'),
       rows.onlyIf(shadow, effect => effect.shadow),
     ),
   ];

@@ -57,21 +57,21 @@ export function effectMaterial({
   return { id: material, roughness, specular, metallic, reflection };
 }
 
-export function lightingTerms(normal: Vec3, toViewer: Vec3, material: Material, light: Light): LightingTerms {
+export function lightingTerms(normal: Vec3, viewDir: Vec3, material: Material, light: Light): LightingTerms {
   const diffuse = Math.max(0, dotVec3(normal, light.direction));
   const polish = 1 - material.roughness;
-  const half = normalizeVec3(addVec3(light.direction, toViewer));
+  const half = normalizeVec3(addVec3(light.direction, viewDir));
   const shine = diffuse > 0 ? Math.max(0, dotVec3(normal, half)) ** (2 + 220 * polish ** 2) : 0;
-  const mirrored = subVec3(scaleVec3(normal, 2 * dotVec3(normal, toViewer)), toViewer);
+  const mirrored = subVec3(scaleVec3(normal, 2 * dotVec3(normal, viewDir)), viewDir);
   return {
     diffuse,
     highlight: clamp(shine * material.specular * (0.35 + 0.65 * polish), 0, 1),
-    around: clamp(surroundings(-mirrored[1]), 0, 1),
+    around: clamp(environmentTerm(-mirrored[1]), 0, 1),
   };
 }
 
 /** Returns the brightness of the environment that polished surfaces reflect: sky, horizon or ground. */
-function surroundings(height: number): number {
+function environmentTerm(height: number): number {
   const sky = 0.62 + 0.38 * clamp(height, 0, 1);
   const ground = 0.08 + 0.14 * clamp(1 + height, 0, 1);
   const horizon = 0.25 * Math.exp(-((height - 0.12) ** 2) / 0.004);
@@ -103,13 +103,13 @@ export function combineLighting(
 export function shadeColor(
   base: Color3,
   normal: Vec3,
-  toViewer: Vec3,
+  viewDir: Vec3,
   material: Material,
   light: Light,
   steps = 0,
 ): Color3 {
   if (isUnlit(material.id)) return base;
-  const { diffuse, highlight, around } = lightingTerms(normal, toViewer, material, light);
+  const { diffuse, highlight, around } = lightingTerms(normal, viewDir, material, light);
   const terms = {
     diffuse: inSteps(diffuse, steps),
     highlight: inSteps(highlight, steps),

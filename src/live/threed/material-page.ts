@@ -31,11 +31,11 @@ export function materialPage(rows: SettingRows, apply: ApplyThreeD, baseColor: (
   });
   const surface = buildElement(
     'div.threed-rows',
-    rows.slider('Roughness', 'roughness', SURFACE),
-    rows.slider('Highlight', 'specular', SURFACE),
-    rows.slider('Metallic', 'metallic', SURFACE),
-    rows.slider('Reflection', 'reflection', SURFACE),
-    rows.slider('Opacity', 'opacity', { ...SURFACE, min: 5 }),
+    rows.sliderRow('Roughness', 'roughness', SURFACE),
+    rows.sliderRow('Highlight', 'specular', SURFACE),
+    rows.sliderRow('Metallic', 'metallic', SURFACE),
+    rows.sliderRow('Reflection', 'reflection', SURFACE),
+    rows.sliderRow('Opacity', 'opacity', { ...SURFACE, min: 5 }),
   );
   rows.follow(({ material }) => surface.classList.toggle('is-muted', isUnlit(material)));
   let chosen = SAMPLE_COLOR;

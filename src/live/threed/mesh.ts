@@ -31,7 +31,7 @@ export class MeshBuilder {
 
   /** Adds a face, unless it has no area. Leaves out holes without an area. */
   face(rings: readonly (readonly number[])[], part: FacePart, smooth: boolean, twoSided = false): void {
-    const [outline, ...holes] = rings.map(ring => this.clean(ring));
+    const [outline, ...holes] = rings.map(ring => this.cleanRing(ring));
     if (outline)
       this.faces.push({
         rings: [outline, ...holes.flatMap(hole => (hole ? [hole] : []))],
@@ -42,7 +42,7 @@ export class MeshBuilder {
   }
 
   /** Removes consecutive vertices at the same position. Returns null if fewer than three are left. */
-  private clean(ring: readonly number[]): number[] | null {
+  private cleanRing(ring: readonly number[]): number[] | null {
     const clean = ring.filter((corner, i) => !this.areOne(corner, ring.at(i - 1)!));
     return clean.length > 2 ? clean : null;
   }

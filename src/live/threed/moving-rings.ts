@@ -1,4 +1,4 @@
-import { isInRings, type Point2, type Ring, ringArea, turnOf } from './rings';
+import { type Point2, pointInRings, polygonArea2D, type Ring, turnOf } from './rings';
 
 /** Outlines that move inwards or outwards, with all edges at the same speed. */
 export interface MovingRings {
@@ -172,11 +172,11 @@ function placeOf({ x, y, since, vx, vy }: Corner, distance: number): Point2 {
 export function isSimpleShape(rings: readonly Ring[]): boolean {
   const distinct = rings.map(distinctPoints);
   if (distinct.some(ring => ring.length < 3)) return false;
-  const areas = distinct.map(ringArea);
+  const areas = distinct.map(polygonArea2D);
   if (areas.some((area, i) => (i ? area >= 0 : area <= 0))) return false;
   if (areas.reduce((sum, area) => sum + area) <= 0) return false;
   const [outer, ...holes] = distinct;
-  if (holes.some(([point]) => !isInRings([outer], point))) return false;
+  if (holes.some(([point]) => !pointInRings([outer], ...point))) return false;
   return !haveCrossings(distinct);
 }
 

@@ -22,19 +22,19 @@ export function objectPage(rows: SettingRows, apply: ApplyThreeD): HTMLElement[]
     part('extrude', ...extrudeRows(rows)),
     part(
       'revolve',
-      rows.slider('Angle', 'angle', { kind: 'angle', min: 1, max: 360 }),
-      rows.slider('Offset', 'offset', LENGTH),
-      rows.choice('Axis', 'axis', [
+      rows.sliderRow('Angle', 'angle', { kind: 'angle', min: 1, max: 360 }),
+      rows.sliderRow('Offset', 'offset', LENGTH),
+      rows.choiceRow('Axis', 'axis', [
         { value: 'left', label: 'Left edge' },
         { value: 'right', label: 'Right edge' },
       ]),
-      rows.onlyIf(rows.check('Cap open ends', 'cap'), ({ angle }) => angle < 360),
+      rows.onlyIf(rows.checkRow('Cap open ends', 'cap'), ({ angle }) => angle < 360),
     ),
     part(
       'inflate',
-      rows.slider('Thickness', 'depth', LENGTH),
-      rows.slider('Volume', 'volume', PERCENT),
-      rows.check('Inflate both sides', 'bothSides'),
+      rows.sliderRow('Thickness', 'depth', LENGTH),
+      rows.sliderRow('Volume', 'volume', PERCENT),
+      rows.checkRow('Inflate both sides', 'bothSides'),
     ),
   );
   return [rows.onlyIf(shape, ({ kind }) => kind !== 'rotate'), orientation(rows, apply)];
@@ -46,7 +46,7 @@ function extrudeRows(rows: SettingRows): HTMLElement[] {
     { value: 'none', label: 'None' },
     ...bevels.filter(({ value }) => OFFERED_BEVELS.includes(value)),
   ];
-  const list = rows.list(
+  const list = rows.selectRow(
     'Bevel',
     offered,
     ({ bevel }) => bevel,
@@ -64,16 +64,16 @@ function extrudeRows(rows: SettingRows): HTMLElement[] {
   });
   const box = buildElement(
     'div.threed-rows',
-    rows.slider('Bevel width', 'bevelWidth', BEVEL),
-    rows.slider('Bevel height', 'bevelHeight', BEVEL),
-    rows.check('Bevel outward', 'bevelOut'),
-    rows.check('Bevel both ends', 'bevelBack'),
+    rows.sliderRow('Bevel width', 'bevelWidth', BEVEL),
+    rows.sliderRow('Bevel height', 'bevelHeight', BEVEL),
+    rows.checkRow('Bevel outward', 'bevelOut'),
+    rows.checkRow('Bevel both ends', 'bevelBack'),
   );
   return [
-    rows.slider('Depth', 'depth', LENGTH),
-    rows.slider('Twist', 'twist', { kind: 'angle', min: -360, max: 360 }),
-    rows.slider('Taper', 'taper', { kind: 'percent', min: 1, max: 200 }),
-    rows.check('Cap the ends', 'cap'),
+    rows.sliderRow('Depth', 'depth', LENGTH),
+    rows.sliderRow('Twist', 'twist', { kind: 'angle', min: -360, max: 360 }),
+    rows.sliderRow('Taper', 'taper', { kind: 'percent', min: 1, max: 200 }),
+    rows.checkRow('Cap the ends', 'cap'),
     list,
     rows.onlyIf(box, ({ bevel }) => bevel !== 'none'),
   ];
@@ -103,7 +103,7 @@ function orientation(rows: SettingRows, apply: ApplyThreeD): HTMLElement {
     );
   return panelSection(
     'Orientation',
-    rows.list(
+    rows.selectRow(
       'View',
       [{ value: '', label: 'Custom' }, ...THREE_D_VIEWS.map(({ id, label }) => ({ value: id, label }))],
       effect => isView(effect)?.id ?? '',
@@ -114,8 +114,8 @@ function orientation(rows: SettingRows, apply: ApplyThreeD): HTMLElement {
     ),
     ball.el,
     buildElement('div.threed-angles', angles),
-    rows.slider('Perspective', 'perspective', { kind: 'angle', min: 0, max: 160 }),
-    rows.choice('Detail', 'detail', [
+    rows.sliderRow('Perspective', 'perspective', { kind: 'angle', min: 0, max: 160 }),
+    rows.choiceRow('Detail', 'detail', [
       { value: 'low', label: 'Low' },
       { value: 'medium', label: 'Medium' },
       { value: 'high', label: 'High' },

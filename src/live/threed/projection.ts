@@ -1,5 +1,5 @@
 import type { Point2, Ring } from './rings';
-import { ringArea } from './rings';
+import { polygonArea2D } from './rings';
 import { dotVec3, eulerMatrix, mat3MulVec3, normalizeVec3, scaleVec3, subVec3, type Vec3 } from './space';
 import type { ThreeDEffect } from './threed-effect';
 
@@ -9,7 +9,7 @@ export interface Projection {
   eye: Vec3 | null;
   project(place: Vec3): Point2;
   /** Returns the direction from a point to the viewer. */
-  toViewer(place: Vec3): Vec3;
+  viewDir(place: Vec3): Vec3;
 }
 
 const TOWARDS_VIEWER: Vec3 = [0, 0, 1];
@@ -20,7 +20,7 @@ export function threeDProjection(perspective: number, radius: number, [ox, oy]: 
     return {
       eye: null,
       project: ([x, y]) => [ox + x, oy + y],
-      toViewer: () => TOWARDS_VIEWER,
+      viewDir: () => TOWARDS_VIEWER,
     };
   const distance = radius * (1.15 + 1 / Math.tan((Math.min(perspective, 170) / 2) * (Math.PI / 180)));
   const eye: Vec3 = [0, 0, distance];
@@ -30,7 +30,7 @@ export function threeDProjection(perspective: number, radius: number, [ox, oy]: 
       const scale = distance / Math.max(0.02 * distance, distance - z);
       return [ox + x * scale, oy + y * scale];
     },
-    toViewer: place => normalizeVec3(subVec3(eye, place)),
+    viewDir: place => normalizeVec3(subVec3(eye, place)),
   };
 }
 
@@ -61,7 +61,7 @@ export function castShadow(
   };
   const rings = faces.flatMap(face => {
     const shadows = face.map(ring => ring.map(cast));
-    const area = ringArea(shadows[0]);
+    const area = polygonArea2D(shadows[0]);
     if (Math.abs(area) < 5e-10) return [];
     // Holes run in the opposite direction to their outline, so that they stay open in the shadow.
     return area > 0 ? shadows : shadows.map(ring => ring.toReversed());

@@ -29,16 +29,16 @@ export function renderRotateFlat(items: readonly SourceItem[], effect: ThreeDEff
   const radius = Math.max(0.001, ...turned.flatMap(({ rings }) => rings.flat().map(lengthVec3)));
   const projection = threeDProjection(effect.perspective, radius, origin);
 
-  const toViewer = projection.toViewer([0, 0, 0]);
+  const viewDir = projection.viewDir([0, 0, 0]);
   const plane = mat3MulVec3(rotation, [0, 0, 1]);
-  const normal = dotVec3(plane, toViewer) < 0 ? scaleVec3(plane, -1) : plane;
+  const normal = dotVec3(plane, viewDir) < 0 ? scaleVec3(plane, -1) : plane;
   const light = effectLight(effect);
   const paintOf = ({ paint, subpaths }: SourceItem): Paint => {
     const own: Paint = effect.color ? { type: 'solid', color: effect.color } : paint;
     if (own.type === 'solid') {
       if (isUnlit(effect.material)) return own;
       const steps = effect.shading === 'banded' ? effect.steps : 0;
-      const lit = shadeColor(hexToRgb01(own.color), normal, toViewer, effectMaterial(effect), light, steps);
+      const lit = shadeColor(hexToRgb01(own.color), normal, viewDir, effectMaterial(effect), light, steps);
       return { ...solidPaint(lit), ...(own.opacity !== undefined && { opacity: own.opacity }) };
     }
     if (!isGradientPaint(own)) return own;

@@ -75,7 +75,7 @@ export function renderThreeD(model: ThreeDModel, effect: ThreeDEffect): Rendered
 }
 
 /** Returns the rotated visible faces, and the faces that cast a shadow, as outlines with holes. */
-function visibleFaces(model: ThreeDModel, effect: ThreeDEffect, { toViewer }: Projection, toLight: Vec3) {
+function visibleFaces(model: ThreeDModel, effect: ThreeDEffect, { viewDir }: Projection, toLight: Vec3) {
   const rotation = eulerMatrix(effect.rotX, effect.rotY, effect.rotZ);
   const showsInside = effect.material === 'wire' || effect.opacity < OPAQUE;
   const faces: SpaceFace[] = [];
@@ -88,7 +88,7 @@ function visibleFaces(model: ThreeDModel, effect: ThreeDEffect, { toViewer }: Pr
     mesh.faces.forEach(({ rings, part, twoSided }, i) => {
       const normal = mat3MulVec3(rotation, normals[i]);
       const isOneSided = mesh.closed && !twoSided;
-      const isFacing = dotVec3(normal, toViewer(mat3MulVec3(rotation, centers[i]))) > 1e-7;
+      const isFacing = dotVec3(normal, viewDir(mat3MulVec3(rotation, centers[i]))) > 1e-7;
       const isHidden = !isFacing && isOneSided && !isSeeThrough;
       const isLit = effect.shadow && (!isOneSided || dotVec3(normal, toLight) > 0);
       if (isHidden && !isLit) return;
@@ -184,22 +184,22 @@ class FacePainter {
     const { effect, steps, light, material } = this;
     const { base, own } = this.items[face.entry];
     if (isUnlit(effect.material)) return [{ rings, paint: own }];
-    const { toViewer } = this.projection;
+    const { viewDir } = this.projection;
     const { points, normals } = face;
     if (normals && steps) {
-      const terms = points.map((point, i) => lightingTerms(normals[i], toViewer(point), material, light));
+      const terms = points.map((point, i) => lightingTerms(normals[i], viewDir(point), material, light));
       return bandPieces(rings[0], terms, steps, base, material, light).map(({ ring, paint }) => ({
         rings: [ring],
         paint,
       }));
     }
     if (normals && effect.shading === 'smooth') {
-      const colors = points.map((point, i) => shadeColor(base, normals[i], toViewer(point), material, light));
+      const colors = points.map((point, i) => shadeColor(base, normals[i], viewDir(point), material, light));
       const paint = fitFaceGradient(rings[0], colors) ?? solidPaint(meanColor(colors));
       return [{ rings, paint }];
     }
     const normal = normals ? normalizeVec3(normals.reduce(addVec3)) : face.normal;
-    const color = shadeColor(base, normal, toViewer(centroidOf(points)), material, light, steps);
+    const color = shadeColor(base, normal, viewDir(centroidOf(points)), material, light, steps);
     return [{ rings, paint: solidPaint(color) }];
   }
 }

@@ -16,7 +16,7 @@ export interface Polygon {
   holes: Ring[];
 }
 
-export function ringArea(ring: Ring): number {
+export function polygonArea2D(ring: Ring): number {
   let sum = 0;
   for (let i = 0; i < ring.length; i++) {
     const next = ring[i + 1 < ring.length ? i + 1 : 0];
@@ -31,7 +31,7 @@ export function turnOf([ax, ay]: Point2, [bx, by]: Point2, [cx, cy]: Point2): nu
 }
 
 /** Returns whether a point is inside the outlines, by the even-odd rule. */
-export function isInRings(rings: readonly Ring[], [x, y]: Point2): boolean {
+export function pointInRings(rings: readonly Ring[], x: number, y: number): boolean {
   let inside = false;
   for (const ring of rings) {
     for (let i = 0, j = ring.length - 1; i < ring.length; j = i++) {
@@ -57,7 +57,7 @@ export function polylinesOfSubpaths(
     if (returns) points.pop();
     if (points.length < 2) return [];
     const isRing = points.length > 2 && (closed || closeOpen || returns);
-    return { points: withoutStraightPoints(points, isRing, tolerance / 20), closed: isRing };
+    return { points: dropCollinearPoints(points, isRing, tolerance / 20), closed: isRing };
   });
 }
 
@@ -69,7 +69,7 @@ function isSamePlace([ax, ay]: Point2, [bx, by]: Point2): boolean {
 const LONGEST_RUN = 64;
 
 /** Removes points that are within a distance of a straight line between their neighbors. */
-export function withoutStraightPoints(points: Ring, closed: boolean, distance: number): Ring {
+export function dropCollinearPoints(points: Ring, closed: boolean, distance: number): Ring {
   if (points.length < 3) return points;
   const start = closed ? leftmost(points) : 0;
   const row = closed ? [...points.slice(start), ...points.slice(0, start), points[start]] : points;
@@ -112,14 +112,14 @@ function isStraight(points: Ring, from: number, to: number, distance: number): b
 /** Groups outlines that don't intersect into polygons with holes. */
 export function ringsToPolygons(rings: readonly Ring[]): Polygon[] {
   const sound = rings
-    .map(ring => ({ ring, area: ringArea(ring) }))
+    .map(ring => ({ ring, area: polygonArea2D(ring) }))
     .filter(({ ring, area }) => ring.length > 2 && Math.abs(area) > 1e-9);
   const polygons = new Map<Ring, Polygon>();
   const holes: { ring: Ring; parent: Ring }[] = [];
   for (const { ring, area } of sound) {
     const inside = ringInteriorPoint(ring, area);
     const parents = sound.filter(
-      other => Math.abs(other.area) > Math.abs(area) && isInRings([other.ring], inside),
+      other => Math.abs(other.area) > Math.abs(area) && pointInRings([other.ring], ...inside),
     );
     const turned = (positive: boolean) => (area > 0 === positive ? ring : ring.toReversed());
     if (parents.length % 2) {
@@ -138,7 +138,7 @@ function ringInteriorPoint(ring: Ring, area: number): Point2 {
     const [bx, by] = ring[(i + 1) % ring.length];
     const turn = (x - ax) * (by - y) - (y - ay) * (bx - x);
     const inner: Point2 = [x + 0.01 * ((ax + bx) / 2 - x), y + 0.01 * ((ay + by) / 2 - y)];
-    if (turn * area > 0 && isInRings([ring], inner)) return inner;
+    if (turn * area > 0 && pointInRings([ring], ...inner)) return inner;
   }
   const sum = ring.reduce(([x, y], point) => [x + point[0], y + point[1]], [0, 0]);
   return [sum[0] / ring.length, sum[1] / ring.length];

@@ -53,7 +53,7 @@ export class SettingRows {
     return element;
   }
 
-  slider(label: string, field: FieldsOf<number>, options: SliderOptions): HTMLElement {
+  sliderRow(label: string, field: FieldsOf<number>, options: SliderOptions): HTMLElement {
     const { min, max, step = 1, kind, along } = options;
     const scale = kind === 'percent' ? 100 : 1;
     const take = (value: number, live: boolean) => this.apply({ ...along, [field]: value / scale }, live);
@@ -86,7 +86,7 @@ export class SettingRows {
     return propertyRow(label, buildElement('div.threed-slider', range, number.el));
   }
 
-  check(label: string, field: FieldsOf<boolean>): HTMLElement {
+  checkRow(label: string, field: FieldsOf<boolean>): HTMLElement {
     return this.checkbox(
       label,
       effect => !!effect[field],
@@ -109,14 +109,18 @@ export class SettingRows {
     return buildElement('label.check-row', box, label);
   }
 
-  choice(label: string, field: FieldsOf<string>, options: readonly SegmentedOption<string>[]): HTMLElement {
+  choiceRow(
+    label: string,
+    field: FieldsOf<string>,
+    options: readonly SegmentedOption<string>[],
+  ): HTMLElement {
     const control = segmentedControl<string>(label, options, null, value => this.apply({ [field]: value }));
     this.follow(effect => control.set(effect[field] as string));
     return propertyRow(label, control.el);
   }
 
   /** Creates a list of presets. An empty value means that no preset matches. */
-  list(
+  selectRow(
     label: string,
     options: readonly SelectOption[],
     shownValue: (effect: ThreeDEffect) => string,

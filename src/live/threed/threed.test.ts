@@ -20,7 +20,7 @@ import type { Mesh } from './mesh';
 import { isSimpleShape } from './moving-rings';
 import { threeDProjection } from './projection';
 import { renderThreeD } from './render-threed';
-import { isInRings, type Point2, type Ring, ringArea, withoutStraightPoints } from './rings';
+import { dropCollinearPoints, type Point2, pointInRings, polygonArea2D, type Ring } from './rings';
 import { threeDSourceItems } from './source-items';
 import { eulerMatrix, mat3MulVec3, matrixToEuler, polygonNormal, type Vec3 } from './space';
 import { switchThreeDKind, type ThreeDEffect, threeDKindDefaults } from './threed-effect';
@@ -151,8 +151,8 @@ test('curves of many points keep their area', () => {
     const angle = (i * Math.PI) / 180;
     return [20 * Math.cos(angle), 20 * Math.sin(angle)] as const;
   });
-  const kept = withoutStraightPoints([[0, 0], ...quarter], true, 0.03);
-  expect(Math.abs(ringArea(kept))).toBeCloseTo(100 * Math.PI, -0.5);
+  const kept = dropCollinearPoints([[0, 0], ...quarter], true, 0.03);
+  expect(Math.abs(polygonArea2D(kept))).toBeCloseTo(100 * Math.PI, -0.5);
   expect(kept.length).toBeLessThan(40);
 });
 
@@ -171,7 +171,7 @@ test('the edge between an inflated fill and its stroke is as round as they are',
   const { faces } = renderThreeD(buildThreeDModel(items, effect)!, effect);
   const isFill = (radius: number, angle: number) => {
     const place: Point2 = [radius * Math.cos(angle), radius * Math.sin(angle)];
-    return faces.findLast(({ rings }) => isInRings(rings, place))?.source === '#ffff00';
+    return faces.findLast(({ rings }) => pointInRings(rings, ...place))?.source === '#ffff00';
   };
   const edge = Array.from({ length: 60 }, (_, i) => {
     let [inside, outside] = [40, 57];
@@ -270,7 +270,7 @@ test('points are found inside of outlines and near them as if all edges were loo
     );
   for (let x = -15.3; x < 100; x += 7.1)
     for (let y = -15.2; y < 100; y += 6.7) {
-      expect(bands.isInside([x, y])).toBe(isInRings(rings, [x, y]));
+      expect(bands.isInside([x, y])).toBe(pointInRings(rings, x, y));
       expect(bands.distance([x, y])).toBeCloseTo(distance([x, y]), 6);
     }
 });
@@ -339,7 +339,7 @@ describe('an object', () => {
     const doc = drawing(...nodes);
     const { items, leftOut } = threeDSourceItems(doc, doc.get(doc.get('layer')!.children![0])!);
     const area = (subpaths: readonly { anchors: Anchor[] }[]) =>
-      subpaths.reduce((sum, { anchors }) => sum + ringArea(anchors.map(({ x, y }) => [x, y])), 0);
+      subpaths.reduce((sum, { anchors }) => sum + polygonArea2D(anchors.map(({ x, y }) => [x, y])), 0);
     return { items: items.map(item => [item.paint, Math.round(Math.abs(area(item.subpaths)))]), leftOut };
   };
 

@@ -1,6 +1,6 @@
 import { clamp, lerp } from '../../../base/numbers';
 import { hexToRgb01 } from '../../paint/color';
-import { placeField } from '../filter-context';
+import { docField } from '../filter-context';
 import { blurReach, gaussianBlur } from '../gaussian-blur';
 import {
   clamp01,
@@ -14,7 +14,7 @@ import {
 } from '../mix-colors';
 import { cellHash, fractalAlong, noiseAlong, valueNoise } from '../noise';
 import { edgesOf, outlined, raised, slopes } from '../relief';
-import { blurColor, paintOver, paintReach, unsharpMask } from '../soften';
+import { blurColor, edgePreservingSmooth, paintReach, unsharpMask } from '../soften';
 import { color, defineFilter, length, number, select } from './gallery-filter';
 
 const STROKES = {
@@ -43,7 +43,7 @@ export const ARTISTIC = {
       const force = 0.55 + pressure / 15;
       const s = Math.max(0.5, width / 2);
       // Strokes in one direction, with a second layer across them in dark areas.
-      const cover = placeField(planes, context, (X, Y, x, y) => {
+      const cover = docField(planes, context, (X, Y, x, y) => {
         const i = y * w + x;
         const u = (X + Y) * Math.SQRT1_2;
         const v = (X - Y) * Math.SQRT1_2;
@@ -96,12 +96,16 @@ export const ARTISTIC = {
     run(planes, { size, detail, texture }, context) {
       const { k, seed } = context;
       const radius = Math.max(1, (size + 1) * 0.8 * k);
-      const painted = unsharpMask(paintOver(planes, radius), Math.max(1, 0.6 * radius), detail / 12);
+      const painted = unsharpMask(
+        edgePreservingSmooth(planes, radius),
+        Math.max(1, 0.6 * radius),
+        detail / 12,
+      );
       const steps = 5 + detail;
       const strength = ((texture - 1) / 2) * 0.22 + 0.04;
       const s = 2.5 * Math.max(1, size + 2);
       const noise = noiseAlong(seed);
-      const bristles = placeField(
+      const bristles = docField(
         planes,
         context,
         (X, Y) => (noise((X - Y) * 0.7, (X + Y) / s) - 0.5) * strength,
@@ -123,7 +127,7 @@ export const ARTISTIC = {
       const { k, seed } = context;
       const light = luminance(planes);
       const strength = (grain / 20) * 0.45;
-      const speckles = placeField(planes, context, (X, Y, x, y) => {
+      const speckles = docField(planes, context, (X, Y, x, y) => {
         const two =
           cellHash(Math.floor(X), Math.floor(Y), seed) + cellHash(Math.floor(X), Math.floor(Y), seed + 1);
         return (two - 1) * strength * (1 - Math.abs(2 * light[y * w + x] - 1) * 0.6);
@@ -175,10 +179,10 @@ export const ARTISTIC = {
       const isWide = brush === 'wideSharp' || brush === 'wideBlurry';
       const radius = Math.max(1, size * (isWide ? 0.8 : 0.5) * k);
       const amount = (sharpness / 10) * (brush === 'wideSharp' ? 1.6 : 1);
-      const painted = unsharpMask(paintOver(planes, radius), Math.max(1, radius / 2), amount);
+      const painted = unsharpMask(edgePreservingSmooth(planes, radius), Math.max(1, radius / 2), amount);
       if (brush === 'wideBlurry') return blurColor(painted, Math.max(0.8, radius / 4));
       if (brush === 'simple' || isWide) return painted;
-      const chance = placeField(planes, context, (X, Y) => cellHash(Math.floor(X), Math.floor(Y), seed));
+      const chance = docField(planes, context, (X, Y) => cellHash(Math.floor(X), Math.floor(Y), seed));
       if (brush === 'lightRough') return mapChannels(painted, (value, i) => value + (chance[i] - 0.3) * 0.18);
       const light = luminance(painted);
       if (brush === 'sparkle')
@@ -256,7 +260,7 @@ export const ARTISTIC = {
       const { k, seed } = context;
       const s = size * 0.8 + 1.2;
       const pores = fractalAlong(seed, 3);
-      const noise = placeField(planes, context, (X, Y) => pores(X / s, Y / s));
+      const noise = docField(planes, context, (X, Y) => pores(X / s, Y / s));
       const soft = gaussianBlur(noise, w, h, smoothness * 0.12 * k);
       const depth = definition / 25;
       const holes = mapPlane(soft, value => smoothstep(0.42, 0.62, value));
@@ -281,14 +285,14 @@ export const ARTISTIC = {
       const { w, h } = planes;
       const { k, seed } = context;
       const radius = watercolorRadius(detail, k);
-      const painted = blurColor(paintOver(planes, radius), 0.5 * k);
+      const painted = blurColor(edgePreservingSmooth(planes, radius), 0.5 * k);
       const light = outlined(painted, context);
       const around = gaussianBlur(light, w, h, 2 * k);
       const darken = powerTable(1 + shadow * 0.14);
       const roughness = 2 * ((texture - 1) * 0.05 + 0.02);
       const hollows = fractalAlong(seed, 3);
       // Pigment collects in areas darker than their surroundings, and in the hollows of the paper.
-      const pigment = placeField(planes, context, (X, Y, x, y) => {
+      const pigment = docField(planes, context, (X, Y, x, y) => {
         const i = y * w + x;
         const paper = 1 - (hollows(X / 3, Y / 3) - 0.5) * roughness;
         return (1 + Math.min(0, light[i] - around[i]) * 3.5) * paper;

@@ -1,6 +1,6 @@
 import { clamp, lerp } from '../../../base/numbers';
 import { hexToRgb01 } from '../../paint/color';
-import { placeField } from '../filter-context';
+import { docField } from '../filter-context';
 import { blurReach, gaussianBlur } from '../gaussian-blur';
 import { clamp01, luminance, mapChannels, mapPlane, smoothstep } from '../mix-colors';
 import { cellHash, fractalNoise, noiseAlong } from '../noise';
@@ -27,7 +27,7 @@ export const DISTORT = {
       const light = mapPlane(luminance(planes), value => smoothstep(start - 0.25, start + 0.15, value));
       const soft = gaussianBlur(light, w, h, 2.5 * k);
       const roughness = (grain / 10) * 0.6;
-      const haze = placeField(planes, context, (X, Y, x, y) => {
+      const haze = docField(planes, context, (X, Y, x, y) => {
         const amount = clamp01((0.8 * soft[y * w + x] * glow) / 10);
         const isGrain = cellHash(Math.floor(X), Math.floor(Y), seed) < roughness * amount;
         return clamp01(amount + (isGrain ? 0.6 : 0));
@@ -52,8 +52,8 @@ export const DISTORT = {
     run(planes, { distortion, smoothness, texture, scaling, invert }, context) {
       const { w, h } = planes;
       const { k, seed } = context;
-      const surface = placeField(planes, context, (X, Y) => {
-        const height = glassHeight(texture, X, Y, scaling / 100, seed);
+      const surface = docField(planes, context, (X, Y) => {
+        const height = glassTexture(texture, X, Y, scaling / 100, seed);
         return invert ? 1 - height : height;
       });
       const { gx, gy } = slopes(gaussianBlur(surface, w, h, 0.2 * smoothness * k), w, h);
@@ -92,7 +92,7 @@ export const DISTORT = {
 };
 
 /** Returns the height of a glass surface, from 0 to 1. `s` scales its pattern. */
-function glassHeight(kind: keyof typeof GLASS, X: number, Y: number, s: number, seed: number): number {
+function glassTexture(kind: keyof typeof GLASS, X: number, Y: number, s: number, seed: number): number {
   if (kind === 'canvas') {
     const [a, b] = [Math.sin((Math.PI * X) / (2.5 * s)), Math.sin((Math.PI * Y) / (2.5 * s))];
     return 0.5 + 0.25 * (a * Math.sign(b) + b * Math.sign(a));

@@ -120,7 +120,7 @@ export function check(label: string, def: boolean): CheckParam {
 }
 
 /** Returns a valid value for each parameter of a filter. Ignores everything else in the given record. */
-export function soundValues({ params }: GalleryFilter, given: Readonly<Record<string, unknown>> = {}) {
+export function clampFilterParams({ params }: GalleryFilter, given: Readonly<Record<string, unknown>> = {}) {
   return Object.fromEntries(
     Object.entries(params).map(([key, param]) => [key, soundValue(param, given[key])]),
   );

@@ -2,7 +2,7 @@ import { fnv1a } from '../../../base/hash';
 import type { Rect } from '../../../core/geometry/types';
 import type { FilterContext } from '../filter-context';
 import type { PixelPlanes } from '../pixel-planes';
-import { type GalleryFilter, soundValues, type WholePicture } from './gallery-filter';
+import { clampFilterParams, type GalleryFilter, type WholePicture } from './gallery-filter';
 import { GALLERY_FILTERS } from './gallery-filters';
 
 /** A filter in a stack, with the values of its parameters. */
@@ -26,7 +26,7 @@ export function makeGalleryEntry(
 ): GalleryEntry | null {
   const known = GALLERY_FILTERS.get(filter);
   if (!known) return null;
-  return { filter, ...(values?.hidden ? { hidden: true } : {}), ...soundValues(known, values ?? {}) };
+  return { filter, ...(values?.hidden ? { hidden: true } : {}), ...clampFilterParams(known, values ?? {}) };
 }
 
 /** Returns the valid entries of a stored stack. */
@@ -36,12 +36,16 @@ export function soundStack(stack: unknown): GalleryEntry[] {
 }
 
 /** Returns only the parameter values of an entry. */
-export function galleryValues({ filter: _, hidden: __, ...values }: GalleryEntry): Record<string, unknown> {
+export function galleryEntryParams({
+  filter: _,
+  hidden: __,
+  ...values
+}: GalleryEntry): Record<string, unknown> {
   return values;
 }
 
 /** Returns the visible entries with their filters. */
-export function visibleEntries(
+export function visibleGalleryEntries(
   stack: readonly GalleryEntry[],
 ): { entry: GalleryEntry; filter: GalleryFilter }[] {
   return stack.flatMap(entry => {
@@ -52,7 +56,7 @@ export function visibleEntries(
 
 /** Returns the label of a stack, which is the name of the filter if there is only one. */
 export function galleryLabel(stack: readonly GalleryEntry[]): string {
-  const visible = visibleEntries(stack);
+  const visible = visibleGalleryEntries(stack);
   return visible.length === 1 ? visible[0].filter.label : 'Effect Gallery';
 }
 
@@ -60,20 +64,20 @@ export function galleryLabel(stack: readonly GalleryEntry[]): string {
  * Returns how far the filters extend an object, in points. Each filter is applied to the result of the
  * previous ones.
  */
-export function galleryGrowth({ stack, scale }: GalleryStack, bounds: Rect | null): number {
+export function galleryGrow({ stack, scale }: GalleryStack, bounds: Rect | null): number {
   let growth = 0;
-  for (const { entry, filter } of visibleEntries(stack)) {
+  for (const { entry, filter } of visibleGalleryEntries(stack)) {
     const [w, h] = [bounds?.w ?? 0, bounds?.h ?? 0].map(side => side / scale + 2 * growth);
-    growth += filter.grow?.(soundValues(filter, entry), bounds && { x: 0, y: 0, w, h }) ?? 0;
+    growth += filter.grow?.(clampFilterParams(filter, entry), bounds && { x: 0, y: 0, w, h }) ?? 0;
   }
   return growth * scale;
 }
 
 /** Returns how many rows above and below a pixel affect it, or infinity if a filter needs the whole image. */
 export function galleryReach({ stack, scale }: GalleryStack, k: number, picture: WholePicture): number {
-  return visibleEntries(stack).reduce((sum, { entry, filter }) => {
+  return visibleGalleryEntries(stack).reduce((sum, { entry, filter }) => {
     if (!filter.reach) return Infinity;
-    return sum + filter.reach(soundValues(filter, entry), k * scale, picture);
+    return sum + filter.reach(clampFilterParams(filter, entry), k * scale, picture);
   }, 0);
 }
 
@@ -88,13 +92,13 @@ export function runGalleryStack(
 ): PixelPlanes {
   const uses = new Map<string, number>();
   let current = planes;
-  const entries = visibleEntries(stack);
+  const entries = visibleGalleryEntries(stack);
   for (const [at, { entry, filter }] of entries.entries()) {
     const use = uses.get(entry.filter) ?? 0;
     uses.set(entry.filter, use + 1);
     const seed = ((context.seed ^ fnv1a(entry.filter)) + use * 7919) & 0x7fffffff;
     const { k, finalK } = context;
-    current = filter.run(current, soundValues(filter, entry), {
+    current = filter.run(current, clampFilterParams(filter, entry), {
       ...context,
       seed,
       k: k * scale,

@@ -2,7 +2,7 @@ import { lerp } from '../../../base/numbers';
 import type { Rect } from '../../../core/geometry/types';
 import { hexToRgb01 } from '../../paint/color';
 import { cellReach, sampleSites, voronoiCells } from '../cells';
-import { type FilterContext, placeField, wholePicture } from '../filter-context';
+import { docField, type FilterContext, wholePicture } from '../filter-context';
 import { clamp01, mapChannels, mapPlane } from '../mix-colors';
 import { cellHash, valueNoise } from '../noise';
 import type { PixelPlanes } from '../pixel-planes';
@@ -81,8 +81,8 @@ export const PIXELATE = {
     reach: () => 0,
     run(planes, { type }, context) {
       const thresholds = [0, 31, 62].map(more =>
-        placeField(planes, context, (X, Y, x, y) =>
-          mezzotint(type, X, Y, x + context.ox, y + context.oy, context.seed + more),
+        docField(planes, context, (X, Y, x, y) =>
+          mezzotintThreshold(type, X, Y, x + context.ox, y + context.oy, context.seed + more),
         ),
       );
       return mapChannels(planes, (value, i, c) => (value > thresholds[c][i] ? 1 : 0));
@@ -135,7 +135,7 @@ function screened(
   const [c, s] = [Math.cos(turn), Math.sin(turn)];
   // Adjacent pixels usually belong to the same dot, so its radius is cached.
   let [column, row, radius] = [Number.NaN, 0, 0];
-  return placeField(size, context, (X, Y) => {
+  return docField(size, context, (X, Y) => {
     const p = X * c + Y * s;
     const q = Y * c - X * s;
     const [i, j] = [Math.floor(p / cell), Math.floor(q / cell)];
@@ -152,7 +152,14 @@ function screened(
 }
 
 /** Returns the threshold for a channel at a position. */
-function mezzotint(type: string, X: number, Y: number, gx: number, gy: number, seed: number): number {
+function mezzotintThreshold(
+  type: string,
+  X: number,
+  Y: number,
+  gx: number,
+  gy: number,
+  seed: number,
+): number {
   const line = LINES[type];
   if (line) {
     const row = Math.floor(Y / 0.9);

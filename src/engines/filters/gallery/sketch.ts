@@ -1,6 +1,6 @@
 import { lerp } from '../../../base/numbers';
 import { cellReach } from '../cells';
-import { placeField, wholePicture } from '../filter-context';
+import { docField, wholePicture } from '../filter-context';
 import { blurReach, gaussianBlur } from '../gaussian-blur';
 import { clamp01, luminance, mapChannels, mapPlane, smoothstep, twoColorMap } from '../mix-colors';
 import { fractalAlong, valueNoise } from '../noise';
@@ -8,7 +8,7 @@ import { edgesOf, LIGHT_DIRECTIONS, outlined, raised, reliefShade } from '../rel
 import { sampleClamped } from '../sampling';
 import { color, defineFilter, length, number, select } from './gallery-filter';
 
-const inkAndPaper = { ink: color('Ink Color', '#1a1a1a'), paper: color('Paper Color', '#ffffff') };
+const inkPaperParams = { ink: color('Ink Color', '#1a1a1a'), paper: color('Paper Color', '#ffffff') };
 
 const DIRECTIONS = {
   rightDiagonal: { label: 'Right Diagonal', x: Math.SQRT1_2, y: -Math.SQRT1_2 },
@@ -24,7 +24,7 @@ export const SKETCH = {
       detail: number('Detail', 1, 15, 13),
       smoothness: number('Smoothness', 1, 15, 3),
       light: select('Light', LIGHT_DIRECTIONS, 'bottom'),
-      ...inkAndPaper,
+      ...inkPaperParams,
     },
     reach: (values, k) => blurReach(reliefSoftness(values) * k) + 1,
     run(planes, { detail, smoothness, light, ink, paper }, context) {
@@ -47,7 +47,7 @@ export const SKETCH = {
       thickness: number('Charcoal Thickness', 1, 7, 1),
       detail: number('Detail', 0, 5, 5),
       balance: number('Light/Dark Balance', 0, 100, 50),
-      ...inkAndPaper,
+      ...inkPaperParams,
     },
     reach: ({ detail }, k) => blurReach(0.3 * (5 - detail) * k) + 1,
     run(planes, { thickness, detail, balance, ink, paper }, context) {
@@ -57,7 +57,7 @@ export const SKETCH = {
       const light = gaussianBlur(luminance(planes), w, h, softness);
       const edges = edgesOf(gaussianBlur(outlined(planes, context), w, h, softness), w, h, k);
       const s = 0.5 + 0.35 * thickness;
-      const values = placeField(planes, context, (X, Y, x, y) => {
+      const values = docField(planes, context, (X, Y, x, y) => {
         const i = y * w + x;
         const grain = (valueNoise((X - Y) / s, (X + Y) / (8 * s), seed) - 0.5) * 0.55;
         return smoothstep(0.38, 0.62, light[i] + (balance - 50) / 100 - edges[i] * (2 + detail) + grain);
@@ -89,14 +89,14 @@ export const SKETCH = {
       length: length('Stroke Length', 1, 15, 15),
       balance: number('Light/Dark Balance', 0, 100, 50),
       direction: select('Stroke Direction', DIRECTIONS, 'rightDiagonal'),
-      ...inkAndPaper,
+      ...inkPaperParams,
     },
     reach: (_, k) => blurReach(0.3 * k),
     run(planes, { length, balance, direction, ink, paper }, context) {
       const { w, h } = planes;
       const light = gaussianBlur(luminance(planes), w, h, 0.3 * context.k);
       const { x: dx, y: dy } = DIRECTIONS[direction];
-      const strokes = placeField(planes, context, (X, Y, x, y) => {
+      const strokes = docField(planes, context, (X, Y, x, y) => {
         const noise = valueNoise(
           (Y * dx - X * dy) / 0.55,
           (X * dx + Y * dy) / (0.6 * length + 0.5),
@@ -114,7 +114,7 @@ export const SKETCH = {
       size: length('Size', 1, 12, 1),
       contrast: number('Contrast', 0, 50, 5),
       pattern: select('Pattern Type', { dot: 'Dot', circle: 'Circle', line: 'Line' }, 'dot'),
-      ...inkAndPaper,
+      ...inkPaperParams,
     },
     reach: ({ size }, k) => cellReach((size + 1) * 1.5 * k, 0.5),
     run(planes, { size, contrast, pattern, ink, paper }, context) {
@@ -135,7 +135,7 @@ export const SKETCH = {
         const q = (pattern === 'line' ? Y : Math.hypot(X - center.x, Y - center.y)) / cell;
         return ((1 - light[y * w + x]) / 2 - Math.abs(q - Math.floor(q) - 0.5)) * cell;
       };
-      const values = placeField(planes, context, (X, Y, x, y) => 1 - clamp01(depth(X, Y, x, y) * k + 0.5));
+      const values = docField(planes, context, (X, Y, x, y) => 1 - clamp01(depth(X, Y, x, y) * k + 0.5));
       return twoColorMap(planes, values, ink, paper);
     },
   }),
@@ -145,7 +145,7 @@ export const SKETCH = {
     params: {
       detail: number('Detail', 1, 24, 7),
       darkness: number('Darkness', 1, 50, 8),
-      ...inkAndPaper,
+      ...inkPaperParams,
     },
     reach: ({ detail }, k) => blurReach((0.25 * detail + 0.5) * k),
     run(planes, { detail, darkness, ink, paper }, context) {
@@ -161,7 +161,7 @@ export const SKETCH = {
     params: {
       balance: number('Light/Dark Balance', 0, 50, 25),
       smoothness: number('Smoothness', 1, 50, 5),
-      ...inkAndPaper,
+      ...inkPaperParams,
     },
     reach: ({ smoothness }, k) => blurReach(0.12 * smoothness * k),
     run(planes, { balance, smoothness, ink, paper }, { k }) {
@@ -178,7 +178,7 @@ export const SKETCH = {
       balance: number('Image Balance', 0, 50, 25),
       smoothness: number('Smoothness', 1, 15, 11),
       contrast: number('Contrast', 1, 25, 17),
-      ...inkAndPaper,
+      ...inkPaperParams,
     },
     reach: ({ smoothness }, k) => blurReach((0.1 * smoothness + 1) * k),
     run(planes, { balance, smoothness, contrast, ink, paper }, context) {
@@ -189,7 +189,7 @@ export const SKETCH = {
       const light = gaussianBlur(onPaper, w, h, (0.1 * smoothness + 1) * k);
       const tear = ((20 - smoothness) / 15) * 0.8;
       const fibres = fractalAlong(seed, 4);
-      const values = placeField(planes, context, (X, Y, x, y) => {
+      const values = docField(planes, context, (X, Y, x, y) => {
         const noise = (fibres(X / 4, Y / 4) - 0.5) * tear;
         return clamp01((light[y * w + x] + noise - balance / 50) * contrast * 0.9 + 0.5);
       });

@@ -1,5 +1,5 @@
 import { lerp } from '../../../base/numbers';
-import { placeField } from '../filter-context';
+import { docField } from '../filter-context';
 import { blurReach, gaussianBlur } from '../gaussian-blur';
 import { clamp01, luminance, mapChannels, mapPlane, smoothstep } from '../mix-colors';
 import { cellHash, noiseAlong, valueNoise } from '../noise';
@@ -42,7 +42,7 @@ export const STROKES = {
       const down = dragDiagonally(planes, 1, (length / 2) * k);
       const up = dragDiagonally(planes, -1, (length / 2) * k);
       const noise = noiseAlong(seed);
-      const share = placeField(planes, context, (X, Y) =>
+      const share = docField(planes, context, (X, Y) =>
         smoothstep(0.4, 0.6, noise((X + Y) / length, (X - Y) / length)),
       );
       for (const channel of ['r', 'g', 'b'] as const) {
@@ -58,7 +58,7 @@ export const STROKES = {
       const wave = (first: number) =>
         Float64Array.from({ length: w + h }, (_, n) => Math.sin(((n + first) / k) * turn));
       const [rising, falling] = [wave(ox + oy + 1), wave(ox - oy - h)];
-      const hatch = placeField(planes, context, (_X, _Y, x, y) => {
+      const hatch = docField(planes, context, (_X, _Y, x, y) => {
         const line = 0.5 + 0.5 * Math.max(rising[x + y], falling[x - y + h]);
         const dark = 0.9 * (1 - light[y * w + x]);
         return smoothstep(1 - dark, 1.05 - dark, line) * (strength / 3) * 0.45;

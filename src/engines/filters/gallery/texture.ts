@@ -1,7 +1,7 @@
 import { clamp, lerp } from '../../../base/numbers';
 import { hexToRgb01 } from '../../paint/color';
 import { cellReach, sampleSites, voronoiCells } from '../cells';
-import { placeField, wholePicture } from '../filter-context';
+import { docField, wholePicture } from '../filter-context';
 import { blurReach, gaussianBlur } from '../gaussian-blur';
 import { clamp01, mapChannels, smoothstep } from '../mix-colors';
 import { cellHash, fractalAlong, fractalNoise, valueNoise } from '../noise';
@@ -41,7 +41,7 @@ export const TEXTURE = {
       const deep = depth / 10;
       const light = 0.55 + 0.045 * brightness;
       const uneven = fractalAlong(seed + 3, 2);
-      const shade = placeField(planes, context, (X, Y, x, y) => {
+      const shade = docField(planes, context, (X, Y, x, y) => {
         const i = y * planes.w + x;
         const away = (d2[i] - d1[i]) / 2 + (uneven(X / 1.5, Y / 1.5) - 0.5) * width;
         const crack = 1 - smoothstep(0, width, away);
@@ -64,7 +64,7 @@ export const TEXTURE = {
       const { w } = planes;
       const { ox, oy, k, seed } = context;
       const amount = intensity / 100;
-      const offsets = placeField(planes, context, (X, Y) => grainAt(type, X, Y, amount, seed) * 0.6 * amount);
+      const offsets = docField(planes, context, (X, Y) => grainAt(type, X, Y, amount, seed) * 0.6 * amount);
       const steep = 0.5 + contrast / 100;
       return mapChannels(planes, (value, i, c) => {
         let color = value;
@@ -91,7 +91,7 @@ export const TEXTURE = {
       const bevel = Math.min(size / 4, 1.5);
       const half = 0.09 * grout;
       const sides = unwrittenPlane(planes.a.length);
-      const joints = placeField(planes, context, (X, Y, x, y) => {
+      const joints = docField(planes, context, (X, Y, x, y) => {
         const row = Math.floor(Y / size);
         const moved = X + (cellHash(row, 0, seed) - 0.5) * 0.6 * size;
         const column = Math.floor(moved / size);
@@ -120,7 +120,7 @@ export const TEXTURE = {
       const { k, ox, seed } = context;
       const { top, oy } = wholePicture(planes, context);
       const square = 1.6 * (size + 1);
-      const shade = placeField(planes, context, (X, Y) => {
+      const shade = docField(planes, context, (X, Y) => {
         const [column, row] = [Math.floor(X / square), Math.floor(Y / square)];
         const [fx, fy] = [X / square - column, Y / square - row];
         const edge = fx < 0.15 || fy < 0.15 ? 0.3 : fx > 0.85 || fy > 0.85 ? -0.3 : 0;
@@ -157,7 +157,7 @@ export const TEXTURE = {
       const radius = Math.hypot(bounds.w, bounds.h) / 2 || 1;
       const [cx, cy] = [bounds.x + bounds.w / 2, bounds.y + bounds.h / 2];
       const { top } = wholePicture(planes, context);
-      const glow = placeField(
+      const glow = docField(
         planes,
         context,
         (_X, _Y, x, y) => (light / 10) * 0.45 * (1 - Math.min(1, Math.hypot(x - cx, top + y - cy) / radius)),
@@ -188,8 +188,8 @@ export const TEXTURE = {
       // Threads finer than a pixel would cause a moiré pattern.
       const least = texture === 'canvas' ? 3 : texture === 'burlap' ? 1.8 : 0;
       const s = (scaling / 100) * Math.max(1, least / finalK);
-      const surface = placeField(planes, context, (X, Y) => {
-        const height = textureHeight(texture, X, Y, s, seed);
+      const surface = docField(planes, context, (X, Y) => {
+        const height = textureSurface(texture, X, Y, s, seed);
         return invert ? 1 - height : height;
       });
       const soft = gaussianBlur(surface, w, h, Math.max(0.4, 0.2 * k));
@@ -224,7 +224,7 @@ function grainAt(type: keyof typeof GRAINS, X: number, Y: number, amount: number
 }
 
 /** Returns the height of a material's surface, from 0 to 1. `s` scales its pattern. */
-function textureHeight(kind: keyof typeof TEXTURES, X: number, Y: number, s: number, seed: number): number {
+function textureSurface(kind: keyof typeof TEXTURES, X: number, Y: number, s: number, seed: number): number {
   if (kind === 'sandstone') return fractalNoise(X / (1.2 * s), Y / (1.2 * s), seed, 4);
   if (kind === 'brick') {
     const [high, long] = [6 * s, 14 * s];

@@ -2,7 +2,7 @@ import type { BlendMode } from '../../../core/document/node';
 import { CHANNEL_BLENDS } from '../../paint/composite-color';
 import { clamp01 } from '../mix-colors';
 import { emptyImage, type FilterImage } from './filter-image';
-import { type FilterPart, type FilterStep, numberIn, numbersIn } from './svg-filter';
+import { type FilterPart, type FilterPrimitive, filterNumber, filterNumberList } from './svg-filter';
 
 /** Draws an image over another one. */
 export function over(above: FilterImage, below: FilterImage): FilterImage {
@@ -10,7 +10,7 @@ export function over(above: FilterImage, below: FilterImage): FilterImage {
 }
 
 /** Combines two images with the operator of a step. */
-export function composite({ attrs }: FilterStep, first: FilterImage, second: FilterImage): FilterImage {
+export function composite({ attrs }: FilterPrimitive, first: FilterImage, second: FilterImage): FilterImage {
   switch (attrs.operator) {
     case 'in':
       return eachPixel(first, second, (a, _b, _aa, ab) => a * ab);
@@ -23,7 +23,7 @@ export function composite({ attrs }: FilterStep, first: FilterImage, second: Fil
     case 'lighter':
       return eachPixel(first, second, (a, b) => a + b);
     case 'arithmetic': {
-      const [k1, k2, k3, k4] = ['k1', 'k2', 'k3', 'k4'].map(name => numberIn(attrs[name]));
+      const [k1, k2, k3, k4] = ['k1', 'k2', 'k3', 'k4'].map(name => filterNumber(attrs[name]));
       const mixed = eachPixel(first, second, (a, b) => k1 * a * b + k2 * a + k3 * b + k4);
       const [r, g, b, alpha] = mixed.planes;
       for (const plane of [r, g, b])
@@ -62,7 +62,7 @@ function eachPixel(
 }
 
 /** Applies a color matrix. */
-export function colorMatrix({ attrs }: FilterStep, image: FilterImage): FilterImage {
+export function colorMatrix({ attrs }: FilterPrimitive, image: FilterImage): FilterImage {
   const rows = matrixOf(attrs.type ?? 'matrix', attrs.values);
   const result = emptyImage(image.w, image.h, image.isLinear);
   const [r, g, b, a] = image.planes;
@@ -108,21 +108,21 @@ function matrixOf(type: string, values: string | undefined): readonly (readonly 
     return [none, none, none, [0.2125, 0.7154, 0.0721, 0, 0]];
   }
   if (type === 'saturate') {
-    const s = numberIn(values, 1);
+    const s = filterNumber(values, 1);
     return colors((row, column) => LIGHT[column] + SAME[row][column] * s);
   }
   if (type === 'hueRotate') {
-    const angle = (numberIn(values) * Math.PI) / 180;
+    const angle = (filterNumber(values) * Math.PI) / 180;
     const [c, s] = [Math.cos(angle), Math.sin(angle)];
     return colors((row, column) => LIGHT[column] + SAME[row][column] * c + TURNED[row][column] * s);
   }
-  const given = numbersIn(values);
+  const given = filterNumberList(values);
   if (given.length !== 20) return colors((row, column) => (row === column ? 1 : 0));
   return [0, 5, 10, 15].map(start => given.slice(start, start + 5));
 }
 
 /** Applies a transfer function to each channel. */
-export function transfer({ children }: FilterStep, image: FilterImage): FilterImage {
+export function transfer({ children }: FilterPrimitive, image: FilterImage): FilterImage {
   const [changeR, changeG, changeB, changeA] = ['feFuncR', 'feFuncG', 'feFuncB', 'feFuncA'].map(name =>
     transferCurve(children.findLast(({ type }) => type === name)),
   );
@@ -146,8 +146,8 @@ function transferCurve(part: FilterPart | undefined): ((value: number) => number
   if (!part) return null;
   const { attrs } = part;
   // Browsers don't accept units here.
-  const number = (name: string, missing: number) => numbersIn(attrs[name])[0] ?? missing;
-  const table = numbersIn(attrs.tableValues);
+  const number = (name: string, missing: number) => filterNumberList(attrs[name])[0] ?? missing;
+  const table = filterNumberList(attrs.tableValues);
   const last = table.length - 1;
   switch (attrs.type) {
     case 'table':

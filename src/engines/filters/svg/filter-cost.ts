@@ -1,7 +1,7 @@
-import { type FilterStep, numberIn, numbersIn, type SvgFilter } from './svg-filter';
+import { type FilterPrimitive, filterNumber, filterNumberList, type ParsedSvgFilter } from './svg-filter';
 
 /** Returns the index of the last step that reads each name. Names can be reused by later steps. */
-export function lastUsesIn(steps: readonly FilterStep[]): Map<string, number> {
+export function lastUsesIn(steps: readonly FilterPrimitive[]): Map<string, number> {
   const uses = new Map<string, number>();
   steps.forEach((step, at) => {
     for (const name of namesReadBy(step)) uses.set(name, at);
@@ -11,7 +11,7 @@ export function lastUsesIn(steps: readonly FilterStep[]): Map<string, number> {
 
 /** Returns the names whose images are no longer needed after a step. */
 export function namesDoneWith(
-  step: FilterStep,
+  step: FilterPrimitive,
   at: number,
   lastUses: ReadonlyMap<string, number>,
 ): readonly string[] {
@@ -20,7 +20,7 @@ export function namesDoneWith(
   return names.filter(name => (lastUses.get(name) ?? -1) <= at);
 }
 
-function namesReadBy({ attrs, children }: FilterStep): string[] {
+function namesReadBy({ attrs, children }: FilterPrimitive): string[] {
   return [attrs.in, attrs.in2, ...children.map(child => child.attrs.in)].filter(name => !!name);
 }
 
@@ -41,7 +41,7 @@ const MOST_KEPT = 60_000_000;
  * Returns the maximum size of images for a filter, by the time and memory that it needs. Filters can come
  * from untrusted files, and one that never ends would make a document impossible to open.
  */
-export function mostPixelsOf({ steps }: SvgFilter): number {
+export function mostPixelsOf({ steps }: ParsedSvgFilter): number {
   const lastUses = lastUsesIn(steps);
   const named = new Set<string>();
   let perPixel = 0;
@@ -50,8 +50,8 @@ export function mostPixelsOf({ steps }: SvgFilter): number {
     const { type, attrs, children } = step;
     perPixel += STEP * Math.max(1, children.length / 2);
     if (type === 'feTurbulence')
-      perPixel += OCTAVE * Math.min(10, Math.max(0, numberIn(attrs.numOctaves, 1)));
-    if (type === 'feConvolveMatrix') perPixel += TABLE_NUMBER * numbersIn(attrs.kernelMatrix).length;
+      perPixel += OCTAVE * Math.min(10, Math.max(0, filterNumber(attrs.numOctaves, 1)));
+    if (type === 'feConvolveMatrix') perPixel += TABLE_NUMBER * filterNumberList(attrs.kernelMatrix).length;
     if (attrs.result) named.add(attrs.result);
     mostNamed = Math.max(mostNamed, named.size);
     for (const name of namesDoneWith(step, at, lastUses)) named.delete(name);

@@ -72,7 +72,7 @@ export function inSpace(image: FilterImage, isLinear: boolean): FilterImage {
 }
 
 /** Crops an image to a rectangle, with antialiased edges. */
-export function clipImage(image: FilterImage, area: Rect): FilterImage {
+export function clipToSubregion(image: FilterImage, area: Rect): FilterImage {
   const { w, h } = image;
   if (area.x <= 0 && area.y <= 0 && area.x + area.w >= w && area.y + area.h >= h) return { ...image, area };
   const cover = (pixel: number, start: number, size: number) =>

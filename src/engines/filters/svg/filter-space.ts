@@ -1,10 +1,17 @@
 import type { Rect } from '../../../core/geometry/types';
 import type { FilterContext } from '../filter-context';
-import { type Attributes, type FilterStep, numberIn, pairIn, type SvgFilter, shareIn } from './svg-filter';
+import {
+  type Attributes,
+  type FilterPrimitive,
+  filterFraction,
+  filterNumber,
+  type ParsedSvgFilter,
+  pairIn,
+} from './svg-filter';
 
 /** An SVG filter and the object that its coordinates were written for. */
 export interface PlacedFilter {
-  filter: SvgFilter;
+  filter: ParsedSvgFilter;
   /** The bounding box of that object in filter units, or null if the filter works for any object. */
   box: Rect | null;
   /** Points per filter unit. */
@@ -27,7 +34,7 @@ export class FilterSpace {
   /** The filter region in pixels, and in filter units relative to the corner of the object. */
   readonly region: Rect;
   private readonly regionInUnits: Rect;
-  private readonly filter: SvgFilter;
+  private readonly filter: ParsedSvgFilter;
   private readonly origin: { x: number; y: number };
   /** The bounds of the current object, and of the object that the filter was written for, in filter units. */
   private readonly object: Rect;
@@ -44,7 +51,7 @@ export class FilterSpace {
     this.object = { x: 0, y: 0, w: bounds.w / this.k, h: bounds.h / this.k };
     this.written = box ?? guessedBox(filter) ?? this.object;
     this.isInBox = filter.attrs.primitiveUnits === 'objectBoundingBox';
-    this.regionInUnits = this.regionOfFilter();
+    this.regionInUnits = this.filterRegion();
     this.region = this.toPixels(this.regionInUnits);
   }
 
@@ -77,12 +84,12 @@ export class FilterSpace {
   }
 
   /** Returns the area that a step draws on, which is the filter region by default. */
-  areaOf({ attrs }: FilterStep): Rect {
+  areaOf({ attrs }: FilterPrimitive): Rect {
     return this.toPixels(this.rectOf(attrs, this.isInBox, this.regionInUnits));
   }
 
   /** Returns the filter region in filter units, relative to the corner of the object. */
-  private regionOfFilter(): Rect {
+  private filterRegion(): Rect {
     const { filter, object } = this;
     const { attrs } = filter;
     const { w, h } = object;
@@ -116,15 +123,15 @@ export class FilterSpace {
     if (areShares) {
       const whole = this.object[side];
       return [
-        start ? shareIn(start, 0) * whole : missing[axis],
-        size ? shareIn(size, 1) * whole : missing[side],
+        start ? filterFraction(start, 0) * whole : missing[axis],
+        size ? filterFraction(size, 1) * whole : missing[side],
       ];
     }
     const isLength = (text: string | undefined) => !!text && !text.endsWith('%');
-    const from = isLength(start) ? this.carried(numberIn(start), axis) : missing[axis];
+    const from = isLength(start) ? this.carried(filterNumber(start), axis) : missing[axis];
     if (!isLength(size)) return [from, missing[side]];
-    if (!isLength(start)) return [from, numberIn(size)];
-    return [from, this.carried(numberIn(start) + numberIn(size), axis) - from];
+    if (!isLength(start)) return [from, filterNumber(size)];
+    return [from, this.carried(filterNumber(start) + filterNumber(size), axis) - from];
   }
 
   /**
@@ -146,7 +153,7 @@ export class FilterSpace {
 }
 
 /** Estimates the bounding box from a region in user units, assuming the default margins. */
-function guessedBox({ attrs }: SvgFilter): Rect | null {
+function guessedBox({ attrs }: ParsedSvgFilter): Rect | null {
   const [x, y, w, h] = ['x', 'y', 'width', 'height'].map(name =>
     attrs[name]?.endsWith('%') ? Number.NaN : Number.parseFloat(attrs[name] ?? ''),
   );
@@ -157,7 +164,7 @@ function guessedBox({ attrs }: SvgFilter): Rect | null {
 type Lengths = Pick<FilterSpace, 'lengths' | 'length'>;
 
 /** Returns how far a filter can draw beyond the object, in pixels, or infinity if it fills its region. */
-export function reachOf({ steps }: SvgFilter, space: Lengths): number {
+export function reachOf({ steps }: ParsedSvgFilter, space: Lengths): number {
   const named = new Map<string, number>([
     ['SourceGraphic', 0],
     ['SourceAlpha', 0],
@@ -171,13 +178,17 @@ export function reachOf({ steps }: SvgFilter, space: Lengths): number {
 }
 
 /** Returns how far the result of a step can extend. `reachIn` returns this for its inputs. */
-function reachAfter(step: FilterStep, reachIn: (name: string | undefined) => number, space: Lengths): number {
+function reachAfter(
+  step: FilterPrimitive,
+  reachIn: (name: string | undefined) => number,
+  space: Lengths,
+): number {
   const { attrs, type, children } = step;
   const [a, b] = [reachIn(attrs.in), reachIn(attrs.in2)];
   const offset = (missing: number) =>
     Math.max(
-      Math.abs(space.length(numberIn(attrs.dx, missing), 'x')),
-      Math.abs(space.length(numberIn(attrs.dy, missing), 'y')),
+      Math.abs(space.length(filterNumber(attrs.dx, missing), 'x')),
+      Math.abs(space.length(filterNumber(attrs.dy, missing), 'y')),
     );
   const most = (text: string | undefined, missing = 0) => Math.max(0, ...space.lengths(text, missing));
   switch (type) {
@@ -201,7 +212,7 @@ function reachAfter(step: FilterStep, reachIn: (name: string | undefined) => num
       if (attrs.operator === 'in') return Math.min(a, b);
       if (attrs.operator === 'out') return a;
       if (attrs.operator === 'atop') return b;
-      return numberIn(attrs.k4) > 0 ? Infinity : Math.max(a, b);
+      return filterNumber(attrs.k4) > 0 ? Infinity : Math.max(a, b);
     case 'feColorMatrix':
     case 'feComponentTransfer':
       return addsOpacity(step) ? Infinity : a;
@@ -211,10 +222,12 @@ function reachAfter(step: FilterStep, reachIn: (name: string | undefined) => num
 }
 
 /** Returns whether a step can make transparent pixels visible. */
-function addsOpacity({ type, attrs, children }: FilterStep): boolean {
+function addsOpacity({ type, attrs, children }: FilterPrimitive): boolean {
   if (type === 'feColorMatrix')
-    return (attrs.type ?? 'matrix') === 'matrix' && numberIn(attrs.values?.trim().split(/[\s,]+/)[19]) > 0;
+    return (
+      (attrs.type ?? 'matrix') === 'matrix' && filterNumber(attrs.values?.trim().split(/[\s,]+/)[19]) > 0
+    );
   const alpha = children.find(child => child.type === 'feFuncA')?.attrs;
   if (alpha?.type === 'table' || alpha?.type === 'discrete') return pairIn(alpha.tableValues)[0] > 0;
-  return alpha?.type === 'linear' && numberIn(alpha.intercept) > 0;
+  return alpha?.type === 'linear' && filterNumber(alpha.intercept) > 0;
 }

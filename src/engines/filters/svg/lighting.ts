@@ -2,23 +2,28 @@ import { clamp01 } from '../mix-colors';
 import { slopes } from '../relief';
 import { emptyImage, type FilterImage } from './filter-image';
 import type { FilterSpace } from './filter-space';
-import { type Attributes, type FilterStep, numberIn } from './svg-filter';
+import { type Attributes, type FilterPrimitive, filterNumber } from './svg-filter';
 
 type Vector = readonly [number, number, number];
 
 /**
  * Applies lighting to an image, with its alpha channel as the height map. `color` is the color of the light.
  */
-export function lit(step: FilterStep, image: FilterImage, space: FilterSpace, color: Vector): FilterImage {
+export function lit(
+  step: FilterPrimitive,
+  image: FilterImage,
+  space: FilterSpace,
+  color: Vector,
+): FilterImage {
   const { w, h } = image;
   const { attrs, type } = step;
   const height = image.planes[3];
   const result = emptyImage(w, h, image.isLinear);
   const [r, g, b, a] = result.planes;
   const isSpecular = type === 'feSpecularLighting';
-  const scale = numberIn(attrs.surfaceScale, 1) * space.k;
-  const constant = numberIn(attrs[isSpecular ? 'specularConstant' : 'diffuseConstant'], 1);
-  const exponent = numberIn(attrs.specularExponent, 1);
+  const scale = filterNumber(attrs.surfaceScale, 1) * space.k;
+  const constant = filterNumber(attrs[isSpecular ? 'specularConstant' : 'diffuseConstant'], 1);
+  const exponent = filterNumber(attrs.specularExponent, 1);
   const light = lightOf(step, space);
   const { gx, gy } = slopes(height, w, h);
   for (let y = 0, i = 0; y < h; y++)
@@ -44,13 +49,13 @@ export function lit(step: FilterStep, image: FilterImage, space: FilterSpace, co
  */
 type Light = (x: number, y: number, z: number) => { x: number; y: number; z: number; strength: number };
 
-function lightOf({ children }: FilterStep, space: FilterSpace): Light {
+function lightOf({ children }: FilterPrimitive, space: FilterSpace): Light {
   const source = children.find(({ type }) => /^fe(Distant|Point|Spot)Light$/.test(type));
   const attrs = source?.attrs ?? {};
   const ray = { x: 1, y: 0, z: 0, strength: 1 };
   if (!source || source.type === 'feDistantLight') {
     const [azimuth, elevation] = ['azimuth', 'elevation'].map(
-      name => (numberIn(attrs[name]) * Math.PI) / 180,
+      name => (filterNumber(attrs[name]) * Math.PI) / 180,
     );
     ray.x = Math.cos(azimuth) * Math.cos(elevation);
     ray.y = Math.sin(azimuth) * Math.cos(elevation);
@@ -76,9 +81,9 @@ function coneOf(attrs: Attributes, from: Vector, space: FilterSpace) {
   const axis = to.map((value, i) => value - from[i]);
   const length = Math.hypot(...axis) || 1;
   const limit = attrs.limitingConeAngle
-    ? Math.cos((Math.abs(numberIn(attrs.limitingConeAngle)) * Math.PI) / 180)
+    ? Math.cos((Math.abs(filterNumber(attrs.limitingConeAngle)) * Math.PI) / 180)
     : 0;
-  const exponent = numberIn(attrs.specularExponent, 1);
+  const exponent = filterNumber(attrs.specularExponent, 1);
   return ({ x, y, z }: { x: number; y: number; z: number }): number => {
     const along = -(x * axis[0] + y * axis[1] + z * axis[2]) / length;
     return along <= 0 || along < limit ? 0 : along ** exponent;
@@ -87,8 +92,8 @@ function coneOf(attrs: Attributes, from: Vector, space: FilterSpace) {
 
 function pointOf(attrs: Attributes, [x, y, z]: readonly string[], space: FilterSpace): Vector {
   return [
-    space.place(numberIn(attrs[x]), 'x'),
-    space.place(numberIn(attrs[y]), 'y'),
-    space.height(numberIn(attrs[z])),
+    space.place(filterNumber(attrs[x]), 'x'),
+    space.place(filterNumber(attrs[y]), 'y'),
+    space.height(filterNumber(attrs[z])),
   ];
 }

@@ -3,10 +3,10 @@ import { clamp01, mapPlane } from '../mix-colors';
 import { newPlane } from '../plane-memory';
 import { emptyImage, type FilterImage, mapImage } from './filter-image';
 import type { FilterSpace } from './filter-space';
-import { type FilterStep, numberIn, numbersIn, pairIn } from './svg-filter';
+import { type FilterPrimitive, filterNumber, filterNumberList, pairIn } from './svg-filter';
 
 /** Makes shapes thicker or thinner. */
-export function morphology({ attrs }: FilterStep, image: FilterImage, space: FilterSpace): FilterImage {
+export function morphology({ attrs }: FilterPrimitive, image: FilterImage, space: FilterSpace): FilterImage {
   const { w, h } = image;
   const [x, y] = space.lengths(attrs.radius);
   if (!(x > 0 || y > 0) || x < 0 || y < 0) return image;
@@ -49,20 +49,20 @@ function slide(
 }
 
 /** Applies a convolution matrix, whose cells are one filter unit apart. */
-export function convolve({ attrs }: FilterStep, image: FilterImage, space: FilterSpace): FilterImage {
+export function convolve({ attrs }: FilterPrimitive, image: FilterImage, space: FilterSpace): FilterImage {
   const { w, h, planes } = image;
   const [columns, rows] = pairIn(attrs.order, 3);
-  const kernel = numbersIn(attrs.kernelMatrix);
+  const kernel = filterNumberList(attrs.kernelMatrix);
   if (columns > 0 && rows > 0 && kernel.length !== columns * rows) return image;
-  const bias = numberIn(attrs.bias);
+  const bias = filterNumber(attrs.bias);
   const [left, top] = [
-    numberIn(attrs.targetX, Math.floor(columns / 2)),
-    numberIn(attrs.targetY, Math.floor(rows / 2)),
+    filterNumber(attrs.targetX, Math.floor(columns / 2)),
+    filterNumber(attrs.targetY, Math.floor(rows / 2)),
   ];
   const isInside = left >= 0 && left < columns && top >= 0 && top < rows;
   const total = kernel.reduce((sum, value) => sum + value, 0);
   // Decimals that add up to 0 can leave a rounding error.
-  const divisor = numberIn(attrs.divisor, Math.abs(total) < 1e-9 ? 1 : total);
+  const divisor = filterNumber(attrs.divisor, Math.abs(total) < 1e-9 ? 1 : total);
   // Browsers draw nothing in this case.
   if (!isInside || !divisor) return emptyImage(w, h);
   const [stepX, stepY] = pairIn(attrs.kernelUnitLength, 1).map(unit => (unit > 0 ? unit : 1) * space.k);

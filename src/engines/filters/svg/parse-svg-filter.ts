@@ -1,4 +1,4 @@
-import type { Attributes, FilterStep, SvgFilter } from './svg-filter';
+import type { Attributes, FilterPrimitive, ParsedSvgFilter } from './svg-filter';
 
 const SVG = 'http://www.w3.org/2000/svg';
 
@@ -25,7 +25,7 @@ const STEPS = new Set([
 const MOST_KEPT = 200;
 
 /** Cached filters by markup. Null for text that isn't a filter. */
-const known = new Map<string, SvgFilter | null>();
+const known = new Map<string, ParsedSvgFilter | null>();
 
 /** A filter from a file or a library. */
 export interface SvgFilterEntry {
@@ -35,7 +35,7 @@ export interface SvgFilterEntry {
 }
 
 /** Parses a `filter` element, or the first one in an SVG document. Returns null if there is none. */
-export function parseSvgFilter(markup: string): SvgFilter | null {
+export function parseSvgFilter(markup: string): ParsedSvgFilter | null {
   let filter = known.get(markup);
   if (filter === undefined) {
     const element = filterElements(markup)[0];
@@ -70,7 +70,7 @@ export function markupOf(element: Element): string {
   return text.includes('xmlns=') ? text : text.replace(/^<[\w:.-]+/, `$& xmlns="${SVG}"`);
 }
 
-export function readFilter(element: Element): SvgFilter {
+export function readFilter(element: Element): ParsedSvgFilter {
   const steps = [...element.children].filter(({ localName }) => STEPS.has(localName));
   return { attrs: attributesOf(element), steps: steps.map(readStep) };
 }
@@ -86,7 +86,7 @@ function filterElements(text: string): Element[] {
   return [...page.getElementsByTagNameNS('*', 'filter')];
 }
 
-function readStep(element: Element): FilterStep {
+function readStep(element: Element): FilterPrimitive {
   const children = Array.from(element.children, child => ({
     type: child.localName,
     attrs: attributesOf(child),

@@ -8,11 +8,18 @@ import { newPlane } from '../plane-memory';
 import { sampleClamped, sampleZero } from '../sampling';
 import { blend, colorMatrix, composite, over, transfer } from './combine';
 import { lastUsesIn, namesDoneWith } from './filter-cost';
-import { clipImage, emptyImage, type FilterImage, inSpace, mapImage, srgbToLinear } from './filter-image';
+import {
+  clipToSubregion,
+  emptyImage,
+  type FilterImage,
+  inSpace,
+  mapImage,
+  srgbToLinear,
+} from './filter-image';
 import { FilterSpace, type PlacedFilter } from './filter-space';
 import { lit } from './lighting';
 import { convolve, morphology } from './neighbors';
-import { type Attributes, type FilterStep, numberIn } from './svg-filter';
+import { type Attributes, type FilterPrimitive, filterNumber } from './svg-filter';
 import { turbulence } from './turbulence';
 
 /** Applies an SVG filter. The result is the same as in browsers, but identical on all platforms. */
@@ -28,7 +35,7 @@ export function runSvgFilter(planes: PixelPlanes, placed: PlacedFilter, context:
     planes: [times(r), times(g), times(b), a],
   };
   // Pixels outside the region must not affect the result, for example through a blur.
-  const source: FilterImage = { ...clipImage(whole, space.region), area: null };
+  const source: FilterImage = { ...clipToSubregion(whole, space.region), area: null };
   const { steps, attrs } = placed.filter;
   const named = new Map<string, FilterImage>();
   const lastUses = lastUsesIn(steps);
@@ -37,7 +44,7 @@ export function runSvgFilter(planes: PixelPlanes, placed: PlacedFilter, context:
     const isLinear = (step.attrs[SPACE] ?? attrs[SPACE]) !== 'sRGB';
     const find = (name: string | undefined) => imageNamed(name, { source, last, named });
     const area = space.areaOf(step);
-    last = clipImage(
+    last = clipToSubregion(
       resultOf(step, name => inSpace(find(name), isLinear), space, isLinear),
       area,
     );
@@ -46,7 +53,7 @@ export function runSvgFilter(planes: PixelPlanes, placed: PlacedFilter, context:
     for (const name of namesDoneWith(step, at, lastUses)) named.delete(name);
     context.onProgress?.((at + 1) / steps.length);
   });
-  const shown = clipImage(inSpace(last, false), space.region).planes;
+  const shown = clipToSubregion(inSpace(last, false), space.region).planes;
   const alpha = mapPlane(shown[3], clamp01);
   // Transparent pixels keep their previous color, for filters that mix adjacent pixels.
   const straight = (channel: number, before: Float32Array) =>
@@ -83,7 +90,7 @@ function imageNamed(
 }
 
 function resultOf(
-  step: FilterStep,
+  step: FilterPrimitive,
   input: (name: string | undefined) => FilterImage,
   space: FilterSpace,
   isLinear: boolean,
@@ -92,8 +99,8 @@ function resultOf(
   const image = MAKES_ITS_OWN.has(type) ? input('SourceAlpha') : input(attrs.in);
   const { w, h } = image;
   const offset = (missing: number): [number, number] => [
-    space.length(numberIn(attrs.dx, missing), 'x'),
-    space.length(numberIn(attrs.dy, missing), 'y'),
+    space.length(filterNumber(attrs.dx, missing), 'x'),
+    space.length(filterNumber(attrs.dy, missing), 'y'),
   ];
   switch (type) {
     case 'feGaussianBlur':
@@ -128,7 +135,7 @@ function resultOf(
       return convolve(step, image, space);
     case 'feDiffuseLighting':
     case 'feSpecularLighting': {
-      const [r, g, b] = colorOf(attrs['lighting-color'], '#ffffff', isLinear);
+      const [r, g, b] = parseFilterColor(attrs['lighting-color'], '#ffffff', isLinear);
       return { ...lit(step, image, space, [r, g, b]), isLinear };
     }
     case 'feTurbulence':
@@ -174,7 +181,7 @@ function resampled(
 const CHANNELS = ['R', 'G', 'B', 'A'];
 
 function displaced(
-  { attrs }: FilterStep,
+  { attrs }: FilterPrimitive,
   image: FilterImage,
   map: FilterImage,
   space: FilterSpace,
@@ -187,7 +194,7 @@ function displaced(
     return mapPlane(plane, (value, i) => (alpha[i] ? value / alpha[i] : 0));
   };
   const [mapX, mapY] = [channel(attrs.xChannelSelector), channel(attrs.yChannelSelector)];
-  const scale = numberIn(attrs.scale);
+  const scale = filterNumber(attrs.scale);
   const [sx, sy] = [space.length(scale, 'x'), space.length(scale, 'y')];
   return resampled(image, (x, y, at) => {
     const i = y * image.w + x;
@@ -225,12 +232,12 @@ function flooded({ w, h }: FilterImage, color: Rgba, isLinear: boolean, shape?: 
 }
 
 function floodOf(attrs: Attributes, isLinear: boolean): Rgba {
-  const [r, g, b, a] = colorOf(attrs['flood-color'], '#000000', isLinear);
+  const [r, g, b, a] = parseFilterColor(attrs['flood-color'], '#000000', isLinear);
   const text = attrs['flood-opacity'];
-  return [r, g, b, a * clamp01(numberIn(text, 1) / (text?.trim().endsWith('%') ? 100 : 1))];
+  return [r, g, b, a * clamp01(filterNumber(text, 1) / (text?.trim().endsWith('%') ? 100 : 1))];
 }
 
-function colorOf(text: string | undefined, missing: string, isLinear: boolean): Rgba {
+function parseFilterColor(text: string | undefined, missing: string, isLinear: boolean): Rgba {
   const { hex, alpha } = (text && resolveSvgColor(text)) || { hex: missing, alpha: 1 };
   const [r, g, b] = hexToRgb01(hex).map(value => (isLinear ? srgbToLinear(value) : value));
   return [r, g, b, alpha];

@@ -1,11 +1,11 @@
 /** A parsed SVG filter as plain data. */
-export interface SvgFilter {
+export interface ParsedSvgFilter {
   attrs: Attributes;
-  steps: readonly FilterStep[];
+  steps: readonly FilterPrimitive[];
 }
 
 /** A filter primitive. */
-export interface FilterStep extends FilterPart {
+export interface FilterPrimitive extends FilterPart {
   children: readonly FilterPart[];
 }
 
@@ -19,13 +19,13 @@ export interface FilterPart {
 export type Attributes = Readonly<Record<string, string>>;
 
 /** Returns the number at the start of a text. Ignores units and anything else after it. */
-export function numberIn(text: string | undefined, missing = 0): number {
+export function filterNumber(text: string | undefined, missing = 0): number {
   const value = Number.parseFloat(text ?? '');
   return Number.isFinite(value) ? value : missing;
 }
 
 /** Returns the numbers of a list. Skips anything that isn't a number. */
-export function numbersIn(text: string | undefined): number[] {
+export function filterNumberList(text: string | undefined): number[] {
   return (text ?? '')
     .split(/[\s,]+/)
     .filter(piece => piece && Number.isFinite(Number(piece)))
@@ -34,11 +34,11 @@ export function numbersIn(text: string | undefined): number[] {
 
 /** Returns one or two numbers. The second defaults to the first. */
 export function pairIn(text: string | undefined, missing = 0): [number, number] {
-  const [x = missing, y = x] = numbersIn(text);
+  const [x = missing, y = x] = filterNumberList(text);
   return [x, y];
 }
 
 /** Returns a fraction, which can also be written as a percentage. */
-export function shareIn(text: string | undefined, missing: number): number {
-  return text?.trim().endsWith('%') ? numberIn(text, missing * 100) / 100 : numberIn(text, missing);
+export function filterFraction(text: string | undefined, missing: number): number {
+  return text?.trim().endsWith('%') ? filterNumber(text, missing * 100) / 100 : filterNumber(text, missing);
 }

@@ -1,7 +1,7 @@
 import { clamp01 } from '../mix-colors';
 import { emptyImage, type FilterImage } from './filter-image';
 import type { FilterSpace } from './filter-space';
-import { type FilterStep, numberIn, pairIn } from './svg-filter';
+import { type FilterPrimitive, filterNumber, pairIn } from './svg-filter';
 
 /*
  * Noise as defined in the SVG standard, with exactly the same values, so that drawings look the same as in
@@ -12,7 +12,7 @@ const SIZE = 256;
 const MASK = 255;
 const OFFSET = 4096;
 
-interface Tables {
+interface TurbulenceTables {
   lattice: Int32Array;
   /** The gradient vectors of each channel, as alternating x and y. */
   gradients: readonly Float64Array[];
@@ -28,14 +28,14 @@ interface Stitch {
 
 /** Fills an image with noise. */
 export function turbulence(
-  { attrs }: FilterStep,
+  { attrs }: FilterPrimitive,
   { w, h }: FilterImage,
   space: FilterSpace,
   isLinear: boolean,
 ): FilterImage {
   const result = emptyImage(w, h, isLinear);
-  const tables = tablesFor(numberIn(attrs.seed));
-  const octaves = Math.min(10, Math.max(0, Math.round(numberIn(attrs.numOctaves, 1))));
+  const tables = initTurbulence(filterNumber(attrs.seed));
+  const octaves = Math.min(10, Math.max(0, Math.round(filterNumber(attrs.numOctaves, 1))));
   const isFractal = attrs.type === 'fractalNoise';
   let [fx, fy] = pairIn(attrs.baseFrequency);
   if (fx < 0 || fy < 0) return result;
@@ -59,7 +59,7 @@ export function turbulence(
     for (let y = 0, i = 0; y < h; y++) {
       const v = space.unitAt(y, 'y') * fy;
       for (let x = 0; x < w; x++, i++) {
-        const sum = sumOfOctaves(tables, channel, space.unitAt(x, 'x') * fx, v, octaves, isFractal, stitch);
+        const sum = turbulenceSum(tables, channel, space.unitAt(x, 'x') * fx, v, octaves, isFractal, stitch);
         const value = clamp01(isFractal ? (sum + 1) / 2 : sum);
         plane[i] = channel === 3 ? value : value * alpha[i];
       }
@@ -76,8 +76,8 @@ function fitting(frequency: number, length: number): number {
   return low && frequency / low < high / frequency ? low : high;
 }
 
-function sumOfOctaves(
-  tables: Tables,
+function turbulenceSum(
+  tables: TurbulenceTables,
   channel: number,
   x: number,
   y: number,
@@ -88,7 +88,7 @@ function sumOfOctaves(
   let sum = 0;
   let tile = stitch;
   for (let octave = 0, ratio = 1; octave < octaves; octave++, ratio *= 2) {
-    const noise = noiseAt(tables, channel, x * ratio, y * ratio, tile);
+    const noise = turbulenceNoise(tables, channel, x * ratio, y * ratio, tile);
     sum += (isFractal ? noise : Math.abs(noise)) / ratio;
     tile &&= {
       width: tile.width * 2,
@@ -100,8 +100,8 @@ function sumOfOctaves(
   return sum;
 }
 
-function noiseAt(
-  { lattice, gradients }: Tables,
+function turbulenceNoise(
+  { lattice, gradients }: TurbulenceTables,
   channel: number,
   x: number,
   y: number,
@@ -136,7 +136,7 @@ function noiseAt(
   return upper + sy * (lower - upper);
 }
 
-function tablesFor(given: number): Tables {
+function initTurbulence(given: number): TurbulenceTables {
   let seed = Math.trunc(given);
   if (seed <= 0) seed = -(seed % 2147483646) + 1;
   if (seed > 2147483646) seed = 2147483646;

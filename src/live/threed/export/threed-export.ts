@@ -88,7 +88,7 @@ async function exportThreeD(
 ): Promise<ExportedFile> {
   const solids = collectSolids(doc, objects, (options.orientation as Orientation) ?? 'view');
   if (!solids.length) throw new UserError('There are no 3D objects to export.');
-  const name = fileStem(options.title);
+  const name = exportBaseName(options.title);
   if (format === 'glb')
     return new Blob([writeGLB(solids, { scale: 0.0254 / 72, name })], { type: 'model/gltf-binary' });
   const unit = UNITS.find(({ value }) => value === options.units) ?? UNITS[0];
@@ -100,7 +100,7 @@ async function exportThreeD(
   return Object.assign(archive, { fileExt: 'zip' });
 }
 
-function fileStem(title: unknown): string {
+function exportBaseName(title: unknown): string {
   return safeFileName(stripKnownExtension(String(title ?? '')));
 }
 
@@ -116,7 +116,7 @@ export async function exportThreeDTargets(
     const ids = objects.map(({ id }) => id);
     await artworkSettled(editor.doc, ids);
     const blob = await exportThreeD(editor.doc, objects, format, { title: editor.name });
-    const name = `${fileStem(editor.name)}.${blob.fileExt ?? format}`;
+    const name = `${exportBaseName(editor.name)}.${blob.fileExt ?? format}`;
     const message = await deliverFiles(app, [{ name, blob }]);
     if (message) app.notify(message);
     return true;

@@ -1,4 +1,4 @@
-import { type Point2, type Ring, ringArea, turnOf } from '../rings';
+import { type Point2, polygonArea2D, type Ring, turnOf } from '../rings';
 
 type Triangle = [number, number, number];
 
@@ -9,7 +9,7 @@ type Triangle = [number, number, number];
 export function earClipTriangulate(outline: Ring, holes: readonly Ring[] = []): Triangle[] {
   if (outline.length < 3) return [];
   const points = [...outline, ...holes.flat()];
-  const isTurned = ringArea(outline) < 0;
+  const isTurned = polygonArea2D(outline) < 0;
   let loop = outline.map((_, i) => i);
   if (isTurned) loop.reverse();
   let start = outline.length;
@@ -17,7 +17,7 @@ export function earClipTriangulate(outline: Ring, holes: readonly Ring[] = []): 
     const indexes = hole.map((_, i) => start + i);
     start += hole.length;
     if (hole.length < 3) return [];
-    return [ringArea(hole) > 0 ? indexes.reverse() : indexes];
+    return [polygonArea2D(hole) > 0 ? indexes.reverse() : indexes];
   });
   const right = (hole: readonly number[]) => Math.max(...hole.map(i => points[i][0]));
   for (const hole of inner.sort((a, b) => right(b) - right(a))) loop = bridgeHole(points, loop, hole);

@@ -16,7 +16,7 @@ import { inWholePixels } from './whole-pixels';
 const MOST_SIDE = 4096;
 
 /** Writes a node as an image at the document's raster resolution, for effects that SVG can't express. */
-export function writeEffectPicture(node: Node, writer: SvgWriter, depth: number): Markup | null {
+export function writeEffectRaster(node: Node, writer: SvgWriter, depth: number): Markup | null {
   try {
     return effectPicture(node, writer, depth);
   } catch (error) {

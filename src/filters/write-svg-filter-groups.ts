@@ -14,7 +14,7 @@ import { writeSvgFilter } from './write-svg-filter';
  * Writes a node with SVG filters as nested groups, one for each filter, with the first one innermost. Shadows
  * and glows are applied to the result, as on the canvas.
  */
-export function writeFilteredNode(node: Node, writer: SvgWriter, depth: number): Markup | null {
+export function writeSvgFilterGroups(node: Node, writer: SvgWriter, depth: number): Markup | null {
   const bounds = filteredBounds(writer.doc, node);
   if (!bounds) return null;
   const isDrawn = (effect: Effect) => RASTER_EFFECT_TYPES.has(effect.type);
