@@ -33,7 +33,7 @@ function colorEngine(app: App) {
   if (known) return known;
   const engine = artworkModule(async () => {
     const module = await import('./management/color-engine');
-    if (!app.ended.aborted) module.connectColorEngine(app);
+    if (!app.ended.aborted) module.initColorManagement(app);
     return module;
   });
   engines.set(app, engine);

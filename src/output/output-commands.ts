@@ -61,6 +61,6 @@ const COMMANDS: Command[] = [
     id: 'object.flatten',
     label: 'Flatten Transparency...',
     enabled: hasSelectedObjects,
-    run: async app => (await flattening()).flattenTransparencyCommand(app),
+    run: async app => (await flattening()).flattenDialog(app),
   },
 ];

@@ -14,18 +14,18 @@ import {
 } from './model/symbol-store';
 
 /** A symbol with its artwork, independent of a document. */
-export type PackedSymbol = Definition & Subtree;
+export type SymbolSubtree = Definition & Subtree;
 
 declare module '../core/document/definitions' {
   interface Needs {
-    symbols?: readonly PackedSymbol[];
+    symbols?: readonly SymbolSubtree[];
   }
 }
 
 /** Describes how symbols are copied with their instances. A copied symbol is recognized by its origin. */
-export const SYMBOL_KIND = defineKind<PackedSymbol>({
+export const SYMBOL_KIND = defineKind<SymbolSubtree>({
   key: 'symbols',
-  list: doc => symbolDefinitions(doc).map(({ id }) => packedSymbol(doc, id)),
+  list: doc => symbolDefinitions(doc).map(({ id }) => symbolSubtree(doc, id)),
   isSame(own, given) {
     if (originOf(own) !== originOf(given) || own.nodes.length !== given.nodes.length) return false;
     const ids = new Map(given.nodes.map(({ id }, i) => [id, own.nodes[i].id]));
@@ -43,11 +43,11 @@ export const SYMBOL_KIND = defineKind<PackedSymbol>({
   parts: ({ nodes }) => nodes.map(({ id }) => id),
 });
 
-export function packedSymbol(doc: Document, id: string): PackedSymbol {
+export function symbolSubtree(doc: Document, id: string): SymbolSubtree {
   return { id, name: getSymbol(doc, id)!.name, ...doc.exportSubtree(id) };
 }
 
-const originOf = ({ root, nodes }: PackedSymbol) => (nodes[0] as SymbolDefinition).symbolDef.origin ?? root;
+const originOf = ({ root, nodes }: SymbolSubtree) => (nodes[0] as SymbolDefinition).symbolDef.origin ?? root;
 
 /** Returns the artwork without properties that differ between copies. */
 function lookOf([root, ...parts]: readonly Node[]): readonly unknown[] {

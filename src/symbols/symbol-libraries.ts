@@ -4,12 +4,12 @@ import { isSoundSubtree } from '../files/format/check-nodes';
 import { packItems, readNeeds, type WithNeeds } from '../files/libraries/library-needs';
 import { saveUserLibrary, type UserLibrary } from '../files/libraries/user-libraries';
 import type { App } from '../shell/app/app';
-import { type PackedSymbol, packedSymbol } from './exchange-symbols';
+import { type SymbolSubtree, symbolSubtree } from './exchange-symbols';
 import { symbolDefinitions } from './model/symbol-store';
 import { selectedPanelSymbols, setPanelSymbols } from './symbol-selection';
 
 /** A symbol in a saved library. */
-export type SavedSymbol = WithNeeds<PackedSymbol>;
+export type SavedSymbol = WithNeeds<SymbolSubtree>;
 
 /** Saves the selected symbols, or all, as a library for other documents. */
 export async function saveSymbolLibrary(app: App): Promise<void> {
@@ -23,7 +23,7 @@ export async function saveSymbolLibrary(app: App): Promise<void> {
     defaultName: 'My Symbols',
     items: packItems(
       doc,
-      ids.map(id => packedSymbol(doc, id)),
+      ids.map(id => symbolSubtree(doc, id)),
     ),
   });
 }

@@ -21,7 +21,7 @@ export { registerEmbeddedProfiles } from './embedded-profiles';
 export { askBeforePasting, checkOpenedProfile, colorProfileClipboardHook } from './profile-policies';
 
 /** Makes the whole program convert colors with profiles, and loads the user's profiles. */
-export function connectColorEngine(app: App): void {
+export function initColorManagement(app: App): void {
   const { toCmyk, toRgb, gamut, forPixels, inkTable, isForPress } = new ActiveConverter(app);
   app.own(wrap(colorConverter, 'toCmyk', () => toCmyk));
   app.own(wrap(colorConverter, 'toRgb', () => toRgb));

@@ -14,7 +14,7 @@ import type { App } from '../../shell/app/app';
 import { installViewAndWindow } from '../../shell/workspace/install';
 import { editingCommands } from '../../tools/commands/editing-commands';
 import { installColorManagement, installPastePolicy } from '../install';
-import { connectColorEngine } from './color-engine';
+import { initColorManagement } from './color-engine';
 import { DEFAULT_COLOR_SETTINGS } from './color-settings';
 
 let app: App;
@@ -77,7 +77,7 @@ test('grays of a document that is older than the profiles become as dark as thes
   const paint = { type: 'solid', color: '#4d4d4d', mode: 'cmyk', cmyk: { c: 0, m: 0, y: 0, k: 70 } } as const;
   doc.nodes.set('root', { ...doc.root, colorMode: 'CMYK', swatches: [{ id: 'gray', name: 'Gray', paint }] });
   app.addDocument(doc);
-  connectColorEngine(app);
+  initColorManagement(app);
   expect(doc.root.swatches).toMatchObject([{ paint: { color: '#6a6869', cmyk: { k: 70 } } }]);
   expect(doc.canUndo).toBe(false);
 });

@@ -34,10 +34,10 @@ function isImitated(gl: WebGL2RenderingContext): boolean {
 
 /** Whether a GPU is available for proofs. */
 export function separationsGlAvailable(): boolean {
-  return !!proofGpu();
+  return !!separationsGl();
 }
 
-function proofGpu(): ProofGpu | null {
+function separationsGl(): ProofGpu | null {
   if (state?.gl.isContextLost()) state = undefined;
   if (state === undefined) {
     try {
@@ -58,7 +58,7 @@ export function renderProofOrSeparations(
   source: HTMLCanvasElement,
   look: ProofLook<HTMLCanvasElement>,
 ): HTMLCanvasElement | null {
-  const gpu = proofGpu();
+  const gpu = separationsGl();
   if (!gpu) return null;
   const { canvas, gl, uniform } = gpu;
   const { mode, lut, show, overprints, profile, gain, blackRel, single, plates, spots } = completeLook(look);

@@ -23,7 +23,7 @@ const NOTE =
   'Transparent artwork becomes opaque shapes that look the same on white. Where colors cannot be reproduced as shapes, an image of the artwork fills in.';
 
 /** Opens the Flatten Transparency dialog and flattens the selected artwork. */
-export async function flattenTransparencyCommand(app: App): Promise<boolean> {
+export async function flattenDialog(app: App): Promise<boolean> {
   const { editor } = app;
   if (!editor) return false;
   const values = await askHowToFlatten(app);

@@ -29,7 +29,7 @@ const bakeries = new WeakMap<DocumentView, Bakery>();
  * Expands a pattern fill for formats without patterns: the shape becomes a group of tile copies, clipped by
  * the shape. Strokes, texts and shapes with too many copies get the pattern's representative color.
  */
-export function bakePattern(node: Node, view: DocumentView, extra: Map<string, Node>): Node {
+export function bakePatternFill(node: Node, view: DocumentView, extra: Map<string, Node>): Node {
   const plain = withPlainPaints(node, view);
   const { fill } = node;
   if (fill?.type !== 'pattern' || !isPathOrCompound(node)) return plain;

@@ -64,7 +64,7 @@ export function installPatternPaints(app: Pick<App, 'own' | 'editor'>): void {
       test: isPatternPainted,
       // Don't expand patterns that are only drawn: the background would show between adjacent copies.
       bake: (node, view, extra, drawn) =>
-        drawn ? node : (now(artwork)?.bakePattern(node, view, extra) ?? node),
+        drawn ? node : (now(artwork)?.bakePatternFill(node, view, extra) ?? node),
     }),
     plug(artworkElsewhere, PATTERN_TILES),
   );

@@ -1,5 +1,5 @@
 /** Everything that draws and exports patterns, loaded as one chunk. */
-export { bakePattern } from './bake-pattern';
+export { bakePatternFill } from './bake-pattern';
 export { patternArtDocument } from './pattern-art';
 export { patternCanvasPaint, patternCssBackground, rememberPatterns } from './pattern-paint';
 export { writePatternCopies, writePatternPdf } from './pattern-pdf';

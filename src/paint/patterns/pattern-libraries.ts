@@ -38,7 +38,7 @@ const filled = (fill: string, ...shapes: Shape[]): Piece[] => shapes.map(shape =
 const stroked = (stroke: string, width: number, shapes: Shape[], look: Look = {}): Piece[] =>
   shapes.map(shape => [shape, { stroke, width, ...look }]);
 
-function pattern(
+function libraryPattern(
   id: string,
   name: string,
   options: Partial<PatternOptions>,
@@ -69,38 +69,38 @@ const bricks = (width: number, height = width) =>
 const R3 = Math.sqrt(3);
 
 const geometricPatterns = () => [
-  pattern('patlib-dots', 'Polka Dots', bricks(20), filled('#2f5d8a', circle(10, 10, 4))),
-  pattern(
+  libraryPattern('patlib-dots', 'Polka Dots', bricks(20), filled('#2f5d8a', circle(10, 10, 4))),
+  libraryPattern(
     'patlib-checks',
     'Checkerboard',
     size(20),
     filled('#1f1f1f', rectangle(0, 0, 10, 10), rectangle(10, 10, 10, 10)),
   ),
-  pattern(
+  libraryPattern(
     'patlib-stripes',
     'Bias Stripes',
     size(16),
     filled('#c0392b', polygon([0, 8], [8, 0], [16, 0], [0, 16]), polygon([8, 16], [16, 8], [16, 16])),
   ),
-  pattern(
+  libraryPattern(
     'patlib-triangles',
     'Triangle Rows',
     bricks(24, 12 * R3),
     filled('#e0a526', polygon([0, 12 * R3], [12, 0], [24, 12 * R3])),
   ),
-  pattern('patlib-honeycomb', 'Honeycomb', { ...size(24, 48 / R3), tileType: 'hexRow' }, [
+  libraryPattern('patlib-honeycomb', 'Honeycomb', { ...size(24, 48 / R3), tileType: 'hexRow' }, [
     [
       closed(polygonAnchors(12, 24 / R3, 24 / R3 - 1, 6)),
       { fill: '#f6d365', stroke: '#b07d1a', width: 1.5, join: 'round' },
     ],
   ]),
-  pattern(
+  libraryPattern(
     'patlib-chevron',
     'Chevron',
     size(24, 12),
     stroked('#2d6a4f', 2.5, [polyline([0, 9], [6, 3], [12, 9], [18, 3], [24, 9])]),
   ),
-  pattern(
+  libraryPattern(
     'patlib-diamonds',
     'Diamonds',
     bricks(16, 12),
@@ -109,48 +109,53 @@ const geometricPatterns = () => [
 ];
 
 const naturePatterns = () => [
-  pattern('patlib-scales', 'Fish Scales', { ...bricks(20, 10), overlapV: 'bottom' }, [
+  libraryPattern('patlib-scales', 'Fish Scales', { ...bricks(20, 10), overlapV: 'bottom' }, [
     [circle(10, 10, 10), { fill: '#3d9970', stroke: '#245c43' }],
   ]),
-  pattern(
+  libraryPattern(
     'patlib-waves',
     'Waves',
     size(40, 16),
     stroked('#1e6fa8', 2, [[waveAnchors(40, 16, 6), false]], { cap: 'round' }),
   ),
-  pattern('patlib-confetti', 'Confetti', size(60), confetti()),
-  pattern('patlib-leaves', 'Leaves', bricks(30), filled('#6a994e', closed(leafAnchors(15, 15, 22, 8, 35)))),
-  pattern(
+  libraryPattern('patlib-confetti', 'Confetti', size(60), confetti()),
+  libraryPattern(
+    'patlib-leaves',
+    'Leaves',
+    bricks(30),
+    filled('#6a994e', closed(leafAnchors(15, 15, 22, 8, 35))),
+  ),
+  libraryPattern(
     'patlib-pebbles',
     'Pebbles',
     { ...size(24, 20), tileType: 'hexColumn' },
     filled('#a8a29e', closed(ellipseAnchors(4, 4, 16, 12))),
   ),
-  pattern('patlib-stars', 'Starfield', size(50), stars()),
+  libraryPattern('patlib-stars', 'Starfield', size(50), stars()),
 ];
 
 const lineAndGridPatterns = () => [
-  pattern('patlib-pinstripe', 'Pinstripe', size(8), filled('#555555', rectangle(0, 0, 1, 8))),
-  pattern('patlib-graph', 'Graph Paper', size(20), [
+  libraryPattern('patlib-pinstripe', 'Pinstripe', size(8), filled('#555555', rectangle(0, 0, 1, 8))),
+  libraryPattern('patlib-graph', 'Graph Paper', size(20), [
     ...[5, 10, 15].flatMap(t =>
       filled('#c6d8ec', rectangle(t - 0.15, 0, 0.3, 20), rectangle(0, t - 0.15, 20, 0.3)),
     ),
     ...filled('#7fa7d1', rectangle(0, 0, 0.6, 20), rectangle(0, 0, 20, 0.6)),
   ]),
-  pattern('patlib-dotgrid', 'Dot Grid', size(12), filled('#777777', circle(6, 6, 0.9))),
-  pattern(
+  libraryPattern('patlib-dotgrid', 'Dot Grid', size(12), filled('#777777', circle(6, 6, 0.9))),
+  libraryPattern(
     'patlib-crosshatch',
     'Crosshatch',
     size(12),
     stroked('#444444', 0.6, [polyline([0, 0], [12, 12]), polyline([12, 0], [0, 12])]),
   ),
-  pattern(
+  libraryPattern(
     'patlib-herringbone',
     'Herringbone',
     { ...size(16), tileType: 'brickColumn', brickOffset: '1/2' },
     filled('#9c6644', herringboneBrick(45, 4), herringboneBrick(-45, 12)),
   ),
-  pattern(
+  libraryPattern(
     'patlib-basketweave',
     'Basketweave',
     size(24),

@@ -6,7 +6,7 @@ import type { Matrix } from '../../core/geometry/types';
 import { contextMatrix } from '../../core/render/device-rect';
 import { inSpaceOf } from '../../core/render/paint-space';
 import { findPattern, type PatternSwatch } from '../../engines/paint/pattern-definitions';
-import { type PatternTile, rasterizePatternTile } from './pattern-tiles';
+import { type PatternRasterTile, rasterizePatternTile } from './pattern-tiles';
 
 /** Returns the pattern as a canvas fill or stroke style, or null if there is nothing to paint. */
 export function patternCanvasPaint(
@@ -47,7 +47,7 @@ const isUpright = ([a, b, c, d]: Matrix): boolean =>
 
 function styleOf(
   context: CanvasRenderingContext2D,
-  { canvas, cell }: PatternTile,
+  { canvas, cell }: PatternRasterTile,
   place: Matrix,
 ): CanvasPattern | null {
   const style = context.createPattern(canvas, 'repeat');
@@ -66,7 +66,7 @@ export function rememberPatterns(patterns: Iterable<PatternSwatch>): void {
 /** The size in CSS pixels of a tile's longer side in small swatches. */
 const PREVIEW_SIDE = 14;
 
-const backgrounds = new WeakMap<HTMLCanvasElement, string>();
+const patternCssCache = new WeakMap<HTMLCanvasElement, string>();
 
 /** Returns the pattern as a CSS background for small swatches, or null if it is unknown. */
 export function patternCssBackground({ id }: PatternPaint, host: DocumentView | null): string | null {
@@ -77,11 +77,11 @@ export function patternCssBackground({ id }: PatternPaint, host: DocumentView | 
   const tile = rasterizePatternTile(own ? host : null, pattern, 2 * k);
   if (!tile) return '#ffffff';
   const { canvas, cell } = tile;
-  let css = backgrounds.get(canvas);
+  let css = patternCssCache.get(canvas);
   if (css === undefined) {
     const size = `${(cell.w * k).toFixed(2)}px ${(cell.h * k).toFixed(2)}px`;
     css = `url("${canvas.toDataURL('image/png')}") 0 0 / ${size} repeat, #ffffff`;
-    backgrounds.set(canvas, css);
+    patternCssCache.set(canvas, css);
   }
   return css;
 }

@@ -26,7 +26,7 @@ import {
 import { enterPattern } from './pattern-nesting';
 
 /** A bitmap of the pattern's repeating cell. It is rendered again after any change of the artwork. */
-export interface PatternTile {
+export interface PatternRasterTile {
   canvas: HTMLCanvasElement;
   /** The area that the bitmap shows, in tile coordinates. */
   cell: Rect;
@@ -34,7 +34,7 @@ export interface PatternTile {
   styles: WeakMap<Readonly<Matrix>, CanvasPattern | null>;
 }
 
-interface KeptTile extends PatternTile {
+interface KeptTile extends PatternRasterTile {
   scale: number;
   /** The maximum size of its longer side in pixels. */
   longest: number;
@@ -62,7 +62,7 @@ const MOST_DRAWN = 50_000;
 const FEW_COPIES = 32;
 const MOST_BYTES = 256 * 2 ** 20;
 
-const kept = new WeakMap<PatternSwatch, readonly KeptTile[]>();
+const tileRasterCache = new WeakMap<PatternSwatch, readonly KeptTile[]>();
 const bitmaps = new KeptBitmaps(MOST_BYTES);
 
 /**
@@ -73,7 +73,7 @@ export function rasterizePatternTile(
   host: DocumentView | null,
   pattern: PatternSwatch,
   scale: number,
-): PatternTile | null {
+): PatternRasterTile | null {
   const view = patternArtDocument(host, pattern);
   const inFile = isInFileDetail();
   const longest = inFile ? LONGEST_IN_FILES : LONGEST_ON_SCREEN;
@@ -82,7 +82,7 @@ export function rasterizePatternTile(
   // Files aren't zoomed, so large tiles use the exact scale to save memory.
   const size = inFile && roomy * Math.max(cell.w, cell.h) > LONGEST_ON_SCREEN ? scale : roomy;
   const state = stateOf(view);
-  const before = kept.get(pattern) ?? [];
+  const before = tileRasterCache.get(pattern) ?? [];
   const isSameSize = (tile: KeptTile) =>
     tile.scale === size && tile.longest === longest && tile.view === view;
   const tile = before.find(each => isSameSize(each) && bitmaps.has(each.canvas));
@@ -98,10 +98,10 @@ export function rasterizePatternTile(
   const dependences = dependencesOf(view, view.root);
   const made: KeptTile = { ...drawn, scale: size, longest, view, state, dependences };
   // Read the cache again: drawing a pattern that contains itself adds smaller bitmaps.
-  const sofar = kept.get(pattern) ?? [];
+  const sofar = tileRasterCache.get(pattern) ?? [];
   const others = sofar.filter(each => !isSameSize(each)).slice(0, MOST_SCALES - 1);
   for (const old of sofar) if (!others.includes(old)) bitmaps.forget(old.canvas);
-  kept.set(pattern, [made, ...others]);
+  tileRasterCache.set(pattern, [made, ...others]);
   bitmaps.keep(made.canvas);
   // The canvas redraws itself once the image is loaded.
   for (const image of made.missing?.loading ?? []) void image.then(() => bitmaps.forget(made.canvas));
@@ -141,7 +141,7 @@ function drawTile(
   view: PatternArtDocument,
   art: Rect,
   sharpness: Pick<KeptTile, 'scale' | 'longest'>,
-): PatternTile & { missing: MissedImages | null } {
+): PatternRasterTile & { missing: MissedImages | null } {
   const { cell } = tileLattice(pattern);
   const { width, height } = tilePixels(pattern, cell, sharpness);
   const { canvas, context } = newLayer(width, height);

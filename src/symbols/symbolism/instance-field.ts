@@ -70,7 +70,7 @@ export class InstanceField {
   }
 
   /** Returns the instances whose centers are under a round brush, in insertion order. */
-  under({ x, y }: Point, radius: number): BrushedInstance[] {
+  underBrush({ x, y }: Point, radius: number): BrushedInstance[] {
     return this.near(x, y, radius)
       .sort((a, b) => a.order - b.order)
       .flatMap(({ id, x: cx, y: cy }) => {

@@ -77,7 +77,7 @@ export class SymbolSprayerTool extends SymbolismTool {
 
   private takeAway({ editor: { doc }, field, last }: SymbolismStroke, amount: number): void {
     for (this.carry += amount; this.carry >= 1; this.carry--) {
-      const items = field.under(last, this.options.diameter / 2);
+      const items = field.underBrush(last, this.options.diameter / 2);
       if (!items.length) {
         // Don't save up removals while there is nothing under the brush.
         this.carry %= 1;
@@ -96,7 +96,7 @@ export class SymbolSprayerTool extends SymbolismTool {
     const { editor, last } = stroke;
     const { doc } = editor;
     const { diameter, density } = this.options;
-    const items = stroke.field.under(last, diameter / 2);
+    const items = stroke.field.underBrush(last, diameter / 2);
     const art = symbolBounds(doc, symbol);
     const size = art ? Math.max(1, art.w, art.h) : 20;
     const spacing = size * (average(items, instanceScale) ?? 1) * (1.6 - density * 0.12);

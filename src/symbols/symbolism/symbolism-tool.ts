@@ -193,7 +193,7 @@ export abstract class SymbolismTool extends Tool {
     const { key } = this;
     const patches = brush({
       doc: editor.doc,
-      items: field.under(last, diameter / 2),
+      items: field.underBrush(last, diameter / 2),
       at: last,
       amount,
       alt,

@@ -18,7 +18,7 @@ export class SymbolShifterTool extends SymbolismTool {
 
   protected override begin({ editor, field, last, shift, alt }: SymbolismStroke): void {
     const { doc } = editor;
-    const items = shift ? field.under(last, this.options.diameter / 2) : [];
+    const items = shift ? field.underBrush(last, this.options.diameter / 2) : [];
     this.restacked = items.length > 0;
     if (!this.restacked) return;
     const { node } = items.reduce((top, each) => (each.w > top.w ? each : top));
@@ -33,7 +33,7 @@ export class SymbolShifterTool extends SymbolismTool {
     const { diameter, intensity } = this.options;
     const strength = Math.min(1, intensity / 8);
     const patches: Patches = new Map();
-    for (const { node, w } of field.under(last, diameter / 2))
+    for (const { node, w } of field.underBrush(last, diameter / 2))
       transformNode(doc, node, translateMatrix(by.x * w * strength, by.y * w * strength), {}, patches);
     doc.updateAll(patches);
     field.update(patches.keys());

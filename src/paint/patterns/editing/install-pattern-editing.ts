@@ -59,7 +59,7 @@ export function installPatternEditing(app: App): void {
     if (app.editor?.patternLayerId || view.value) shown()?.refreshEditingBar(app);
   });
   followEditors(app);
-  holdPatternsOnly(app);
+  installPatternsOnlyKey(app);
 }
 
 /** Enters or leaves pattern editing after undo and redo, and in documents that were saved during editing. */
@@ -80,7 +80,7 @@ function followEditors(app: App): void {
 }
 
 /** While the backquote key is held, drags move the patterns in objects instead of the objects. */
-function holdPatternsOnly(app: App): void {
+function installPatternsOnlyKey(app: App): void {
   const set = (isHeld: boolean): void => {
     for (const editor of app.editors) editor.patternsOnly = isHeld;
   };
