@@ -5,7 +5,7 @@ import { Document } from '../src/core/document/document';
 import type { PathNode } from '../src/core/document/node';
 import { segmentAt, segmentCount } from '../src/core/geometry/curves';
 import { ellipseAnchors, starAnchors } from '../src/core/geometry/shapes';
-import { clipboardSvg } from '../src/io/clipboard/clipboard-svg';
+import { clipboardSVG } from '../src/io/clipboard/clipboard-svg';
 import { svgDocument } from '../src/io/svg/writer/svg-document';
 import { bestTime, onThisMachine, report } from './measure';
 
@@ -76,7 +76,7 @@ it('SVG', async () => {
     { name: 'the same as small as possible', ms: await write({ minify: true }), baseline },
     {
       name: 'the longest wait while a copy of 5,000 paths becomes SVG, against a frame of 16 ms',
-      ms: await longestBlock(() => clipboardSvg(doc, copy)),
+      ms: await longestBlock(() => clipboardSVG(doc, copy)),
       baseline: onThisMachine(16),
       bound: 1,
     },

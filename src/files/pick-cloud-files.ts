@@ -25,7 +25,7 @@ export const fromCloudLabel = ({ cirrane }: App): string =>
  * Lets the user choose files with certain extensions from the cloud. Returns an empty list if the user
  * cancels.
  */
-export async function pickCloudFiles(
+export async function pickCirraneFiles(
   app: App,
   accept: string[],
   { multiple = true } = {},

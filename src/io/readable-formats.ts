@@ -23,7 +23,8 @@ const DRAWINGS = 'PDF, EPS and DXF files';
 
 const PICTURE = {
   group: 'Images',
-  open: async ({ prefs }, bytes, name) => (await openingImages()).openImage(bytes, name, prefs.get('units')),
+  open: async ({ prefs }, bytes, name) =>
+    (await openingImages()).openImageFile(bytes, name, prefs.get('units')),
   place: async (...given) => (await placingImages()).placeImage(...given),
 } satisfies Partial<FileFormat>;
 
@@ -37,7 +38,7 @@ export const READABLE_FORMATS: readonly FileFormat[] = [
     group: 'Tessary and SVG files',
     types: { 'image/svg+xml': ['.svg', '.svgz'] },
     begins: isSvg,
-    open: async (...given) => (await svg()).openSvgFile(...given),
+    open: async (...given) => (await svg()).openSVGFile(...given),
     place: async (...given) => (await svg()).placeSvgFile(...given),
   },
   {

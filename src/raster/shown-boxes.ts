@@ -1,4 +1,4 @@
-import { commonRect, unionRect } from '../core/bounds/rects';
+import { intersectRect, unionRect } from '../core/bounds/rects';
 import type { Rect } from '../core/geometry/types';
 
 /** The size of the squares in which an image is searched, in pixels. */
@@ -50,7 +50,7 @@ export function shownParts(width: number, height: number, boxes: readonly Rect[]
   for (let y = 0; y < height; y += PART)
     for (let x = 0; x < width; x += PART) {
       const cell = { x, y, w: Math.min(PART + 1, width - x), h: Math.min(PART + 1, height - y) };
-      const part = boxes.reduce<Rect | null>((sum, box) => unionRect(sum, commonRect(box, cell)), null);
+      const part = boxes.reduce<Rect | null>((sum, box) => unionRect(sum, intersectRect(box, cell)), null);
       if (part) parts.push(part);
     }
   const needed = parts.reduce((sum, { w, h }) => sum + w * h, 0);

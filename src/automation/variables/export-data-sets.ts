@@ -1,7 +1,7 @@
 import type { WorkControls } from '../../base/long-work';
 import { UserError } from '../../base/user-error';
 import { ZipArchive } from '../../base/zip';
-import { commonRect, containsRect, inflateRect, transformRectBounds } from '../../core/bounds/rects';
+import { containsRect, inflateRect, intersectRect, transformRectBounds } from '../../core/bounds/rects';
 import type { Document } from '../../core/document/document';
 import { type DocumentView, walkArtwork } from '../../core/document/document-view';
 import { atRest, renewed } from '../../core/document/documents-at-rest';
@@ -178,7 +178,8 @@ function isTextCutOff(doc: Document): boolean {
     const box = letterBox(node);
     if (!box) return false;
     const letters = transformRectBounds(box, node.transform);
-    const isCut = (page: Rect) => commonRect(page, letters) && !containsRect(inflateRect(page, 0.5), letters);
+    const isCut = (page: Rect) =>
+      intersectRect(page, letters) && !containsRect(inflateRect(page, 0.5), letters);
     return doc.artboards.some(isCut);
   });
 }

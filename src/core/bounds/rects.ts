@@ -31,7 +31,7 @@ export function containsRect(a: Rect, b: Rect): boolean {
 }
 
 /** Returns the intersection of two rectangles, or null if it has no area. */
-export function commonRect(a: Rect, b: Rect): Rect | null {
+export function intersectRect(a: Rect, b: Rect): Rect | null {
   const [x, y] = [Math.max(a.x, b.x), Math.max(a.y, b.y)];
   const [w, h] = [Math.min(a.x + a.w, b.x + b.w) - x, Math.min(a.y + a.h, b.y + b.h) - y];
   return w > 0 && h > 0 ? { x, y, w, h } : null;

@@ -1,6 +1,6 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
 import { effectMargin } from '../../core/bounds/outsets';
-import { commonRect, inflateRect } from '../../core/bounds/rects';
+import { inflateRect, intersectRect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import type { Rect } from '../../core/geometry/types';
@@ -28,5 +28,5 @@ export function inkedBounds(doc: DocumentView, node: Node): Rect | null {
   if (!ink || loading.length) return painted;
   const onPixels = node.effects?.filter(effect => !bare.effects!.includes(effect));
   const reach = effectMargin({ ...node, effects: onPixels } as Node, sharedBounds(doc, node, 'geometric'));
-  return commonRect(painted, inflateRect(ink, reach + 2 / scale));
+  return intersectRect(painted, inflateRect(ink, reach + 2 / scale));
 }

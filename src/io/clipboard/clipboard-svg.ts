@@ -13,7 +13,7 @@ import { withSmallerPictures } from './smaller-pictures';
  * Returns a copy as SVG for other programs, marked so that this program recognizes it; null if it shows
  * nothing. `doc` is the document that it was copied from. Doesn't block the page.
  */
-export async function clipboardSvg(doc: DocumentView, data: ClipboardData): Promise<string | null> {
+export async function clipboardSVG(doc: DocumentView, data: ClipboardData): Promise<string | null> {
   const nodes = data.items.flatMap(item => item.nodes);
   // Nodes that are still in the document are read from there, where their live artwork is cached.
   if (nodes.every(node => doc.get(node.id) === node)) {

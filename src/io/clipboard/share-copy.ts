@@ -16,8 +16,8 @@ export async function shareCopy(app: App): Promise<void> {
   clipboardStore.isAhead = !!data;
   if (!data || !doc) return;
   // Write before the SVG is ready, while the browser still counts this as a user action.
-  const svg = writer().then(async ({ clipboardSvg }) => {
-    const text = await clipboardSvg(doc, data);
+  const svg = writer().then(async ({ clipboardSVG }) => {
+    const text = await clipboardSVG(doc, data);
     if (!text) throw new Error('Nothing to see in this copy');
     return text;
   });

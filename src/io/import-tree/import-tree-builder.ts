@@ -1,6 +1,6 @@
 import { runAtOnce } from '../../base/time-slices';
 import { paintedBounds } from '../../core/bounds/node-bounds';
-import { commonRect } from '../../core/bounds/rects';
+import { intersectRect } from '../../core/bounds/rects';
 import { createGroup } from '../../core/document/create-node';
 import { Document } from '../../core/document/document';
 import type { GroupNode, Node, OpacityMask } from '../../core/document/node';
@@ -226,6 +226,6 @@ export class ImportTreeBuilder {
     const blends = ids.some(id => (this.nodes.get(id)?.blendMode ?? 'normal') !== 'normal');
     if (blends) return true;
     const boxes = ids.flatMap(id => paintedBounds(this.view, [id]) ?? []);
-    return boxes.some((box, i) => boxes.slice(i + 1).some(other => commonRect(box, other)));
+    return boxes.some((box, i) => boxes.slice(i + 1).some(other => intersectRect(box, other)));
   }
 }

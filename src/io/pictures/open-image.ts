@@ -10,7 +10,11 @@ import { forBrowsers, pictureNode } from './image-node';
  * Opens an image file as a document of the same size. The document's unit is pixels, or `unit` if the image
  * has a print resolution.
  */
-export async function openImage(bytes: Uint8Array, fileName: string, unit = 'pt'): Promise<ImportedDocument> {
+export async function openImageFile(
+  bytes: Uint8Array,
+  fileName: string,
+  unit = 'pt',
+): Promise<ImportedDocument> {
   const name = stemOf(fileName) || 'Untitled';
   const shown = await forBrowsers(bytes, fileName);
   if (!shown) throw new UserError('This image format is not supported.');

@@ -1,5 +1,5 @@
 import { extensionsOf } from '../../files/file-formats';
-import { fromCloudLabel, hasCloudFiles, pickCloudFiles } from '../../files/pick-cloud-files';
+import { fromCloudLabel, hasCloudFiles, pickCirraneFiles } from '../../files/pick-cloud-files';
 import { pickWithInput } from '../../files/pick-files';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
@@ -21,7 +21,7 @@ export async function placeCommand(app: App): Promise<void> {
     files =
       source === 'device'
         ? await pickWithInput(acceptedByInput())
-        : await pickCloudFiles(app, placeableFormats().flatMap(extensionsOf));
+        : await pickCirraneFiles(app, placeableFormats().flatMap(extensionsOf));
   } catch (error) {
     app.notify((error as Partial<Error>)?.message || 'Could not read the file.', { error: true });
     return;

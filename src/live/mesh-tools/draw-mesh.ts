@@ -1,4 +1,4 @@
-import { commonRect, unionRect } from '../../core/bounds/rects';
+import { intersectRect, unionRect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import { applyLinear } from '../../core/geometry/matrix';
@@ -95,7 +95,7 @@ function pictureOf({ id, rows, cols, points }: MeshNode, matrix: Matrix, rect: R
     : { matrix, rect: { x: 0, y: 0, w: 0, h: 0 } };
   const changed = known && !offset ? changedArea(known.grid, grid, moved.matrix) : null;
 
-  const missing = [...outside(rect, moved.rect), ...(changed ? [commonRect(rect, changed)] : [])];
+  const missing = [...outside(rect, moved.rect), ...(changed ? [intersectRect(rect, changed)] : [])];
   const stale = missing.filter(part => !!part).flatMap(part => wholePixels(part, rect) ?? []);
   // The cached canvas can be reused if its position and size are still right.
   const keeps = known && (!stale.length || sameRect(rect, moved.rect));
@@ -165,7 +165,7 @@ function changedArea(before: MeshGrid, after: MeshGrid, matrix: Matrix): Rect | 
 
 /** Returns the parts of a rectangle that another one doesn't cover. */
 function outside(rect: Rect, cover: Rect): Rect[] {
-  const shared = commonRect(rect, cover);
+  const shared = intersectRect(rect, cover);
   if (!shared || !(shared.w > 0 && shared.h > 0)) return [rect];
   const { x, y, w, h } = rect;
   const [right, bottom] = [shared.x + shared.w, shared.y + shared.h];
@@ -183,7 +183,7 @@ function wholePixels(part: Rect, within: Rect): Rect | null {
   const y = Math.floor(part.y) - FRINGE;
   const w = Math.ceil(part.x + part.w) + FRINGE - x;
   const h = Math.ceil(part.y + part.h) + FRINGE - y;
-  return commonRect({ x, y, w, h }, within);
+  return intersectRect({ x, y, w, h }, within);
 }
 
 /**

@@ -53,8 +53,8 @@ function paper() {
     pixelsXObject: () => 0,
     artwork: async () => null,
     colorKey: '',
-    colorSpace: '/DeviceCMYK',
-    components: (color: string) => [0, 0, 0, color === '#ff0000' ? 1 : 0],
+    spaceRef: '/DeviceCMYK',
+    colorValues: (color: string) => [0, 0, 0, color === '#ff0000' ? 1 : 0],
   } satisfies PdfPainter;
   const names = new Map<number, string>();
   const map = () => new Map<string, number>();
@@ -125,7 +125,7 @@ test('between its points a mesh has the inks of its mixed colors, and is opened 
   const colors = new PdfColors(new PdfFile(), options);
   expect(patches.length).toBeGreaterThan(8);
   for (const { surface, values } of patches) {
-    const inks = colors.values(mixColors('#ffee00', '#0033cc', surface[0][0].x / 100));
+    const inks = colors.colorValues(mixColors('#ffee00', '#0033cc', surface[0][0].x / 100));
     for (const [ink, amount] of values[0].entries()) expect(Math.abs(amount - inks[ink])).toBeLessThan(0.02);
   }
   const [again] = meshesFromShading(file, shading, place)!.meshes;

@@ -18,7 +18,7 @@ export function writeMeshPdf(painter: PdfPainter, { ops, res }: PdfContext, mesh
   else {
     // Some viewers draw a mesh patch by patch, so adjacent patches would show through each other. Writing the
     // mesh as a group avoids this.
-    const whole = shadingForm(painter, mesh, shading, { space: painter.colorSpace, before: `${outline}\n` });
+    const whole = shadingForm(painter, mesh, shading, { space: painter.spaceRef, before: `${outline}\n` });
     ops.push(`/${res.name(res.ext, 'GS', state)} gs`, `/${res.name(res.xobject, 'Fm', whole)} Do`);
   }
   ops.push('Q');
@@ -47,12 +47,12 @@ const cutsFor = ({ rows, cols }: MeshNode): number =>
 function meshShadingObject(painter: PdfPainter, mesh: MeshNode, gray = false): PlacedShading {
   const cuts = cutsFor(mesh);
   const finer = finerMesh(mesh, cuts);
-  const colors = new Map(finer.points.map(({ c }) => [c, gray ? [] : painter.components(c)]));
+  const colors = new Map(finer.points.map(({ c }) => [c, gray ? [] : painter.colorValues(c)]));
   const valuesOf = ({ a = 1, c }: MeshPoint) => (gray ? [a] : colors.get(c)!);
   const { bytes, matrix } = meshShadingData(finer, valuesOf);
   const reach = `0 ${MESH_REACH}`;
   const ranges = [reach, reach, ...valuesOf(mesh.points[0]).map(() => '0 1')];
-  const space = gray ? '/DeviceGray' : painter.colorSpace;
+  const space = gray ? '/DeviceGray' : painter.spaceRef;
   const bits = '/BitsPerCoordinate 32 /BitsPerComponent 16 /BitsPerFlag 8';
   const object = painter.w.addStream(
     `/ShadingType 6 /ColorSpace ${space} ${bits} /Decode [${ranges.join(' ')}]${cuts > 1 ? ` /${MESH_CUTS} ${cuts}` : ''}`,

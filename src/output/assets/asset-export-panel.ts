@@ -14,10 +14,10 @@ import {
   assetBounds,
   assetExportSettingsOf,
   assetNodeIds,
-  changeAssets,
   DEFAULT_ASSET_EXPORT_SETTINGS,
   type ExportAsset,
   exportAssetsOf,
+  updateExportAssets,
 } from './assets';
 import './asset-export-panel.css';
 
@@ -184,14 +184,16 @@ export class AssetExportPanel extends Panel {
   private remove(isUnwanted: (asset: ExportAsset) => boolean): void {
     const { editor } = this;
     if (editor)
-      changeAssets(editor.doc, 'Remove Asset', assets => assets.filter(asset => !isUnwanted(asset)));
+      updateExportAssets(editor.doc, 'Remove Asset', assets => assets.filter(asset => !isUnwanted(asset)));
   }
 
   private sort(): void {
     const { editor } = this;
     const { compare } = new Intl.Collator(undefined, { numeric: true });
     if (editor)
-      changeAssets(editor.doc, 'Sort Assets', assets => assets.toSorted((a, b) => compare(a.name, b.name)));
+      updateExportAssets(editor.doc, 'Sort Assets', assets =>
+        assets.toSorted((a, b) => compare(a.name, b.name)),
+      );
   }
 
   private changeSettings(assetExportSettings: readonly ExportScale[]): void {

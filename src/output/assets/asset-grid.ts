@@ -3,7 +3,7 @@ import { buildElement } from '../../shell/ui/build-element';
 import { renameInPlace } from '../../shell/ui/rename-in-place';
 import { itemsPerLine, setTabStop, stepFocus } from '../../shell/ui/tab-stop';
 import { AssetThumbnails } from './asset-thumbnails';
-import { assetNodeIds, changeAssets, type ExportAsset, exportAssetsOf } from './assets';
+import { assetNodeIds, type ExportAsset, exportAssetsOf, updateExportAssets } from './assets';
 
 interface GridEvents {
   /** Called when the user selects other assets. */
@@ -141,7 +141,7 @@ export class AssetGrid {
 }
 
 export function renameAsset(doc: Document, id: string, name: string): void {
-  changeAssets(doc, 'Rename Asset', assets =>
+  updateExportAssets(doc, 'Rename Asset', assets =>
     assets.map(asset => (asset.id === id ? { ...asset, name } : asset)),
   );
 }

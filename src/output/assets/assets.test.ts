@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { validateData } from '../../files/format/validate-data';
-import { assetBounds, changeAssets, collectAssets, exportAssetsOf } from './assets';
+import { assetBounds, collectAssets, exportAssetsOf, updateExportAssets } from './assets';
 
 const rect = { kind: 'rect', cx: 5, cy: 5, w: 10, h: 10 } as const;
 
@@ -26,7 +26,7 @@ test('assets are named after what they hold, each differently', () => {
   doc.undo();
   doc.undo();
   expect(exportAssetsOf(doc)).toHaveLength(3);
-  changeAssets(doc, 'Remove Asset', () => []);
+  updateExportAssets(doc, 'Remove Asset', () => []);
   expect(exportAssetsOf(doc)).toEqual([]);
 });
 

@@ -37,7 +37,7 @@ export function assetExportSettingsOf(doc: Document): readonly ExportScale[] {
 }
 
 /** Replaces the list of assets in one undo step. */
-export function changeAssets(
+export function updateExportAssets(
   doc: Document,
   label: string,
   change: (assets: readonly ExportAsset[]) => readonly ExportAsset[],
@@ -60,7 +60,7 @@ export function collectAssets(doc: Document, ids: readonly string[], { single = 
   const groups = single ? [ids] : ids.map(id => [id]);
   const added: ExportAsset[] = [];
   const label = single ? 'Collect as Single Asset' : 'Collect as Multiple Assets';
-  changeAssets(doc, label, assets => {
+  updateExportAssets(doc, label, assets => {
     for (const group of groups) {
       if (!group.length) continue;
       const all = [...assets, ...added];

@@ -24,7 +24,7 @@ export function baseExportName(editor: Editor): string {
 }
 
 /** Builds the choice of a destination, or returns null if files can only go to this device. */
-export function destinationChoice(
+export function saveToChoice(
   app: App,
   kit: FormKit,
   dest: Destination,

@@ -11,15 +11,9 @@ import type { FormatOptions } from '../../io/exporters';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { askEntries, EntryError, formKit } from '../../shell/ui/form-kit';
-import {
-  baseExportName,
-  type Destination,
-  deliverExport,
-  destinationChoice,
-  viewFile,
-} from './deliver-export';
+import { baseExportName, type Destination, deliverExport, saveToChoice, viewFile } from './deliver-export';
 import { FileNames } from './file-names';
-import { askFormatOptions } from './format-options';
+import { formatOptionsDialog } from './format-options';
 import { allFormats, renderFile } from './formats';
 import './export-form.css';
 
@@ -53,7 +47,7 @@ export async function exportAsDialog(app: App): Promise<void> {
   if (!entries) return;
   const { name, artboards, ...choices } = entries;
   app.prefs.set('io.exportAs', choices);
-  const options = await askFormatOptions(app, choices.format);
+  const options = await formatOptionsDialog(app, choices.format);
   if (!options) return;
   let files: DeliveryFile[] = [];
   const render = async (still: Editor, controls: WorkControls) => {
@@ -107,7 +101,7 @@ function askEntriesOf(app: App, editor: Editor): Promise<ExportAsEntries | undef
     'aria-label': 'Artboard range',
   });
   which.group.append(range);
-  const dest = destinationChoice(app, formKit, used.dest);
+  const dest = saveToChoice(app, formKit, used.dest);
 
   const [all, some] = which.group.querySelectorAll<HTMLInputElement>('input[type="radio"]');
   const refresh = () => {

@@ -7,7 +7,7 @@ import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import './export-screens-dialog.css';
 import { askEntries, EntryError, formKit } from '../../shell/ui/form-kit';
-import { baseExportName, type Destination, deliverExport, destinationChoice } from './deliver-export';
+import { baseExportName, type Destination, deliverExport, saveToChoice } from './deliver-export';
 import { quickFormats, renderScales } from './render-scales';
 import { ScaleList } from './scale-list';
 import type { ExportScale } from './scales';
@@ -131,7 +131,7 @@ function askScreens(
   });
   const zip = formKit.checkbox('Save as one ZIP file', used.zip);
   const subfolders = formKit.checkbox('Create Sub-folders (by scale and format)', used.subfolders);
-  const dest = destinationChoice(app, formKit, used.dest);
+  const dest = saveToChoice(app, formKit, used.dest);
 
   const refresh = () => {
     list.disable(whole.input.checked);

@@ -20,7 +20,7 @@ export function usedOptions({ prefs }: App, key: string): FormatOptions {
  * Asks for the options of a format and stores them. Skips the dialog if the format has no options. Returns
  * undefined if the user cancels.
  */
-export async function askFormatOptions(app: App, key: string): Promise<FormatOptions | undefined> {
+export async function formatOptionsDialog(app: App, key: string): Promise<FormatOptions | undefined> {
   const format = allFormats().get(key)!;
   const used = usedOptions(app, key);
   if (format.ask) {

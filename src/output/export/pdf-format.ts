@@ -14,8 +14,8 @@ export const pdfFormat: ExportFormat = {
   hasPages: true,
   defaults: { ...DEFAULT_PDF_PRESET },
   async ask(app, values) {
-    const { askPdfOptions } = await pdfOptions();
-    return askPdfOptions(app, values);
+    const { pdfOptionsDialog } = await pdfOptions();
+    return pdfOptionsDialog(app, values);
   },
   render: async (...given) => (await pdfFile()).renderPdf(...given),
 };

@@ -1,5 +1,5 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
-import { commonRect } from '../../core/bounds/rects';
+import { intersectRect } from '../../core/bounds/rects';
 import { isPathOrCompound } from '../../core/document/appearance';
 import type { DocumentView } from '../../core/document/document-view';
 import type { BlendMode, GroupNode, Node } from '../../core/document/node';
@@ -118,7 +118,7 @@ export function buildBlendTree(
       return;
     }
     const painted = sharedBounds(doc, node, 'painted');
-    const seen = painted && commonRect(painted, shown);
+    const seen = painted && intersectRect(painted, shown);
     if (!seen) return;
     const subpaths = (places?.get(node.id) ?? [seen]).map(({ x, y, w, h }) => ({
       anchors: roundedRectAnchors(x, y, w, h),

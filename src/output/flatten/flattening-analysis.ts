@@ -1,5 +1,5 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
-import { commonRect } from '../../core/bounds/rects';
+import { intersectRect } from '../../core/bounds/rects';
 import { childRecords, type DocumentView } from '../../core/document/document-view';
 import { asDrawn } from '../../core/document/edited-in-place';
 import type { ImageNode, Node } from '../../core/document/node';
@@ -82,7 +82,7 @@ function findLeaves(doc: DocumentView, overprint: OverprintMode, region?: Rect |
       return;
     }
     const bounds = sharedBounds(doc, node, 'visual');
-    if (!bounds || (region && !commonRect(bounds, region))) return;
+    if (!bounds || (region && !intersectRect(bounds, region))) return;
     leaves.push({ node, bounds, isTransparent: within || hasTransparency(doc, node, overprint) });
   };
   for (const id of printedLayers(doc)) visit(doc.get(id)!, false);
@@ -105,7 +105,7 @@ function findAffected(leaves: readonly Leaf[]): Leaf[] {
     const { bounds } = leaves[place];
     const near = grid.near(bounds);
     for (let i = 0; i < near.length; i++)
-      if (counts(leaves[near[i]], near[i]) && commonRect(leaves[near[i]].bounds, bounds)) return true;
+      if (counts(leaves[near[i]], near[i]) && intersectRect(leaves[near[i]].bounds, bounds)) return true;
     return false;
   };
   return leaves.filter((leaf, place) => {

@@ -1,5 +1,5 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
-import { commonRect } from '../../core/bounds/rects';
+import { intersectRect } from '../../core/bounds/rects';
 import type { Document } from '../../core/document/document';
 import type { Node, PathNode, TextNode } from '../../core/document/node';
 import { makeAnchor } from '../../core/geometry/curves';
@@ -109,7 +109,9 @@ function levelsIn(
     const covers = ({ id }: Node, i: number) => {
       const other = i > place ? bounds[i] : null;
       return (
-        other && commonRect(other, own) && (pictured.get(id) ?? [other]).some(box => commonRect(box, own))
+        other &&
+        intersectRect(other, own) &&
+        (pictured.get(id) ?? [other]).some(box => intersectRect(box, own))
       );
     };
     const above = leaves

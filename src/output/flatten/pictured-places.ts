@@ -1,5 +1,5 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
-import { commonRect } from '../../core/bounds/rects';
+import { intersectRect } from '../../core/bounds/rects';
 import { isPathOrCompound } from '../../core/document/appearance';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
@@ -29,7 +29,7 @@ export async function picturedPlaces(
   const places = new Map<string, Rect[]>();
   for (const node of flatLeaves(doc, ids).filter(isPictured)) {
     const painted = sharedBounds(doc, node, 'painted');
-    const rect = painted && commonRect(painted, shown);
+    const rect = painted && intersectRect(painted, shown);
     if (!rect) continue;
     const scale = Math.min(SCALE, LONGEST_SIDE / Math.max(rect.w, rect.h));
     const picture = await drawRegion(doc, rect, { scale, ids: [node.id], isPreview: true });

@@ -21,7 +21,7 @@ import { pdfOptionsSummary } from './pdf-options-summary';
 import './pdf-options.css';
 
 /** Opens the PDF Options dialog. Passwords are only used for this export. */
-export async function askPdfOptions(app: App, values: object): Promise<AskedOptions | undefined> {
+export async function pdfOptionsDialog(app: App, values: object): Promise<AskedOptions | undefined> {
   const dialog = await openedDialog(app, values);
   const isConfirmed = await app.dialogs.open({
     title: 'PDF Options',

@@ -1,6 +1,6 @@
 import type { WorkControls } from '../../base/long-work';
 import { UserError } from '../../base/user-error';
-import { commonRect } from '../../core/bounds/rects';
+import { intersectRect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Rect } from '../../core/geometry/types';
 import type { PrintPage, PrintTile } from '../../io/print/print-pages';
@@ -92,7 +92,7 @@ export async function buildPrintRoot(
 
 /** Returns the part of a tile that is visible on its sheet. */
 function shownPart({ rect, x, y, s }: PrintTile, { w, h }: PrintPage): Rect | null {
-  return commonRect(rect, { x: rect.x - x / s, y: rect.y - y / s, w: w / s, h: h / s });
+  return intersectRect(rect, { x: rect.x - x / s, y: rect.y - y / s, w: w / s, h: h / s });
 }
 
 function pageElement(

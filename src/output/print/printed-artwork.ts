@@ -98,7 +98,7 @@ export class PrintedArtwork {
     const pixels = (printRasterPpi(this.app, this.settings) * scale) / 72;
     const images: SVGElement[] = [];
     for (const piece of picturePieces(rect, pixels)) {
-      const image = await this.pictureOf(piece, scale, plate, pixels);
+      const image = await this.plateRaster(piece, scale, plate, pixels);
       image?.setAttribute('x', String((piece.x - rect.x) * scale));
       image?.setAttribute('y', String((piece.y - rect.y) * scale));
       if (image) images.push(image);
@@ -108,7 +108,7 @@ export class PrintedArtwork {
       : null;
   }
 
-  private async pictureOf(
+  private async plateRaster(
     rect: Rect,
     scale: number,
     plate: PrintPlate,

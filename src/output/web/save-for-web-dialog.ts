@@ -3,7 +3,7 @@ import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { formKit } from '../../shell/ui/form-kit';
 import { optionElements } from '../../shell/ui/small-controls';
-import { baseExportName, deliverExport, destinationChoice } from '../export/deliver-export';
+import { baseExportName, deliverExport, saveToChoice } from '../export/deliver-export';
 import { type IndexedEncoder, indexedEncoder } from './encode-beside-page';
 import { imageSizeControls } from './image-size-controls';
 import { DEFAULT_SETTINGS, lastChoices } from './optimize-settings';
@@ -70,7 +70,7 @@ class SaveForWeb {
       ],
       rows,
     );
-    this.dest = destinationChoice(app, formKit, dest);
+    this.dest = saveToChoice(app, formKit, dest);
     const { artboards } = editor.doc;
     this.artboard.append(
       ...optionElements(

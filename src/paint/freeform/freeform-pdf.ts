@@ -25,7 +25,7 @@ export async function writeFreeformPdf(
 ): Promise<number | null> {
   const place = freeformPlace(painter.doc, node, paint);
   if (!place) return null;
-  const picture = await pictureOf(painter, paint, place.shown, place.aspect);
+  const picture = await freeformImage(painter, paint, place.shown, place.aspect);
   // PDF images have their origin at the bottom left.
   const upright: Matrix = [1, 0, 0, -1, 0, 1];
   const matrix = multiplyMatrix(patternBase, multiplyMatrix(shownMatrix(place), upright));
@@ -38,7 +38,7 @@ export async function writeFreeformPdf(
   );
 }
 
-async function pictureOf(
+async function freeformImage(
   painter: PdfPainter,
   paint: FreeformPaint,
   rect: FrameRect,

@@ -7,7 +7,7 @@ import { samePicture } from '../../core/document/same-picture';
 import type { Editor } from '../../core/editor/editor';
 import { transactionsEnded } from '../../editing/operations/results';
 import { stemOf } from '../../files/format/file-names';
-import { fromCloudLabel, hasCloudFiles, pickCloudFiles } from '../../files/pick-cloud-files';
+import { fromCloudLabel, hasCloudFiles, pickCirraneFiles } from '../../files/pick-cloud-files';
 import { pickWithInput } from '../../files/pick-files';
 import type { ImageNodeData } from '../../io/import-types';
 import { imageNodeData } from '../../io/pictures/image-node';
@@ -98,7 +98,7 @@ async function pickReplacementImage(app: App): Promise<Replacement | null> {
       ],
     });
     if (source === 'cloud') {
-      const [file] = await pickCloudFiles(app, EXTENSIONS, { multiple: false });
+      const [file] = await pickCirraneFiles(app, EXTENSIONS, { multiple: false });
       return file ? { file, link: linkTo(file) } : null;
     }
     if (source !== 'device') return null;

@@ -1,5 +1,5 @@
 import { sameItems } from '../../../base/equal';
-import { commonRect, inflateRect, transformRectBounds } from '../../bounds/rects';
+import { inflateRect, intersectRect, transformRectBounds } from '../../bounds/rects';
 import { invertMatrix } from '../../geometry/matrix';
 import type { Point, Rect } from '../../geometry/types';
 import { lookAgain, unwatch, watchDamage } from '../child-table';
@@ -84,7 +84,7 @@ export function changedParts(
     const { x, y, w, h } = inflateRect(transformRectBounds(rect, device), 2);
     const [left, top] = [Math.floor(x), Math.floor(y)];
     const pixels = { x: left, y: top, w: Math.ceil(x + w) - left, h: Math.ceil(y + h) - top };
-    return commonRect(pixels, whole) ?? [];
+    return intersectRect(pixels, whole) ?? [];
   });
   return [...exposedStrips(canvas, { x, y }), ...changed];
 }

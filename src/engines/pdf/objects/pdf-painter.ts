@@ -12,9 +12,9 @@ export interface PdfPainter {
   /** Formats a number in PDF syntax. */
   f(value: number): string;
   /** The color space of the file, as an entry for a dictionary. */
-  readonly colorSpace: string;
+  readonly spaceRef: string;
   /** Returns the components of `#rrggbb` in that color space, from 0 to 1. */
-  components(color: string): readonly number[];
+  colorValues(color: string): readonly number[];
   /** Returns the operators that build a path. */
   pathOps(subpaths: readonly Subpath[]): string;
   /** Returns the object number of a graphics state; null if it is the default one. */

@@ -1,5 +1,5 @@
 import { idsBounds } from '../../../core/bounds/node-bounds';
-import { commonRect } from '../../../core/bounds/rects';
+import { intersectRect } from '../../../core/bounds/rects';
 import type { Document } from '../../../core/document/document';
 import type { Editor } from '../../../core/editor/editor';
 import type { Rect } from '../../../core/geometry/types';
@@ -148,7 +148,7 @@ export class MatchFontPanel extends Panel {
   /** Identifies the typeface in the marked region, or in the whole selection. */
   async match(): Promise<void> {
     const frame = this.frame();
-    const rect = frame && (this.region ? commonRect(this.region, frame) : frame);
+    const rect = frame && (this.region ? intersectRect(this.region, frame) : frame);
     if (!rect?.w || !rect.h || !isServiceOffered(this.app)) return;
     const { doc } = this.editor!;
     const ids = letteringSources(this.editor).map(({ id }) => id);
@@ -178,7 +178,7 @@ export class MatchFontPanel extends Panel {
 
   private setRegion(region: Rect | null): void {
     const frame = this.frame();
-    this.region = region && frame && commonRect(region, frame);
+    this.region = region && frame && intersectRect(region, frame);
     this.update();
   }
 

@@ -1,6 +1,6 @@
 import { byteText } from '../../../engines/pdf/objects/lexer';
 import { checkXmpForPdfx4 } from './check-xmp';
-import { contentStreamText, type ScannedObject, scanPdf } from './scan-pdf';
+import { contentStreamText, type ScannedObject, scanPdfObjects } from './scan-pdf';
 
 export const PDFX_NAMES = { x1a: 'PDF/X-1a', x4: 'PDF/X-4' } as const;
 
@@ -23,7 +23,7 @@ const RGB_OPERATOR = /(?:^|\s)[\d.-]+\s+[\d.-]+\s+[\d.-]+\s+(?:rg|RG)\b/;
  * each broken rule.
  */
 export async function preflightPdfx(bytes: Uint8Array, standard: keyof typeof PDFX_NAMES): Promise<string[]> {
-  const { header, objects, trailer } = scanPdf(bytes);
+  const { header, objects, trailer } = scanPdfObjects(bytes);
   const infoNumber = Number(/\/Info (\d+) 0 R/.exec(trailer)?.[1]);
   const dicts = objects.map(({ dict }) => dict).join('\n');
   const file: FileParts = {

@@ -23,7 +23,7 @@ export interface ScannedPdf {
  * Splits a file written by this program into its objects. Streams are skipped without decoding, since a file
  * with pictures can exceed the maximum length of a string.
  */
-export function scanPdf(bytes: Uint8Array): ScannedPdf {
+export function scanPdfObjects(bytes: Uint8Array): ScannedPdf {
   const objects: ScannedObject[] = [];
   let at = 0;
   for (;;) {

@@ -1,4 +1,4 @@
-import { commonRect, transformRectBounds } from '../../../core/bounds/rects';
+import { intersectRect, transformRectBounds } from '../../../core/bounds/rects';
 import { createImage, createPath } from '../../../core/document/create-node';
 import { newId } from '../../../core/document/ids';
 import type { Node } from '../../../core/document/node';
@@ -53,7 +53,7 @@ function shownArea(it: PdfContentInterpreter, { wraps, ctm }: PdfGraphicsState, 
     boxes.push(transformRectBounds(box, ctm));
   }
   if (!boxes.length) boxes.push(it.pageArea());
-  return boxes.reduce<Rect | null>((area, box) => area && commonRect(area, box), boxes[0]);
+  return boxes.reduce<Rect | null>((area, box) => area && intersectRect(area, box), boxes[0]);
 }
 
 /** Returns the meshes for a fill with a mesh pattern; null for other fills. */

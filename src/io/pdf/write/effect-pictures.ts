@@ -1,5 +1,5 @@
 import { sharedBounds } from '../../../core/bounds/node-bounds';
-import { commonRect, inflateRect } from '../../../core/bounds/rects';
+import { inflateRect, intersectRect } from '../../../core/bounds/rects';
 import type { Node } from '../../../core/document/node';
 import type { Rect } from '../../../core/geometry/types';
 import { hasBlendMode, isBlendMode } from '../../../core/render/blend-modes';
@@ -49,7 +49,7 @@ async function attempted(
   write: (area: Rect) => Promise<void>,
 ): Promise<boolean> {
   const bounds = sharedBounds(painter.doc, node, 'painted');
-  const area = bounds && commonRect(bounds, cull);
+  const area = bounds && intersectRect(bounds, cull);
   if (!area) return true;
   try {
     await write(area);
@@ -95,7 +95,7 @@ async function showShadows(
     const look = { opacity, blendMode: mode };
     if (effect.shadowFrom === 'darkness') await pictures.show(context, shadow.canvas, shadow.rect, look);
     else {
-      const inks = colors.values({ color: effectColor(effect)! });
+      const inks = colors.colorValues({ color: effectColor(effect)! });
       pictures.showTint(context, shadow.canvas, inks, shadow.rect, look);
     }
   }

@@ -1,6 +1,6 @@
 import { isCanceled } from '../../../base/long-work';
 import { sharedBounds } from '../../../core/bounds/node-bounds';
-import { commonRect, inflateRect, rectsIntersect, unionRect } from '../../../core/bounds/rects';
+import { inflateRect, intersectRect, rectsIntersect, unionRect } from '../../../core/bounds/rects';
 import { MappedDocument } from '../../../core/document/derived-document';
 import { childRecords, type DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
@@ -109,7 +109,7 @@ export class Flattening {
 
   private async writeArea(context: PaintContext, area: FlatArea): Promise<void> {
     const { last, nodes, object } = area;
-    const shown = commonRect(area.rect, context.cull);
+    const shown = intersectRect(area.rect, context.cull);
     if (!shown) return;
     try {
       await this.rasterArea(context, shown, { last, nodes, bare: object });
@@ -204,7 +204,7 @@ export class Flattening {
     const { doc, options } = this.painter;
     const { keptPictures } = options;
     if (!keptPictures) return makeAnew;
-    const order = this.paintOrder();
+    const order = this.paintIndex();
     const look = keptPictures.lookOf(doc, area, {
       ids: options.ids ?? printedLayers(doc),
       isDrawn: id => (order.get(id) ?? 0) <= last,
@@ -281,7 +281,7 @@ export class Flattening {
    * index.
    */
   private placeIn(view: DocumentView, ids: readonly string[], id: string): number {
-    return this.paintOrder().get(id) ?? this.placesIn(view, ids).get(id)!;
+    return this.paintIndex().get(id) ?? this.placesIn(view, ids).get(id)!;
   }
 
   private placesIn(view: DocumentView, ids: readonly string[]): ReadonlyMap<string, number> {
@@ -289,7 +289,7 @@ export class Flattening {
     if (places) return places;
     this.places.set(view, (places = new Map()));
     const visit = (id: string, around: number): void => {
-      const place = this.paintOrder().get(id) ?? around;
+      const place = this.paintIndex().get(id) ?? around;
       (places as Map<string, number>).set(id, place);
       for (const child of view.get(id)?.children ?? []) visit(child, place);
     };
@@ -321,14 +321,14 @@ export class Flattening {
 
   private lastIn(node: Node): number {
     const { doc } = this.painter;
-    let last = this.paintOrder().get(node.id) ?? 0;
+    let last = this.paintIndex().get(node.id) ?? 0;
     doc.walk(each => {
-      last = Math.max(last, this.paintOrder().get(each.id) ?? 0);
+      last = Math.max(last, this.paintIndex().get(each.id) ?? 0);
     }, node.id);
     return last;
   }
 
-  private paintOrder(): Map<string, number> {
+  private paintIndex(): Map<string, number> {
     if (this.order) return this.order;
     const { doc, options } = this.painter;
     this.order = new Map();

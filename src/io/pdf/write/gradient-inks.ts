@@ -37,7 +37,7 @@ export function inkGradient(
     return null;
   }
   const othersOf = (stop: GradientStop) =>
-    inkOf(stop) || isPaper(stop) ? PROCESS.map(() => 0) : colors.values(stop);
+    inkOf(stop) || isPaper(stop) ? PROCESS.map(() => 0) : colors.colorValues(stop);
   const process = PROCESS.map((_, i) => i).filter(
     i => hasOthers && (!isOver || stops.some(stop => othersOf(stop)[i] > 0)),
   );

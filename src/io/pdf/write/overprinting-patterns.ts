@@ -49,10 +49,10 @@ export async function overprintingCopies(
 /** Returns the area that a stroke covers, without arrowheads; null if it is too complex. */
 async function strokeArea(
   node: Node,
-  { subpaths, line, align, evenOdd }: PaintedShape,
+  { subpaths, strokeSubpaths, strokeAlign, evenOdd }: PaintedShape,
 ): Promise<Subpath[] | null> {
-  const pen = strokeEngineParams({ ...node, strokeAlign: align } as Node, dashPatternOf(unbakedLine(node)));
-  const outlines = { subpaths: line ?? subpaths, filled: true, evenodd: evenOdd };
+  const pen = strokeEngineParams({ ...node, strokeAlign } as Node, dashPatternOf(unbakedLine(node)));
+  const outlines = { subpaths: strokeSubpaths ?? subpaths, filled: true, evenodd: evenOdd };
   const results = await runGeometry(GeomOp.STROKE, [outlines], pen).catch(() => null);
   return results?.flatMap(result => result.subpaths) ?? null;
 }

@@ -54,7 +54,7 @@ const OPERATORS = { DeviceGray: ['g', 'G'], DeviceRGB: ['rg', 'RG'], DeviceCMYK:
 
 /** Converts colors of the document to those of a file. */
 export class PdfColors {
-  readonly space: 'DeviceRGB' | 'DeviceCMYK';
+  readonly deviceSpace: 'DeviceRGB' | 'DeviceCMYK';
   /** Color spaces with a profile that replace the device color spaces. */
   readonly defaults: Readonly<Record<string, number>>;
   /** Set while a mask is written, where only brightness counts. */
@@ -76,7 +76,7 @@ export class PdfColors {
     this.file = file;
     this.options = options;
     const isCmyk = options.colorSpace === 'cmyk';
-    this.space = isCmyk ? 'DeviceCMYK' : 'DeviceRGB';
+    this.deviceSpace = isCmyk ? 'DeviceCMYK' : 'DeviceRGB';
     const { profile = 'basic', cmykTransform } = options;
     const standard = () => colorTransform('srgb', profile, { intent: 'relative', bpc: true });
     this.toCmyk = cmykTransform ?? (isCmyk ? standard() : null) ?? plainPress();
@@ -94,13 +94,13 @@ export class PdfColors {
   }
 
   get isCmyk(): boolean {
-    return this.space === 'DeviceCMYK';
+    return this.deviceSpace === 'DeviceCMYK';
   }
 
   /** The color space of pictures, gradients and groups. */
   get spaceRef(): string {
     if (this.shade) return '/DeviceGray';
-    return this.icc ? `${this.icc} 0 R` : `/${this.space}`;
+    return this.icc ? `${this.icc} 0 R` : `/${this.deviceSpace}`;
   }
 
   /** Returns the object of a profile. The same bytes are written only once. */
@@ -114,7 +114,7 @@ export class PdfColors {
   }
 
   /** Returns the components of a color, from 0 to 1. */
-  values(paint: PlainColor): number[] {
+  colorValues(paint: PlainColor): number[] {
     const { color, swatchId, tint } = typeof paint === 'string' ? ({ color: paint } as const) : paint;
     const { r, g, b } = hexToRgb(color);
     if (this.shade) return [this.shade(r, g, b)];
@@ -136,7 +136,7 @@ export class PdfColors {
     const color = typeof paint === 'string' ? paint : paint.color;
     let text = isPlain && !this.shade ? this.texts.get(color) : undefined;
     if (text === undefined) {
-      text = this.values(paint)
+      text = this.colorValues(paint)
         .map(value => formatPdfNumber(value))
         .join(' ');
       if (isPlain && !this.shade) this.texts.set(color, text);
@@ -145,11 +145,11 @@ export class PdfColors {
   }
 
   /** Returns operators that set the fill or stroke color. */
-  ops(resources: PdfResources, paint: PlainColor, stroking = false): string {
+  colorOps(resources: PdfResources, paint: PlainColor, stroking = false): string {
     const swatchId = typeof paint === 'string' ? undefined : paint.swatchId;
     const ink = swatchId && !this.shade && this.options.spots?.get(swatchId);
     if (!ink) {
-      const operator = OPERATORS[this.shade ? 'DeviceGray' : this.space][stroking ? 1 : 0];
+      const operator = OPERATORS[this.shade ? 'DeviceGray' : this.deviceSpace][stroking ? 1 : 0];
       return `${this.text(paint)} ${operator}\n`;
     }
     const { color, tint } = paint as { color: string; tint?: number };
@@ -159,7 +159,7 @@ export class PdfColors {
 
   /** Returns the color that replaces a full ink where it isn't available. */
   alternateOf({ cmyk, color }: PdfSpotInk): number[] {
-    return cmyk && this.isCmyk ? inks(cmyk) : this.values(color);
+    return cmyk && this.isCmyk ? inks(cmyk) : this.colorValues(color);
   }
 
   /** Returns operators for the registration color, which prints on every plate. */

@@ -93,12 +93,12 @@ export class PdfFilePainter implements PdfPainter {
     return formatPdfNumber(value);
   }
 
-  get colorSpace(): string {
+  get spaceRef(): string {
     return this.colors.spaceRef;
   }
 
-  components(color: string): number[] {
-    return this.colors.values(color);
+  colorValues(color: string): number[] {
+    return this.colors.colorValues(color);
   }
 
   pathOps(subpaths: readonly Subpath[]): string {

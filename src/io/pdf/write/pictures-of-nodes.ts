@@ -1,5 +1,5 @@
 import { sharedBounds } from '../../../core/bounds/node-bounds';
-import { commonRect, inflateRect } from '../../../core/bounds/rects';
+import { inflateRect, intersectRect } from '../../../core/bounds/rects';
 import type { DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
 import type { Rect } from '../../../core/geometry/types';
@@ -28,7 +28,7 @@ const MEASURED = 4;
 export function seenArea(doc: DocumentView, { cull }: Pick<PaintContext, 'cull'>, node: Node): Rect | null {
   const ink = node.type === 'text' ? inkBounds(doc, [node], MEASURED) : null;
   const bounds = ink ? inflateRect(ink, 1 / MEASURED) : sharedBounds(doc, node, 'painted');
-  return bounds && commonRect(bounds, cull);
+  return bounds && intersectRect(bounds, cull);
 }
 
 /** Writes a picture of a node instead of the node itself. */

@@ -41,7 +41,7 @@ export async function showInks(
  */
 export async function inksOf(painter: PdfFilePainter, views: PlateViews, draw: Draw): Promise<Inks> {
   const { colors, options } = painter;
-  const paper = colors.values(options.background ?? '#ffffff');
+  const paper = colors.colorValues(options.background ?? '#ffffff');
   let size = { width: 0, height: 0 };
   let process = new Uint8Array();
   for (const [ink, view] of views.process.entries()) {

@@ -1,5 +1,5 @@
 import { sharedBounds } from '../../../core/bounds/node-bounds';
-import { commonRect } from '../../../core/bounds/rects';
+import { intersectRect } from '../../../core/bounds/rects';
 import type { Effect, Node } from '../../../core/document/node';
 import { liesBeneath } from '../../../core/render/effect-table';
 import type { PaintContext } from './paint-context';
@@ -35,7 +35,7 @@ async function pictureWith(
 ): Promise<Picture | null> {
   const { doc } = painter;
   const bounds = sharedBounds(doc, node, 'painted');
-  const area = bounds && commonRect(bounds, cull);
+  const area = bounds && intersectRect(bounds, cull);
   const object = { ...node, opacity: 1, blendMode: 'normal', effects } as Node;
   return area && pictureOf(doc, object, area, scaleFor(painter, area));
 }

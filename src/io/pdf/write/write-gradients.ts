@@ -152,7 +152,7 @@ function convertedWays(painter: PdfFilePainter): WayBetween<ExpandedStop> {
     let way = known.get(key);
     if (way === undefined) {
       const samples = Array.from({ length: CONVERTED }, (_, i) =>
-        colors.values(mixColors(from.color, to.color, i / (CONVERTED - 1))),
+        colors.colorValues(mixColors(from.color, to.color, i / (CONVERTED - 1))),
       );
       const bytes = Uint8Array.from(samples.flat().flatMap(value => twoBytes(clamp(value, 0, 1))));
       const entries = `/Domain [0 1] /Range [0 1 0 1 0 1 0 1] /Size [${CONVERTED}] /BitsPerSample 16`;

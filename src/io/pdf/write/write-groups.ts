@@ -1,5 +1,5 @@
 import { clippingPath, sharedBounds } from '../../../core/bounds/node-bounds';
-import { commonRect } from '../../../core/bounds/rects';
+import { intersectRect } from '../../../core/bounds/rects';
 import { isPathOrCompound } from '../../../core/document/appearance';
 import { childRecords } from '../../../core/document/document-view';
 import type { GroupNode, LayerNode, Node } from '../../../core/document/node';
@@ -17,7 +17,7 @@ import { showPicture } from './pictures-of-nodes';
 import { isClippedByPicture } from './way-of';
 import { groupEntries } from './write-apart';
 import { writeKnockout } from './write-knockout';
-import { paintShape } from './write-paths';
+import { paintGeometry } from './write-paths';
 
 /** Writes the content of a group or layer. */
 export async function writeGroup(
@@ -38,7 +38,7 @@ export async function writeGroup(
   }
   const others = node.children.slice(0, -1);
   const bounds = sharedBounds(painter.doc, clip, 'geometric');
-  const inside = bounds && (context.clip ? commonRect(context.clip, bounds) : bounds);
+  const inside = bounds && (context.clip ? intersectRect(context.clip, bounds) : bounds);
   const clipped: PaintContext = inside ? { ...context, clip: inside } : context;
   const isApart = isClippedByPicture(painter.doc, node) && !painter.isFlat;
   if (!isApart) {
@@ -89,11 +89,11 @@ async function writeBorder(painter: PdfFilePainter, context: PaintContext, clip:
   const path = unbaked(clip);
   if (!isPathOrCompound(path) || path.hidden || !(path.strokeWidth > 0)) return;
   const hasSides = path.type === 'compound' || path.closed;
-  await paintShape(painter, context, path, PLAIN_LOOK, {
+  await paintGeometry(painter, context, path, PLAIN_LOOK, {
     subpaths: rawSubpaths(painter.doc, path),
     fill: null,
     stroke: path.stroke,
-    align: hasSides ? path.strokeAlign : 'center',
+    strokeAlign: hasSides ? path.strokeAlign : 'center',
   });
 }
 

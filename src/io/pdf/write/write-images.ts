@@ -38,7 +38,7 @@ export async function writeImage(
 ): Promise<void> {
   const part = context.clip && shownPart(node, context.clip);
   const size = downsampleSize(node, painter.options.images);
-  const object = await painter.pictures.ofAsset(node.asset, size, part);
+  const object = await painter.pictures.imageXObject(node.asset, size, part);
   if (object === null) return;
   const { x, y, w, h } = part ?? WHOLE;
   const frame = { x: x * node.width, y: y * node.height, w: w * node.width, h: h * node.height };
@@ -108,12 +108,12 @@ export class PdfPictures {
    * Returns the object for an asset or a `part` of it, scaled to `size` if given; null if it can't be
    * decoded.
    */
-  ofAsset(asset: string, size: PixelSize | null, part?: Rect): Promise<number | null> {
+  imageXObject(asset: string, size: PixelSize | null, part?: Rect): Promise<number | null> {
     const key = [asset, this.painter.colorKey, size?.width, size?.height, ...Object.values(part ?? {})].join(
       '|',
     );
     let object = this.assets.get(key);
-    if (!object) this.assets.set(key, (object = this.encode(asset, size, part)));
+    if (!object) this.assets.set(key, (object = this.encodeImage(asset, size, part)));
     return object;
   }
 
@@ -252,13 +252,13 @@ export class PdfPictures {
     return { object, samples };
   }
 
-  private async encode(assetId: string, size: PixelSize | null, part?: Rect): Promise<number | null> {
+  private async encodeImage(assetId: string, size: PixelSize | null, part?: Rect): Promise<number | null> {
     const { w, warnings, options } = this.painter;
     const jpeg = originalJpeg(this.painter, assetId);
     const canPass = !part && jpeg?.isShownAlike;
     if (canPass && !size) return this.original(jpeg);
     const keepsSize = size && !jpeg && isLineArt(await this.find(assetId));
-    const image = await this.decode(assetId, keepsSize ? null : size, part);
+    const image = await this.decodeImageAsset(assetId, keepsSize ? null : size, part);
     if (!image) {
       warnings.add('Some images could not be decoded and were left out.');
       return null;
@@ -301,7 +301,7 @@ export class PdfPictures {
     return image?.width ? image : null;
   }
 
-  private async decode(
+  private async decodeImageAsset(
     assetId: string,
     size: PixelSize | null,
     { x, y, w, h } = WHOLE,

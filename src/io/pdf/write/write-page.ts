@@ -91,7 +91,7 @@ export class PdfPages {
     const base = [1 / unit, 0, 0, -1 / unit, 0, sheet.h / unit] as const;
     const place = multiplyMatrix(base, [1, 0, 0, 1, x - bleed.x, y - bleed.y]);
     const { ops, res } = await this.artwork(bleed, place, sheet.marks.length > 0);
-    if (sheet.marks.length) ops.push(await this.marks(res, sheet.marks, base));
+    if (sheet.marks.length) ops.push(await this.marksOps(res, sheet.marks, base));
     const content = w.addStream('', streamText(ops));
     const resources = w.add(res.dict());
 
@@ -136,7 +136,7 @@ export class PdfPages {
     const { ops, res } = context;
     ops.push(`q\n${matrixOps(base)}`);
     if (clips) ops.push(rectOps(bleed), 'W n\n');
-    if (options.background) ops.push(colors.ops(res, options.background), rectOps(bleed), 'f\n');
+    if (options.background) ops.push(colors.colorOps(res, options.background), rectOps(bleed), 'f\n');
     // Modes that blend as light need the white paper that they have on the canvas.
     else if ((!colors.isCmyk || painter.isFlat) && this.blendsWithPaper())
       ops.push(`/${PAPER_TAG} BMC\n1 1 1 rg\n`, rectOps(bleed), 'f\nEMC\n');
@@ -225,7 +225,7 @@ export class PdfPages {
   }
 
   /** Returns operators for printer's marks. In sheet space, y runs down. */
-  private async marks(
+  private async marksOps(
     res: PdfResources,
     marks: readonly PrinterMark[],
     base: Readonly<Matrix>,
@@ -244,7 +244,7 @@ export class PdfPages {
         ops += line(x - reach, y, x + reach, y) + line(x, y - reach, x, y + reach);
       } else if (mark.kind === 'swatch') {
         const inks = colors.isCmyk && MARK_SWATCH_CMYK[mark.color];
-        ops += `${inks ? `${inks} k\n` : colors.ops(res, mark.color)}${rectOps(mark)}f\n`;
+        ops += `${inks ? `${inks} k\n` : colors.colorOps(res, mark.color)}${rectOps(mark)}f\n`;
       } else ops += await this.label(res, mark);
     }
     return `${ops}Q\n`;

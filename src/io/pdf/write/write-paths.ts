@@ -24,9 +24,9 @@ export interface PaintedShape {
   fill: Paint | null | undefined;
   stroke: Paint | null | undefined;
   evenOdd?: boolean;
-  align?: 'center' | 'inside' | 'outside';
+  strokeAlign?: 'center' | 'inside' | 'outside';
   /** The line to stroke instead of the outline. */
-  line?: readonly Subpath[];
+  strokeSubpaths?: readonly Subpath[];
   /** Maps the space in which the stroke has an even width to the document. Absent if both are the same. */
   stretch?: Matrix;
   /** Outlines that belong to the stroke. */
@@ -44,14 +44,14 @@ export function writePath(
   const hasSides = node.type === 'compound' || node.closed;
   const drawn = node.arrowStart || node.arrowEnd ? unbakedLine(node) : null;
   const line = drawn && strokeAnchorsOf(drawn);
-  return paintShape(painter, context, node, look, {
+  return paintGeometry(painter, context, node, look, {
     subpaths,
     fill: node.fill,
     stroke: node.strokeWidth > 0 ? node.stroke : null,
     evenOdd: node.type === 'compound' && node.fillRule === 'evenodd',
-    align: hasSides ? node.strokeAlign : 'center',
+    strokeAlign: hasSides ? node.strokeAlign : 'center',
     arrowheads: drawn ? nodeArrowheadPaths(drawn) : [],
-    line:
+    strokeSubpaths:
       line && drawn.type === 'path' && line !== drawn.anchors
         ? [{ anchors: line, closed: false }]
         : undefined,
@@ -59,7 +59,7 @@ export function writePath(
 }
 
 /** Fills and strokes a shape in the style of a node. Gradients are relative to the node's bounds. */
-export function paintShape(
+export function paintGeometry(
   painter: PdfFilePainter,
   context: PaintContext,
   node: Node,
@@ -183,18 +183,18 @@ class ShapePen {
     const state = isMixed
       ? painter.extGState(fillOpacity, strokeOpacity, 'multiply')
       : painter.extGState(fillOpacity, strokeOpacity, blendMode, overprints);
-    const { align, line, arrowheads, stretch } = shape;
-    const isSided = align === 'inside' || align === 'outside';
+    const { strokeAlign, strokeSubpaths, arrowheads, stretch } = shape;
+    const isSided = strokeAlign === 'inside' || strokeAlign === 'outside';
     const isPlain = [fill, stroke].every(paint => !paint || paint.type === 'solid');
     // Use a single operator only if nothing is transparent. Viewers don't agree on what lies beneath a
     // transparent stroke.
-    if (isPlain && state === null && !isSided && !line && !stretch && !arrowheads?.length) {
+    if (isPlain && state === null && !isSided && !strokeSubpaths && !stretch && !arrowheads?.length) {
       this.paintAtOnce(path, fill as SolidPaint | null, stroke as SolidPaint | null);
       return;
     }
     ops.push('q\n');
     painter.use(context, state);
-    if (fill && stroke && align === 'outside' && state === null && isOpaquePaint(fill)) {
+    if (fill && stroke && strokeAlign === 'outside' && state === null && isOpaquePaint(fill)) {
       // The fill covers the inner half of the stroke.
       this.stroke(path, stroke, 2);
       this.fill(path, fill);
@@ -239,10 +239,10 @@ class ShapePen {
     const choose = (key: keyof typeof chosen, operators: string) => {
       if (chosen[key] !== operators) ops.push((chosen[key] = operators));
     };
-    if (fill) choose('fill', painter.colors.ops(res, fill));
+    if (fill) choose('fill', painter.colors.colorOps(res, fill));
     if (stroke) {
       choose('line', strokeState(node));
-      choose('stroke', painter.colors.ops(res, stroke, true));
+      choose('stroke', painter.colors.colorOps(res, stroke, true));
     }
     const operator = fill ? (stroke ? 'B' : 'f') : 'S';
     ops.push(`${path}${operator}${fill && shape.evenOdd ? '*' : ''}\n`);
@@ -282,19 +282,19 @@ class ShapePen {
 
   private strokeOnSide(path: string, paint: Paint): void {
     const { painter, context, node, shape } = this;
-    const { align, evenOdd, line } = shape;
+    const { strokeAlign, evenOdd, strokeSubpaths } = shape;
     const copies = this.copies?.stroke;
     if (copies) {
       this.showCopies(copies, `${pathOps(copies.area)}W n\n`);
       return;
     }
-    if (align !== 'inside' && align !== 'outside') {
-      this.stroke(line ? pathOps(line) : path, paint, 1);
+    if (strokeAlign !== 'inside' && strokeAlign !== 'outside') {
+      this.stroke(strokeSubpaths ? pathOps(strokeSubpaths) : path, paint, 1);
       return;
     }
     const { ops } = context;
     ops.push('q\n');
-    if (align === 'inside') ops.push(`${path}W${evenOdd ? '*' : ''} n\n`);
+    if (strokeAlign === 'inside') ops.push(`${path}W${evenOdd ? '*' : ''} n\n`);
     else {
       const bounds = sharedBounds(painter.doc, node, 'painted');
       const around = bounds && inflateRect(bounds, 4 * (node.strokeWidth ?? 1) + 10);
@@ -348,7 +348,7 @@ export function paintOps(
   paint: Paint,
   { node, patterns, stroking }: { node: Node; patterns?: Patterns; stroking: boolean },
 ): string {
-  if (paint.type === 'solid') return painter.colors.ops(res, paint, stroking);
+  if (paint.type === 'solid') return painter.colors.colorOps(res, paint, stroking);
   let pattern = patterns?.get(paint);
   if (isGradientPaint(paint)) {
     const { object, frame } = shadingFor(painter, paint, node, colorsOver(node, stroking));
@@ -357,7 +357,7 @@ export function paintOps(
       `<< /Type /Pattern /PatternType 2 /Shading ${object} 0 R /Matrix [${matrix}] >>`,
     );
   }
-  if (typeof pattern !== 'number') return painter.colors.ops(res, '#000000', stroking);
+  if (typeof pattern !== 'number') return painter.colors.colorOps(res, '#000000', stroking);
   const name = res.name(res.pattern, 'P', pattern);
   return stroking ? `/Pattern CS /${name} SCN\n` : `/Pattern cs /${name} scn\n`;
 }

@@ -128,7 +128,7 @@ function begin(
 function flatPaintOps({ painter, context, node, patterns }: Pen, paint: Paint, stroking: boolean): string {
   if (isGradientPaint(paint)) {
     const { color = '#000000', cmyk } = sortStops(paint.stops)[0] ?? {};
-    return painter.colors.ops(context.res, { color, cmyk }, stroking);
+    return painter.colors.colorOps(context.res, { color, cmyk }, stroking);
   }
   return paintOps(painter, context, paint, { node, patterns, stroking });
 }

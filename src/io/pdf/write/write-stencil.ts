@@ -39,7 +39,7 @@ export async function writeStencil(
   ops.push('q\n');
   const inks = { overprintFill };
   painter.use(context, painter.extGState(alpha, alpha, blendMode, inks));
-  ops.push(painter.colors.ops(res, fill));
+  ops.push(painter.colors.colorOps(res, fill));
   ops.push(`${matrixOps([w, 0, 0, -h, x, y + h])}/${res.name(res.xobject, 'Im', object)} Do\nQ\n`);
   return true;
 }

@@ -16,7 +16,7 @@ import { isPicturedWhole } from './pictured-letters';
 import { groupEntries } from './write-apart';
 import { isShownAsText, shapeOps, showCharacters, showWhole, textOps, writeUnseen } from './write-glyphs';
 import { writeGroup } from './write-groups';
-import { paintAlpha, paintShape } from './write-paths';
+import { paintAlpha, paintGeometry } from './write-paths';
 import { lettersOfRuns, writeInStandardFont } from './write-standard-text';
 
 /** Writes a text with its glyph shapes, or in a standard font if these aren't known. */
@@ -121,7 +121,7 @@ async function writePart(
   }
   if (shape) {
     const style = outlineStyle(node, { fill, stroke, strokeWidth });
-    await paintShape(painter, context, { ...node, ...style } as TextNode, look, {
+    await paintGeometry(painter, context, { ...node, ...style } as TextNode, look, {
       subpaths: items.flatMap(placedContours),
       fill: style.fill,
       stroke: isStroked ? style.stroke : null,
@@ -144,7 +144,7 @@ function writeShapes(
   const write = (target: PaintContext, state: number | null) => {
     target.ops.push('q\n');
     painter.use(target, state);
-    target.ops.push(painter.colors.ops(target.res, fill));
+    target.ops.push(painter.colors.colorOps(target.res, fill));
     target.ops.push(isText ? textOps(painter, target, runs) : shapeOps(painter, target, runs), 'Q\n');
   };
   const inks = { overprintFill: node.overprintFill };

@@ -1,4 +1,4 @@
-import { commonRect, containsRect } from '../../../core/bounds/rects';
+import { containsRect, intersectRect } from '../../../core/bounds/rects';
 import type { CompoundNode, Node, PathNode } from '../../../core/document/node';
 import { subpathBounds } from '../../../core/geometry/curves';
 import type { Subpath } from '../../../core/geometry/types';
@@ -32,7 +32,7 @@ export function shownArea(art: ImportedArtwork, ids: readonly string[]): Area | 
     white.length === 1 &&
     shapes.slice(firstBlack).every(({ tone }) => tone === 'black') &&
     boxes.every(
-      (box, i) => containsRect(outer, box) && !boxes.slice(i + 1).some(next => commonRect(box, next)),
+      (box, i) => containsRect(outer, box) && !boxes.slice(i + 1).some(next => intersectRect(box, next)),
     );
   return areHoles ? { subpaths: [...white, ...holes], rule: 'evenodd' } : null;
 }

@@ -30,7 +30,7 @@ export async function svgToNodesAsync(text: string, { onProgress }: Progress = {
   return asOneObject(await new SvgImporter(text).runAsync({ onProgress }));
 }
 
-export async function openSvgFile(app: App, bytes: Uint8Array, fileName: string): Promise<ImportedDocument> {
+export async function openSVGFile(app: App, bytes: Uint8Array, fileName: string): Promise<ImportedDocument> {
   const text = await textOf(bytes);
   const name = stripKnownExtension(baseName(fileName));
   return withImportProgress(app, 'Importing SVG', onProgress => svgToDocument(text, { name, onProgress }));
@@ -42,11 +42,11 @@ export async function placeSvgFile(
   file: File,
   options: PlaceOptions,
 ): Promise<string | null> {
-  return placeSvg(app, editor, await readSvgFileText(file), options);
+  return placeSVG(app, editor, await readSvgFileText(file), options);
 }
 
 /** Places the artwork of an SVG text. Returns null if it shows nothing or there is nowhere to place it. */
-async function placeSvg(
+async function placeSVG(
   app: App,
   editor: Editor,
   text: string,

@@ -1,6 +1,6 @@
 import { loadOnce } from '../../../base/load-once';
 import { wholeBounds } from '../../../core/bounds/node-bounds';
-import { commonRect, unionRect } from '../../../core/bounds/rects';
+import { intersectRect, unionRect } from '../../../core/bounds/rects';
 import type { Document } from '../../../core/document/document';
 import type { Editor } from '../../../core/editor/editor';
 import type { Rect } from '../../../core/geometry/types';
@@ -82,7 +82,7 @@ export function slicesFromGuides(doc: Document, artboard: Rect): string[] {
 
 /** Returns the user slices that overlap an artboard. Touching it isn't enough. */
 const userSlicesOn = (doc: Document, artboard: Rect): string[] =>
-  docSlices(doc).flatMap(slice => (slice.kind === 'user' && commonRect(slice, artboard) ? slice.id : []));
+  docSlices(doc).flatMap(slice => (slice.kind === 'user' && intersectRect(slice, artboard) ? slice.id : []));
 
 /** Creates a slice with the current size of each selected object. */
 export function createSlicesFromSelection(editor: Editor): void {

@@ -1,4 +1,4 @@
-import { commonRect, pointInRect, unionRect } from '../../../core/bounds/rects';
+import { intersectRect, pointInRect, unionRect } from '../../../core/bounds/rects';
 import type { DocumentView } from '../../../core/document/document-view';
 import type { Editor } from '../../../core/editor/editor';
 import { artworkBounds } from '../../../core/editor/export-region';
@@ -51,7 +51,7 @@ export function sliceRows(doc: DocumentView, clips = slicesClipToArtboards(doc))
   const rows = areas.length
     ? areas.flatMap((area, i) => {
         const own = placed.flatMap(({ slice, rect }) => {
-          const shown = clips ? commonRect(rect, area) : rect;
+          const shown = clips ? intersectRect(rect, area) : rect;
           return shown ? rowOf(slice, shown, i) : [];
         });
         const between = autoSlices(
@@ -76,7 +76,7 @@ function byReadingOrder(a: SliceRow, b: SliceRow): number {
 
 /** Fills the gaps between rectangles with strips that extend down as far as possible. */
 function autoSlices(area: Rect, rects: readonly Rect[]): Rect[] {
-  const inside = rects.flatMap(rect => commonRect(rect, area) ?? []).sort((a, b) => a.x - b.x);
+  const inside = rects.flatMap(rect => intersectRect(rect, area) ?? []).sort((a, b) => a.x - b.x);
   const edges = [area, ...inside].flatMap(({ y, h }) => [y, y + h]);
   const levels = [...new Set(edges)].sort((a, b) => a - b);
   const strips: Rect[] = [];
