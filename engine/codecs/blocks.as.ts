@@ -90,7 +90,7 @@ let half: u32 = 0;
  * to `to`, in rows of `stride` bytes: as integers if `step` is 0, or else as multiples of it. `shift` is the
  * number of bits by which a region of interest was raised.
  */
-export function decodeBlock(
+export function decodeCodeBlock(
   pieces: usize,
   count: i32,
   w: i32,

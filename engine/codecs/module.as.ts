@@ -6,6 +6,6 @@ export { blacken, compose, newBitmap } from './bitmap.as';
 export { decodeGeneric, movePixel, setTemplate } from './generic.as';
 export { decodeInteger, decodeSymbolId } from './integers.as';
 export { decodeRefinement, moveRefinementPixels } from './refinement.as';
-export { decodeBlock } from './blocks.as';
+export { decodeCodeBlock } from './blocks.as';
 export { mixColors, writeSamples } from './samples.as';
 export { prepareWavelet, raiseResolution } from './wavelet.as';

@@ -50,7 +50,7 @@ export function startDecoding(from: usize, to: usize): void {
   end = to;
   missing = 0;
   let c = byteAt(at) << 16;
-  c = nextByte(c) << 7;
+  c = byteIn(c) << 7;
   bitsReady -= 7;
   settle(0x80000000, c);
 }
@@ -90,7 +90,7 @@ export function exchange(context: usize, state: u32): u32 {
   while (shift > bitsReady) {
     c <<= bitsReady;
     shift -= bitsReady;
-    c = nextByte(c);
+    c = byteIn(c);
   }
   bitsReady -= shift;
   settle(a, c << shift);
@@ -113,7 +113,7 @@ function byteAt(address: usize): u32 {
 }
 
 /** Adds the next byte to the code. After FF comes a byte with seven bits, or a larger one as the end mark. */
-function nextByte(c: u32): u32 {
+function byteIn(c: u32): u32 {
   const next = byteAt(at + 1);
   if (byteAt(at) == 0xff) {
     if (next > 0x8f) {

@@ -42,7 +42,7 @@ export function raiseResolution(
     // would be extremely slow.
     v128.store(smooth + (smoothWidth << 2), i32x4.splat(0));
     v128.store(detail + ((width - smoothWidth) << 2), i32x4.splat(0));
-    restore(smoothWidth, width - smoothWidth, oddX, 1, isWhole);
+    inverseWavelet1D(smoothWidth, width - smoothWidth, oddX, 1, isWhole);
     interleave(line, width, oddX);
   }
   const oddY = y & 1;
@@ -54,7 +54,7 @@ export function raiseResolution(
       const to = row < smoothHeight ? smooth + row * 64 : detail + (row - smoothHeight) * 64;
       copyLine(to, top + row * stride, bytes);
     }
-    restore(smoothHeight, height - smoothHeight, oddY, ACROSS, isWhole);
+    inverseWavelet1D(smoothHeight, height - smoothHeight, oddY, ACROSS, isWhole);
     for (let row = 0; row < height; row++) {
       const from = ((row ^ oddY) & 1 ? detail : smooth) + (row >> 1) * 64;
       copyLine(top + row * stride, from, bytes);
@@ -75,7 +75,7 @@ function copyLine(to: usize, from: usize, bytes: i32): void {
 }
 
 /** Reverses the steps on `s` smooth and `d` detailed samples. If `odd` is set, a detailed one is first. */
-function restore(s: i32, d: i32, odd: i32, gap: i32, isWhole: bool): void {
+function inverseWavelet1D(s: i32, d: i32, odd: i32, gap: i32, isWhole: bool): void {
   if (s + d < 2) {
     if (d) halve(gap, isWhole);
     return;

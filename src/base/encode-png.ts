@@ -16,9 +16,9 @@ export function encodePng(pixels: ArrayLike<number>, width: number, height: numb
  * Returns a compressed PNG file that keeps the resolution. Leaves out the alpha channel if all pixels are
  * opaque.
  */
-export async function rgbaToPng({ width, height, data, ppi }: RasterImage): Promise<Uint8Array<ArrayBuffer>> {
-  let isOpaque = true;
-  for (let i = 3; isOpaque && i < data.length; i += 4) isOpaque = data[i] === 255;
+export async function rgbaToPng(image: RasterImage): Promise<Uint8Array<ArrayBuffer>> {
+  const { width, height, data, ppi } = image;
+  const isOpaque = isOpaqueRgba(image);
   const channels = isOpaque ? 3 : 4;
   const rows = new Uint8Array((channels * width + 1) * height);
   let to = 0;
@@ -34,7 +34,7 @@ export async function rgbaToPng({ width, height, data, ppi }: RasterImage): Prom
   ]);
 }
 
-export function isOpaque({ data }: RasterImage): boolean {
+export function isOpaqueRgba({ data }: RasterImage): boolean {
   for (let i = 3; i < data.length; i += 4) if (data[i] < 255) return false;
   return true;
 }

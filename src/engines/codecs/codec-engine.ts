@@ -53,7 +53,7 @@ export interface CodecEngine {
    * Decodes a code block of JPEG 2000. `pieces` is a table with the address, end and number of passes of each
    * piece.
    */
-  decodeBlock(
+  decodeCodeBlock(
     pieces: number,
     count: number,
     width: number,

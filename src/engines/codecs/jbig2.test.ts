@@ -1,7 +1,7 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { loadCodecEngine } from './codec-engine';
 import { decodeJBIG2 } from './jbig2';
-import { Jbig2Reader } from './jbig2/reader';
+import { Jbig2BitReader } from './jbig2/reader';
 
 const DRAWING = `
 ........................
@@ -152,7 +152,7 @@ describe('JBIG2', () => {
   });
 
   test('lengths below zero end a segment, which would be read forever', () => {
-    const reader = new Jbig2Reader({ bytes: new Uint8Array(9), at: 0 }, 4, 9);
+    const reader = new Jbig2BitReader({ bytes: new Uint8Array(9), at: 0 }, 4, 9);
     expect(() => reader.skip(-1)).toThrow('Negative length');
   });
 });

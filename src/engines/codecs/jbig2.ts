@@ -1,10 +1,10 @@
 import { UserError } from '../../base/user-error';
 import { type CodecEngine, putBytes, withCodecEngine } from './codec-engine';
-import { Arithmetic, movableCount, readOffsets } from './jbig2/arithmetic';
+import { Jbig2ArithState, movableCount, readOffsets } from './jbig2/arithmetic';
 import { type Bitmap, Bitmaps, REPLACE } from './jbig2/bitmaps';
 import { decodeHalftone, decodePatterns } from './jbig2/halftones';
 import { type HuffmanTable, readTable } from './jbig2/huffman';
-import { Jbig2Error, Jbig2Reader, type Stream } from './jbig2/reader';
+import { Jbig2BitReader, Jbig2Error, type Stream } from './jbig2/reader';
 import { END_OF_FILE, readSegments, type Segment } from './jbig2/segments';
 import { decodeSymbols } from './jbig2/symbols';
 import { decodeText } from './jbig2/text';
@@ -67,7 +67,7 @@ class Jbig2Decoder {
   /** Decodes a segment. Ignores one that is too damaged. */
   take(segment: Segment): void {
     try {
-      this.decode(segment, new Jbig2Reader(segment.stream, segment.start, segment.end));
+      this.decode(segment, new Jbig2BitReader(segment.stream, segment.start, segment.end));
     } catch (error) {
       if (!(error instanceof Jbig2Error || error instanceof WebAssembly.RuntimeError)) throw error;
     }
@@ -86,7 +86,7 @@ class Jbig2Decoder {
     return { width, height, data };
   }
 
-  private decode(segment: Segment, reader: Jbig2Reader): void {
+  private decode(segment: Segment, reader: Jbig2BitReader): void {
     const { bitmaps } = this;
     const { type, number } = segment;
     switch (type) {
@@ -122,7 +122,7 @@ class Jbig2Decoder {
     return references.flatMap(number => results.get(number) ?? []);
   }
 
-  private beginPage(reader: Jbig2Reader): void {
+  private beginPage(reader: Jbig2BitReader): void {
     const width = reader.bits(32);
     const height = reader.bits(32);
     reader.skip(8);
@@ -150,30 +150,30 @@ class Jbig2Decoder {
     if (this.page) this.bitmaps.put(this.page, bitmap, x, y, operator);
   }
 
-  text(segment: Segment, reader: Jbig2Reader, { width, height }: Region): Bitmap {
+  text(segment: Segment, reader: Jbig2BitReader, { width, height }: Region): Bitmap {
     const symbols = this.referred(segment, this.symbols).flat();
     const tables = this.referred(segment, this.tables);
     const target = (isBlack: boolean) => this.bitmaps.create(width, height, isBlack);
     return decodeText(this.bitmaps, reader, symbols, tables, target);
   }
 
-  halftone(segment: Segment, reader: Jbig2Reader, { width, height }: Region): Bitmap {
+  halftone(segment: Segment, reader: Jbig2BitReader, { width, height }: Region): Bitmap {
     const patterns = this.referred(segment, this.patterns).flat();
     const target = (isBlack: boolean) => this.bitmaps.create(width, height, isBlack);
     return decodeHalftone(this.bitmaps, reader, patterns, target);
   }
 
-  generic({ stream, end }: Segment, reader: Jbig2Reader, { width, height }: Region): Bitmap {
+  generic({ stream, end }: Segment, reader: Jbig2BitReader, { width, height }: Region): Bitmap {
     const flags = reader.bits(8);
-    const rows = height === UNKNOWN ? new Jbig2Reader(stream, end - 4, end).bits(32) : height;
+    const rows = height === UNKNOWN ? new Jbig2BitReader(stream, end - 4, end).bits(32) : height;
     if (flags & 1) return this.bitmaps.fax(reader, width, rows);
     const template = (flags >> 1) & 3;
     const moved = readOffsets(reader, movableCount(template));
-    const arithmetic = Arithmetic.begin(this.bitmaps, reader);
+    const arithmetic = Jbig2ArithState.begin(this.bitmaps, reader);
     return arithmetic.generic(width, rows, { template, moved, typicalRows: (flags & 8) > 0 });
   }
 
-  refinement(segment: Segment, reader: Jbig2Reader, { width, height, x, y }: Region): Bitmap {
+  refinement(segment: Segment, reader: Jbig2BitReader, { width, height, x, y }: Region): Bitmap {
     const flags = reader.bits(8);
     const template = flags & 1;
     const moved = template ? [] : readOffsets(reader, 2);
@@ -181,7 +181,7 @@ class Jbig2Decoder {
     const reference =
       referred ??
       (this.page ? this.bitmaps.cut(this.page, x, y, width, height) : this.bitmaps.create(width, height));
-    const arithmetic = Arithmetic.begin(this.bitmaps, reader);
+    const arithmetic = Jbig2ArithState.begin(this.bitmaps, reader);
     const options = { template, moved, typicalRows: (flags & 2) > 0 };
     return arithmetic.refine(width, height, reference, 0, 0, options);
   }
@@ -198,7 +198,7 @@ const REGIONS: Readonly<Record<number, 'text' | 'halftone' | 'generic' | 'refine
   40: 'refinement',
 };
 
-function readRegion(reader: Jbig2Reader): Region {
+function readRegion(reader: Jbig2BitReader): Region {
   const [width, height, x, y] = [0, 0, 0, 0].map(() => reader.bits(32));
   return { width, height, x, y, operator: reader.bits(8) & 7 };
 }

@@ -3,7 +3,7 @@ import { labToSrgb } from '../color/icc/color-math';
 import { TOO_LARGE, withCodecEngine } from './codec-engine';
 import { type Jp2Header, readJp2Header } from './jpeg2000/boxes';
 import { type Codestream, readCodestream } from './jpeg2000/codestream';
-import { decodeTile } from './jpeg2000/decode-tile';
+import { decodeJpxTile } from './jpeg2000/decode-tile';
 import { packedHeaders } from './jpeg2000/packed-headers';
 import { MOST_BLOCKS } from './jpeg2000/tile';
 import { MOST_PIXELS } from './limits';
@@ -44,7 +44,7 @@ export function decodeJPX(bytes: Uint8Array, { isIndexed = false }: JpxOptions =
     const packed = packedHeaders(codestream);
     const room = { blocks: MOST_BLOCKS };
     for (const tile of codestream.tiles.values())
-      decodeTile(engine, bytes, codestream, tile, packed.get(tile.index) ?? null, room, target);
+      decodeJpxTile(engine, bytes, codestream, tile, packed.get(tile.index) ?? null, room, target);
     return new Uint8Array(engine.memory.buffer, target.at, width * height * count).slice();
   });
   if (isIndexed) storedNumbers(samples, components);

@@ -1,4 +1,4 @@
-import { isOpaque, rgbaToPng, withColorProfile } from '../../base/encode-png';
+import { isOpaqueRgba, rgbaToPng, withColorProfile } from '../../base/encode-png';
 import type { RasterImage } from '../../base/raster-image';
 import { loadCodecEngine } from '../../engines/codecs/codec-engine';
 import { readBmp } from '../../engines/pictures/read-bmp';
@@ -34,7 +34,7 @@ export async function rasterToPNG(bytes: Uint8Array, decoded?: () => void): Prom
  * transparency, whose colors the canvas would change, and for those that are too large for it.
  */
 async function browsersPng(image: RasterImage): Promise<Pick<DecodedPicture, 'bytes' | 'bitmap'> | null> {
-  if (typeof OffscreenCanvas === 'undefined' || !isOpaque(image)) return null;
+  if (typeof OffscreenCanvas === 'undefined' || !isOpaqueRgba(image)) return null;
   const { width, height, data, ppi } = image;
   try {
     const canvas = new OffscreenCanvas(width, height);

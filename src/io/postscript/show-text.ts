@@ -145,7 +145,7 @@ function* showPart(
   const flush = function* (): Work {
     if (!ps.isSilent && items.length) {
       it.text.tm = multiplyMatrix(place, translateMatrix(origin.x, origin.y));
-      yield* it.text.show(run, items);
+      yield* it.text.showText(run, items);
     }
     items = [];
     origin = pen;

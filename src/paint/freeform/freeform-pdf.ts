@@ -14,7 +14,7 @@ const LONGEST_SIDE = 256;
 const TILE_STEP = 8;
 
 /** The images written to each file, by paint, color and visible area. */
-const pictures = new WeakMap<PdfPainter, Map<FreeformPaint, Map<string, number>>>();
+const freeformCache = new WeakMap<PdfPainter, Map<FreeformPaint, Map<string, number>>>();
 
 /** Writes the gradient as a PDF pattern with a single image. Returns null for an object without an area. */
 export async function writeFreeformPdf(
@@ -45,8 +45,8 @@ async function freeformImage(
   aspect: number,
 ): Promise<number> {
   const key = [painter.colorKey, aspect.toFixed(4), ...rect.map(value => value.toFixed(4))].join();
-  let known = pictures.get(painter);
-  if (!known) pictures.set(painter, (known = new Map()));
+  let known = freeformCache.get(painter);
+  if (!known) freeformCache.set(painter, (known = new Map()));
   let own = known.get(paint);
   if (!own) known.set(paint, (own = new Map()));
   let object = own.get(key);

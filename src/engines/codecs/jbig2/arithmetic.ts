@@ -1,5 +1,5 @@
 import type { Bitmap, Bitmaps } from './bitmaps';
-import { damaged, type Jbig2Reader } from './reader';
+import { damaged, type Jbig2BitReader } from './reader';
 
 /** The position of a template pixel, relative to the pixel that is decoded. */
 export type Offset = readonly [x: number, y: number];
@@ -21,7 +21,7 @@ const MOVABLE: readonly (readonly (readonly [bit: number, x: number, y: number])
 export const movableCount = (template: number): number => MOVABLE[template].length;
 
 /** Reads where the movable pixels are. */
-export const readOffsets = (reader: Jbig2Reader, count: number): Offset[] =>
+export const readOffsets = (reader: Jbig2BitReader, count: number): Offset[] =>
   Array.from({ length: count }, () => [reader.signedByte(), reader.signedByte()]);
 
 export interface GenericOptions {
@@ -46,7 +46,7 @@ const MOST_MISSING = 16;
  * The state of the arithmetic decoder, which all bitmaps and numbers of a segment share. Each name has its
  * own contexts.
  */
-export class Arithmetic {
+export class Jbig2ArithState {
   private readonly bitmaps: Bitmaps;
   private readonly contexts = new Map<string, number>();
 
@@ -55,14 +55,14 @@ export class Arithmetic {
   }
 
   /** Returns a decoder for the rest of a segment. */
-  static begin(bitmaps: Bitmaps, reader: Jbig2Reader): Arithmetic {
-    const arithmetic = new Arithmetic(bitmaps);
+  static begin(bitmaps: Bitmaps, reader: Jbig2BitReader): Jbig2ArithState {
+    const arithmetic = new Jbig2ArithState(bitmaps);
     arithmetic.start(reader);
     return arithmetic;
   }
 
   /** Continues with the next `length` bytes, by default all that are left. Keeps the contexts. */
-  start(reader: Jbig2Reader, length = Number.POSITIVE_INFINITY): void {
+  start(reader: Jbig2BitReader, length = Number.POSITIVE_INFINITY): void {
     const from = reader.align();
     const end = Math.max(from, Math.min(from + length, reader.end));
     this.bitmaps.engine.startDecoding(reader.stream.at + from, reader.stream.at + end);

@@ -1,6 +1,6 @@
 import type { CodecEngine } from '../codec-engine';
 import { MOST_BYTES, MOST_SIDE } from '../limits';
-import { damaged, type Jbig2Reader } from './reader';
+import { damaged, type Jbig2BitReader } from './reader';
 
 /** A black-and-white picture in the engine's memory. */
 export interface Bitmap {
@@ -67,7 +67,7 @@ export class Bitmaps {
   }
 
   /** Decodes a bitmap in fax codes of group 4, and moves the reader to its end. */
-  fax(reader: Jbig2Reader, width: number, height: number): Bitmap {
+  fax(reader: Jbig2BitReader, width: number, height: number): Bitmap {
     const bitmap = this.create(width, height);
     const from = reader.align();
     const { engine } = this;

@@ -1,6 +1,6 @@
-import { Arithmetic, type Offset } from './arithmetic';
+import { Jbig2ArithState, type Offset } from './arithmetic';
 import type { Bitmap, Bitmaps } from './bitmaps';
-import { damaged, type Jbig2Reader } from './reader';
+import { damaged, type Jbig2BitReader } from './reader';
 
 /** The default positions of all movable pixels but the first. Only the first template has them. */
 const OTHERS: readonly Offset[] = [
@@ -10,7 +10,7 @@ const OTHERS: readonly Offset[] = [
 ];
 
 /** Decodes the patterns of a dictionary, one for each level of gray. */
-export function decodePatterns(bitmaps: Bitmaps, reader: Jbig2Reader): Bitmap[] {
+export function decodePatterns(bitmaps: Bitmaps, reader: Jbig2BitReader): Bitmap[] {
   const flags = reader.bits(8);
   const width = reader.bits(8);
   const height = reader.bits(8);
@@ -20,7 +20,7 @@ export function decodePatterns(bitmaps: Bitmaps, reader: Jbig2Reader): Bitmap[] 
   const all =
     flags & 1
       ? bitmaps.fax(reader, count * width, height)
-      : Arithmetic.begin(bitmaps, reader).generic(count * width, height, {
+      : Jbig2ArithState.begin(bitmaps, reader).generic(count * width, height, {
           template,
           moved: [[-width, 0], ...OTHERS],
         });
@@ -48,7 +48,7 @@ const placeOf = (grid: Grid, column: number, row: number): Offset => [
 /** Decodes a halftone region, which is a picture of gray values. Each value is drawn as its pattern. */
 export function decodeHalftone(
   bitmaps: Bitmaps,
-  reader: Jbig2Reader,
+  reader: Jbig2BitReader,
   patterns: readonly Bitmap[],
   makeTarget: (isBlack: boolean) => Bitmap,
 ): Bitmap {
@@ -88,7 +88,7 @@ export function decodeHalftone(
 /** Decodes a bitmap for each bit of the gray values, highest bit first. */
 function readPlanes(
   bitmaps: Bitmaps,
-  reader: Jbig2Reader,
+  reader: Jbig2BitReader,
   flags: number,
   { width, height }: Grid,
   patterns: number,
@@ -98,7 +98,7 @@ function readPlanes(
   if (flags & 1) return Array.from({ length }, () => bitmaps.fax(reader, width, height));
   const template = (flags >> 1) & 3;
   const first: Offset = template < 2 ? [3, -1] : [2, -1];
-  const arithmetic = Arithmetic.begin(bitmaps, reader);
+  const arithmetic = Jbig2ArithState.begin(bitmaps, reader);
   const options = { template, moved: [first, ...OTHERS], skip };
   return Array.from({ length }, () => arithmetic.generic(width, height, options));
 }

@@ -1,4 +1,4 @@
-import { damaged, type Jbig2Reader } from './reader';
+import { damaged, type Jbig2BitReader } from './reader';
 
 /** A line of a Huffman table. It stands for the numbers from `low` up or down, or for the end of a list. */
 interface Line {
@@ -20,7 +20,7 @@ export interface HuffmanTable {
 }
 
 /** Reads a number; null at the end of a list. */
-export function readHuffman(reader: Jbig2Reader, { tree, lines }: HuffmanTable): number | null {
+export function readHuffman(reader: Jbig2BitReader, { tree, lines }: HuffmanTable): number | null {
   let node = 0;
   do {
     node = tree[node + reader.bit()];
@@ -68,7 +68,7 @@ export const tableOfLengths = (lengths: readonly number[]): HuffmanTable =>
   huffmanTable(lengths.map((prefix, low) => ({ prefix, range: 0, low, kind: 'up' })));
 
 /** Reads the table of a segment. */
-export function readTable(reader: Jbig2Reader): HuffmanTable {
+export function readTable(reader: Jbig2BitReader): HuffmanTable {
   const flags = reader.bits(8);
   const prefixBits = ((flags >> 1) & 7) + 1;
   const rangeBits = ((flags >> 4) & 7) + 1;

@@ -10,7 +10,7 @@ export interface Stream {
 }
 
 /** Reads bits, most significant bit first. */
-export class Jbig2Reader {
+export class Jbig2BitReader {
   readonly stream: Stream;
   readonly end: number;
   private at: number;

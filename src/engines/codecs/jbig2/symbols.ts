@@ -1,7 +1,7 @@
-import { Arithmetic, movableCount, type RefinementOptions, readOffsets } from './arithmetic';
+import { Jbig2ArithState, movableCount, type RefinementOptions, readOffsets } from './arithmetic';
 import type { Bitmap, Bitmaps } from './bitmaps';
 import { type HuffmanTable, readHuffman, standardTable } from './huffman';
-import { damaged, type Jbig2Reader } from './reader';
+import { damaged, type Jbig2BitReader } from './reader';
 import {
   AGGREGATE,
   arithmeticText,
@@ -15,7 +15,7 @@ import {
 /** Decodes a dictionary. `known` has the symbols of the dictionaries to which it refers. */
 export function decodeSymbols(
   bitmaps: Bitmaps,
-  reader: Jbig2Reader,
+  reader: Jbig2BitReader,
   known: readonly Bitmap[],
   custom: readonly HuffmanTable[],
 ): Bitmap[] {
@@ -41,7 +41,7 @@ export function decodeSymbols(
   const exported = reader.bits(32);
   const created = reader.bits(32);
 
-  const arithmetic = new Arithmetic(bitmaps);
+  const arithmetic = new Jbig2ArithState(bitmaps);
   if (!tables) arithmetic.start(reader);
   const next = (kind: string, table?: HuffmanTable) =>
     table ? readHuffman(reader, table) : arithmetic.integer(kind);
@@ -98,7 +98,7 @@ function exportedOf(all: readonly Bitmap[], nextRun: () => number | null): Bitma
 /** Decodes all symbols of the same height, which are stored side by side, in fax codes or uncompressed. */
 function readRow(
   bitmaps: Bitmaps,
-  reader: Jbig2Reader,
+  reader: Jbig2BitReader,
   width: number,
   height: number,
   sizes: HuffmanTable,
@@ -124,8 +124,8 @@ function readRow(
 /** Returns a function that reads symbols made of others: either a single one that is refined, or several. */
 function aggregateReader(
   bitmaps: Bitmaps,
-  reader: Jbig2Reader,
-  arithmetic: Arithmetic,
+  reader: Jbig2BitReader,
+  arithmetic: Jbig2ArithState,
   bits: number,
   refinement: RefinementOptions,
   counts?: HuffmanTable,

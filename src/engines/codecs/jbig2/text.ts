@@ -1,7 +1,7 @@
-import { Arithmetic, type RefinementOptions, readOffsets } from './arithmetic';
+import { Jbig2ArithState, type RefinementOptions, readOffsets } from './arithmetic';
 import { type Bitmap, type Bitmaps, OR } from './bitmaps';
 import { type HuffmanTable, readHuffman, standardTable, tableOfLengths } from './huffman';
-import { damaged, Jbig2Error, type Jbig2Reader } from './reader';
+import { damaged, type Jbig2BitReader, Jbig2Error } from './reader';
 
 /** Returns how many bits the number of a symbol has, by the count of symbols. */
 export const idBits = (count: number): number => (count > 1 ? Math.ceil(Math.log2(count)) : 0);
@@ -109,7 +109,7 @@ const KINDS: Readonly<Record<TextNumber, string>> = {
 };
 
 export function arithmeticText(
-  arithmetic: Arithmetic,
+  arithmetic: Jbig2ArithState,
   bits: number,
   refinement: RefinementOptions,
 ): TextSource {
@@ -130,9 +130,9 @@ export interface TextTables extends Record<TextNumber, HuffmanTable> {
 }
 
 export function huffmanText(
-  reader: Jbig2Reader,
+  reader: Jbig2BitReader,
   tables: TextTables,
-  arithmetic: Arithmetic,
+  arithmetic: Jbig2ArithState,
   refinement: RefinementOptions,
 ): TextSource {
   const { symbols } = tables;
@@ -154,7 +154,7 @@ export function huffmanText(
 /** Decodes a text region and draws it on a bitmap. If the data are damaged, keeps the symbols before that. */
 export function decodeText(
   bitmaps: Bitmaps,
-  reader: Jbig2Reader,
+  reader: Jbig2BitReader,
   symbols: readonly Bitmap[],
   custom: readonly HuffmanTable[],
   makeTarget: (isBlack: boolean) => Bitmap,
@@ -174,7 +174,7 @@ export function decodeText(
     spacing: ((flags >> 10) << 27) >> 27,
     isRefined,
   };
-  const arithmetic = new Arithmetic(bitmaps);
+  const arithmetic = new Jbig2ArithState(bitmaps);
   let source: TextSource;
   if (tables) {
     const complete = { ...tables, symbols: readSymbolTable(reader, symbols.length) };
@@ -224,7 +224,7 @@ export function chooseTable(
 }
 
 /** Reads the codes of the symbols. The lengths of these codes are encoded as well. */
-function readSymbolTable(reader: Jbig2Reader, count: number): HuffmanTable {
+function readSymbolTable(reader: Jbig2BitReader, count: number): HuffmanTable {
   const runs = tableOfLengths(Array.from({ length: 35 }, () => reader.bits(4)));
   const lengths: number[] = [];
   while (lengths.length < count) {

@@ -18,7 +18,7 @@ export interface Jp2Header {
 /** Reads the boxes of a JP2 file. */
 export function readJp2Header(bytes: Uint8Array): Jp2Header {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
-  const top = readBoxes(bytes, view, 0, bytes.length);
+  const top = readJp2Boxes(bytes, view, 0, bytes.length);
   const stream = top.find(box => box.type === 'jp2c');
   if (!stream) throw new JpxError('No codestream in the JPEG 2000 file');
   const header: Jp2Header = {
@@ -30,7 +30,7 @@ export function readJp2Header(bytes: Uint8Array): Jp2Header {
     end: stream.end,
   };
   const outer = top.find(box => box.type === 'jp2h');
-  const boxes = outer ? readBoxes(bytes, view, outer.start, outer.end) : [];
+  const boxes = outer ? readJp2Boxes(bytes, view, outer.start, outer.end) : [];
   const data = (type: string) => {
     const box = boxes.find(each => each.type === type);
     return box ? new DataView(bytes.buffer, bytes.byteOffset + box.start, box.end - box.start) : null;
@@ -77,7 +77,7 @@ interface Box {
   end: number;
 }
 
-function readBoxes(bytes: Uint8Array, view: DataView, from: number, end: number): Box[] {
+function readJp2Boxes(bytes: Uint8Array, view: DataView, from: number, end: number): Box[] {
   const boxes: Box[] = [];
   for (let at = from; at + 8 <= end; ) {
     const short = view.getUint32(at);

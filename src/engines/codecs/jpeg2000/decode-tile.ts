@@ -11,7 +11,7 @@ export interface Target {
 }
 
 /** Decodes a tile of a file, and writes its part of the picture. */
-export function decodeTile(
+export function decodeJpxTile(
   engine: CodecEngine,
   bytes: Uint8Array,
   codestream: Codestream,
@@ -68,7 +68,7 @@ function decodeComponent(
           const x = band.x + block.left - band.left;
           const y = band.y + block.top - band.top;
           const to = plane + y * stride + 4 * x;
-          decodeBlock(engine, bytes, address, component, band, block, pieces, to, stride);
+          decodeCodeBlock(engine, bytes, address, component, band, block, pieces, to, stride);
         }
   engine.prepareWavelet(Math.max(width, height));
   for (const { left, top, right, bottom } of component.resolutions.slice(1))
@@ -92,7 +92,7 @@ const MOST_PIECES = 128;
 /** The maximum number of bit planes, since the engine uses integers with this many bits. */
 const MOST_PLANES = 30;
 
-function decodeBlock(
+function decodeCodeBlock(
   engine: CodecEngine,
   bytes: Uint8Array,
   address: number,
@@ -117,7 +117,7 @@ function decodeBlock(
     return [at, at + data.length, passes];
   });
   new Uint32Array(engine.memory.buffer, pieces, table.length).set(table);
-  engine.decodeBlock(
+  engine.decodeCodeBlock(
     pieces,
     used.length,
     block.right - block.left,

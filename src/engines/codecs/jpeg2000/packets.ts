@@ -25,13 +25,13 @@ export interface PacketSource {
 export function readPackets(tile: TileLayout, data: PacketSource, packed: PacketSource | null): void {
   const { style, components } = tile;
   const headers = packed ?? data;
-  for (const place of packetsInOrder(tile)) {
+  for (const place of packetSequence(tile)) {
     // This also ends a file that claims to have thousands of layers.
     if (headers.at >= headers.end) return;
     const { resolutions, style: own } = components[place.component];
     const precinct = resolutions[place.resolution].precincts[place.precinct];
     if (style.hasStartMarks && isMark(data, 0x91)) data.at += 6;
-    const added = readHeader(headers, precinct, place.layers++, own.blockStyle);
+    const added = readPacketHeader(headers, precinct, place.layers++, own.blockStyle);
     if (style.hasEndMarks && isMark(headers, 0x92)) headers.at += 2;
     for (const { piece, length } of added) {
       const start = data.at;
@@ -57,7 +57,7 @@ const ORDERS: readonly (readonly [layersOf: 'all' | 'resolution' | 'place', ...k
 ];
 
 /** Yields the place of each packet, in order. */
-function* packetsInOrder(tile: TileLayout): Generator<Place> {
+function* packetSequence(tile: TileLayout): Generator<Place> {
   const { order, layers } = tile.style;
   const [layersOf, ...keys] = ORDERS[order] ?? ORDERS[0];
   const places = placesOf(tile).sort((a, b) => {
@@ -96,13 +96,13 @@ const TERMINATES = 4;
 const BYPASSES = 1;
 
 /** Reads to which blocks a packet adds data, and how many bytes to each of their pieces. */
-function readHeader(
+function readPacketHeader(
   source: PacketSource,
   precinct: readonly PrecinctBand[],
   layer: number,
   blockStyle: number,
 ): { piece: Piece; length: number }[] {
-  const bits = new HeaderBits(source);
+  const bits = new JpxPacketReader(source);
   const added: { piece: Piece; length: number }[] = [];
   if (bits.bit()) {
     for (const { blocks, inclusion, emptyPlanes } of precinct)
@@ -130,7 +130,7 @@ function addPasses(
   block: CodeBlock,
   passes: number,
   blockStyle: number,
-  bits: HeaderBits,
+  bits: JpxPacketReader,
   added: { piece: Piece; length: number }[],
 ): void {
   for (let left = passes; left > 0; ) {
@@ -152,7 +152,7 @@ function addPasses(
   }
 }
 
-function readPasses(bits: HeaderBits): number {
+function readPasses(bits: JpxPacketReader): number {
   if (!bits.bit()) return 1;
   if (!bits.bit()) return 2;
   const few = bits.number(2);
@@ -162,7 +162,7 @@ function readPasses(bits: HeaderBits): number {
 }
 
 /** Reads the bits of a packet header. A byte after 0xff has only seven bits. */
-class HeaderBits {
+class JpxPacketReader {
   private readonly source: PacketSource;
   private byte = 0;
   private left = 0;

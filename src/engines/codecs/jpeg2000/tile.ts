@@ -28,8 +28,8 @@ export interface CodeBlock extends Box {
 export interface PrecinctBand {
   band: Band;
   blocks: CodeBlock[];
-  inclusion: TagTree;
-  emptyPlanes: TagTree;
+  inclusion: JpxTagTree;
+  emptyPlanes: JpxTagTree;
 }
 
 export interface Band extends Box {
@@ -217,13 +217,13 @@ function divide(band: Band, part: Box, xcb: number, ycb: number, room: { blocks:
       pieces: [],
     }),
   );
-  return { band, blocks, inclusion: new TagTree(across, down), emptyPlanes: new TagTree(across, down) };
+  return { band, blocks, inclusion: new JpxTagTree(across, down), emptyPlanes: new JpxTagTree(across, down) };
 }
 
 /**
  * A grid of numbers that are encoded bit by bit: first the minimum of large areas, then that of each place.
  */
-class TagTree {
+class JpxTagTree {
   private readonly levels: { across: number; least: Int32Array; isKnown: Uint8Array }[] = [];
 
   constructor(across: number, down: number) {

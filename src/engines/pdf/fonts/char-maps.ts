@@ -5,7 +5,7 @@ export type CharMap = (code: number) => number | undefined;
  * Reads the character maps of a TrueType font, up to the first invalid one. Looks up codes in the data
  * without expanding the maps.
  */
-export function readCharMaps(view: DataView, table: number): Map<string, CharMap> {
+export function readCmaps(view: DataView, table: number): Map<string, CharMap> {
   const maps = new Map<string, CharMap>();
   if (table < 0) return maps;
   try {

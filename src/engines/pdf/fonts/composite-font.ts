@@ -22,7 +22,7 @@ export class CompositeFont extends PdfFont {
   /** Maps glyph numbers to text, for fonts that use a standard character collection. */
   private readonly collection: CMap | null;
   private readonly defaultWidth: number;
-  private readonly widths: readonly Run[];
+  private readonly cidWidths: readonly Run[];
   private readonly verticalRuns: readonly Run[];
   private readonly verticalDefaults: readonly number[];
   private readonly cidToGid: Uint8Array | null;
@@ -36,7 +36,7 @@ export class CompositeFont extends PdfFont {
     const name = collectionOf(descendant);
     this.collection = name ? namedCMap(name) : null;
     this.defaultWidth = descendant?.num('DW', 1000) ?? 1000;
-    this.widths = readRuns(descendant, 'W', 1);
+    this.cidWidths = readRuns(descendant, 'W', 1);
     this.verticalRuns = this.vertical ? readRuns(descendant, 'W2', 3) : [];
     this.verticalDefaults = descendant?.numbers('DW2', 2) ?? [880, -1000];
     const map = descendant?.get('CIDToGIDMap');
@@ -54,7 +54,7 @@ export class CompositeFont extends PdfFont {
     if (!glyph) {
       const found = this.cmap.lookup(code);
       const cid = typeof found === 'number' ? found : code;
-      const [width = this.defaultWidth] = valuesAt(this.widths, cid);
+      const [width = this.defaultWidth] = valuesAt(this.cidWidths, cid);
       const space = bytes === 1 && code === 32;
       glyph = { code, cid, unicode: this.textOf(code, cid), width: width / 1000, space };
       if (this.vertical) {
@@ -80,11 +80,13 @@ export class CompositeFont extends PdfFont {
     if (program.kind === 'type1') return null;
     const { font } = program;
     const isCID = 'isCID' in font && font.isCID;
-    const gid = isCID ? (font.cidToGid.get(cid) ?? this.mapped(cid)) : (this.mapped(cid) ?? cid);
+    const gid = isCID
+      ? (font.cidToGid.get(cid) ?? this.cidToGidMapped(cid))
+      : (this.cidToGidMapped(cid) ?? cid);
     return gid === undefined ? null : transformGlyph(font.glyphPath(gid), font.matrix);
   }
 
-  private mapped(cid: number): number | undefined {
+  private cidToGidMapped(cid: number): number | undefined {
     const map = this.cidToGid;
     return map && 2 * cid + 1 < map.length ? map[2 * cid] * 256 + map[2 * cid + 1] : undefined;
   }

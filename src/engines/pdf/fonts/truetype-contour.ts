@@ -12,7 +12,7 @@ export interface ContourPoint {
 }
 
 /** Draws a closed outline of lines and quadratic curves. Converts quadratic curves to cubic ones. */
-export function drawContour(points: readonly ContourPoint[], path: GlyphCommand[]): void {
+export function contourToPath(points: readonly ContourPoint[], path: GlyphCommand[]): void {
   const { length } = points;
   if (!length) return;
   const firstOn = points.findIndex(point => point.isOn);

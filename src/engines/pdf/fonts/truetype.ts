@@ -2,11 +2,11 @@ import { once } from '../../../base/once';
 import type { Matrix } from '../../../core/geometry/types';
 import { byteText } from '../objects/lexer';
 import { type CffFont, readCff } from './cff';
-import { type CharMap, readCharMaps } from './char-maps';
+import { type CharMap, readCmaps } from './char-maps';
 import { type GlyphCommand, GlyphWork, transformGlyph } from './glyph-pen';
 import numberedNames from './tables/numbered-names.txt?raw';
 import { readTable } from './tables/read-table';
-import { drawContour } from './truetype-contour';
+import { contourToPath } from './truetype-contour';
 
 interface Table {
   offset: number;
@@ -46,7 +46,7 @@ export class SfntFont {
     const maxp = tables.get('maxp');
     this.numGlyphs = maxp ? dv.getUint16(maxp.offset + 4) : 0;
     this.cff = this.readCff();
-    this.cmaps = readCharMaps(dv, tables.get('cmap')?.offset ?? -1);
+    this.cmaps = readCmaps(dv, tables.get('cmap')?.offset ?? -1);
     this.post = this.readPost();
   }
 
@@ -190,7 +190,7 @@ export class SfntFont {
       const points = xs
         .slice(first, end + 1)
         .map((x, i) => ({ x, y: ys[first + i], isOn: (flags[first + i] & 1) > 0 }));
-      drawContour(points, path);
+      contourToPath(points, path);
       first = end + 1;
     }
   }

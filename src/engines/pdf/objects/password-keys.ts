@@ -80,12 +80,16 @@ export function slowHash(password: Uint8Array, salt: Uint8Array, user: Uint8Arra
   for (let round = 1; ; round++) {
     const block = joinBytes([password, hash, user]);
     const repeated = joinBytes(new Array<Uint8Array>(64).fill(block));
-    const encrypted = cbc(hash.slice(0, 16), hash.slice(16, 32), { disablePadding: true }).encrypt(repeated);
+    const encrypted = aesCbcEncrypt(hash.slice(0, 16), repeated, hash.slice(16, 32));
     const sum = encrypted.subarray(0, 16).reduce((total, byte) => total + byte, 0);
     hash = [sha256, sha384, sha512][sum % 3](encrypted);
     if (round >= 64 && encrypted[encrypted.length - 1] <= round - 32) return hash.slice(0, 32);
   }
 }
+
+/** Encrypts whole blocks, without padding. */
+export const aesCbcEncrypt = (key: Uint8Array, blocks: Uint8Array, iv = new Uint8Array(16)): Uint8Array =>
+  cbc(key, iv, { disablePadding: true }).encrypt(blocks);
 
 /**
  * Decrypts AES data, which start with the initialization vector unless `iv` is given. Ignores bytes after the

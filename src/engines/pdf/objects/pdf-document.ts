@@ -24,7 +24,7 @@ export class PdfDocument implements PdfResolver {
   readonly entries = new Map<number, XrefEntry>();
   private readonly cache = new Map<number, PdfValue>();
   private trailer: PdfDict | null = null;
-  private decryptor: Decryptor | null = null;
+  private decryptObject: Decryptor | null = null;
   /** Whether the file is damaged, so that objects had to be searched for or are lost. */
   repaired = false;
   readonly catalog: PdfDict;
@@ -99,7 +99,7 @@ export class PdfDocument implements PdfResolver {
     const value = parser.getObj();
     if (value === EOF) return null;
     const isKey = this.encryptRef instanceof PdfRef && this.encryptRef.num === num;
-    return this.decryptor && !isKey ? this.decryptor(value, num, gen) : value;
+    return this.decryptObject && !isKey ? this.decryptObject(value, num, gen) : value;
   }
 
   private readCompressed(stm: number, index: number, num: number): PdfValue {
@@ -134,7 +134,7 @@ export class PdfDocument implements PdfResolver {
   /** Prepares the decryption of a protected file. Throws if the password is wrong. */
   private unlock(trailer: PdfDict, password: string): void {
     const dict = trailer.get('Encrypt');
-    if (this.decryptor || dict === undefined || dict === null) return;
+    if (this.decryptObject || dict === undefined || dict === null) return;
     this.encryptRef = trailer.getRaw('Encrypt');
     const id = trailer.array('ID')?.[0];
     const decryptor =
@@ -148,7 +148,7 @@ export class PdfDocument implements PdfResolver {
       const message = password ? 'The password is not correct.' : 'This PDF needs a password to open.';
       throw new PdfReadError(message, 'password');
     }
-    this.decryptor = decryptor;
+    this.decryptObject = decryptor;
     // Objects that were read before aren't decrypted.
     this.cache.clear();
   }

@@ -1,7 +1,6 @@
-import { cbc } from '@noble/ciphers/aes.js';
 import { joinBytes } from '../../../base/bytes';
 import { type FileProtection, flagBytes, type PdfSecurity, permissionFlags } from './encryption';
-import { slowHash } from './password-keys';
+import { aesCbcEncrypt, slowHash } from './password-keys';
 import { hexString } from './pdf-syntax';
 
 /** Whether a password has characters that only the newer encryption supports. */
@@ -25,7 +24,7 @@ export function strongSecurity({
     U: user.check,
     OE: owner.key,
     UE: user.key,
-    Perms: encrypted(key, joinBytes([flags, new TextEncoder().encode('Tadb'), random(4)])),
+    Perms: aesCbcEncrypt(key, joinBytes([flags, new TextEncoder().encode('Tadb'), random(4)])),
   };
   const dict =
     '<< /Filter /Standard /V 5 /R 6 /Length 256' +
@@ -43,12 +42,8 @@ function passwordEntries(text: string, key: Uint8Array, user = new Uint8Array(0)
   const [checkSalt, keySalt] = [random(8), random(8)];
   return {
     check: joinBytes([slowHash(password, checkSalt, user), checkSalt, keySalt]),
-    key: encrypted(slowHash(password, keySalt, user), key),
+    key: aesCbcEncrypt(slowHash(password, keySalt, user), key),
   };
 }
-
-/** Encrypts whole blocks, without padding. */
-const encrypted = (key: Uint8Array, blocks: Uint8Array): Uint8Array =>
-  cbc(key, new Uint8Array(16), { disablePadding: true }).encrypt(blocks);
 
 const random = (length: number): Uint8Array<ArrayBuffer> => crypto.getRandomValues(new Uint8Array(length));

@@ -200,7 +200,7 @@ export class PdfContentInterpreter {
     } finally {
       this.formStack.pop();
       this.path = path;
-      Object.assign(text, { tm, tlm, clip: null });
+      Object.assign(text, { tm, tlm, textClip: null });
     }
   }
 

@@ -250,7 +250,7 @@ class PageReading {
 
 /** Returns the warnings of an import as sentences. */
 function collectImportWarnings(it: PdfContentInterpreter, doc: PdfDocument): string[] {
-  const { substituted, outlined, missing } = it.text;
+  const { substituted, outlinedFonts, missing } = it.text;
   const list = (before: string, fonts: ReadonlySet<string>) => {
     const names = [...fonts];
     const more = names.length > MOST_NAMES ? '...' : '';
@@ -260,9 +260,9 @@ function collectImportWarnings(it: PdfContentInterpreter, doc: PdfDocument): str
     ...(doc.repaired ? ['The PDF was damaged and has been repaired; check the artwork.'] : []),
     ...it.warnings,
     ...list('Fonts that are not available were substituted:', substituted),
-    ...list('Text in fonts that are not available was converted to outlines:', outlined),
+    ...list('Text in fonts that are not available was converted to outlines:', outlinedFonts),
     ...list('Text could not be read, since its fonts are missing or damaged:', missing),
-    ...(substituted.size + outlined.size && canListLocalFonts() && !localFontFamilies().length
+    ...(substituted.size + outlinedFonts.size && canListLocalFonts() && !localFontFamilies().length
       ? ['If they are installed, choose Show Local Fonts in the list of fonts and open the file again.']
       : []),
   ];

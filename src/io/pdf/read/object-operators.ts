@@ -10,7 +10,7 @@ import { isHidden } from './optional-content';
 export const IMAGE_OPERATORS: OperatorTable = {
   Do: (run, [name]) => {
     run.it.flushText();
-    return name instanceof PdfName && !run.marks.at(-1)?.isRepeat ? drawObject(run, name) : undefined;
+    return name instanceof PdfName && !run.marks.at(-1)?.isRepeat ? doXObject(run, name) : undefined;
   },
   BI: run => {
     run.it.flushText();
@@ -19,7 +19,7 @@ export const IMAGE_OPERATORS: OperatorTable = {
   },
 };
 
-function* drawObject(run: ContentRun, { name }: PdfName): Work {
+function* doXObject(run: ContentRun, { name }: PdfName): Work {
   const { it, gs, resources, context } = run;
   const objects = resources.dict('XObject');
   const stream = objects?.get(name);

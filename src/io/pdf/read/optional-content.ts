@@ -22,7 +22,7 @@ export class OptionalContent {
   }
 
   /** Returns the first layer of marked content; null if it has none. */
-  layerOf(value: PdfValue | undefined): { num: number; name: string } | null {
+  layerForOC(value: PdfValue | undefined): { num: number; name: string } | null {
     let found = value;
     let dict = this.doc.fetch(found);
     if (dict instanceof PdfDict && dict.name('Type') === 'OCMD') {
@@ -37,7 +37,7 @@ export class OptionalContent {
 
   /** Whether the first layer of marked content is visible, or it has none. */
   isShown(value: PdfValue | undefined): boolean {
-    const layer = this.layerOf(value);
+    const layer = this.layerForOC(value);
     return !layer || this.switched.has(layer.num) === this.startsOff;
   }
 }
@@ -62,7 +62,7 @@ export const MARKED_CONTENT_OPERATORS: OperatorTable = {
     const value = list instanceof PdfName ? resources.dict('Properties')?.getRaw(list.name) : list;
     const isShown = it.layers.isShown(value);
     if (!context.inForm) {
-      const layer = it.layers.layerOf(value);
+      const layer = it.layers.layerForOC(value);
       if (!layer) return;
       it.flushText();
       mark.before = it.out.layer;
@@ -70,7 +70,7 @@ export const MARKED_CONTENT_OPERATORS: OperatorTable = {
     } else if (!isShown) {
       it.flushText();
       mark.isGroup = true;
-      it.out.beginGroup(gs.wraps, { hidden: true, name: it.layers.layerOf(value)?.name ?? 'Hidden' });
+      it.out.beginGroup(gs.wraps, { hidden: true, name: it.layers.layerForOC(value)?.name ?? 'Hidden' });
     }
   },
   EMC: ({ it, marks }) => endMarked(it, marks.pop()),

@@ -72,10 +72,10 @@ export class TextDrawing {
   tm: Matrix = identityMatrix();
   tlm: Matrix = identityMatrix();
   /** The clip that the letters of this text object form. */
-  clip: ClipEntry | null = null;
+  textClip: ClipEntry | null = null;
   /** The names of fonts that were substituted, converted to outlines, or unreadable. */
   readonly substituted = new Set<string>();
-  readonly outlined = new Set<string>();
+  readonly outlinedFonts = new Set<string>();
   readonly missing = new Set<string>();
   /** Collects letters in available fonts, including invisible ones, while a `NotedText` is being read. */
   shown: ShownLetters[] | null = null;
@@ -99,19 +99,19 @@ export class TextDrawing {
   begin(): void {
     this.tm = identityMatrix();
     this.tlm = identityMatrix();
-    this.clip = null;
+    this.textClip = null;
     this.clipTexts.length = 0;
   }
 
   /** Ends a text object and applies its clip. */
   *end(gs: PdfGraphicsState): Work {
-    const { clip } = this;
-    if (!clip) return;
+    const { textClip } = this;
+    if (!textClip) return;
     this.flush();
     const texts = this.clipTexts.splice(0);
-    if (texts.length) yield* this.clipByTexts(clip, texts);
-    gs.wraps = [...gs.wraps, clip];
-    this.clip = null;
+    if (texts.length) yield* this.clipByTexts(textClip, texts);
+    gs.wraps = [...gs.wraps, textClip];
+    this.textClip = null;
   }
 
   /** Clips with a single text as it is, so that it stays editable. Several texts become one outline. */
@@ -142,7 +142,7 @@ export class TextDrawing {
   }
 
   /** Shows strings, as `placedGlyphs` places them. */
-  *show(run: ContentRun, items: readonly unknown[]): Work {
+  *showText(run: ContentRun, items: readonly unknown[]): Work {
     const { gs } = run;
     const { font, tr } = gs;
     if (!font) return;
@@ -155,11 +155,11 @@ export class TextDrawing {
     const clips = tr >= 4;
     const fills = tr % 4 === 0 || tr % 4 === 2;
     const strokes = tr % 4 === 1 || tr % 4 === 2;
-    const strategy = this.strategyOf(font);
+    const strategy = this.textStrategy(font);
     const hasText = placed.every(({ glyph }) => glyph.unicode !== '');
     const reversed = placed.some(({ glyph }) => hasLettersFromRight(glyph.unicode));
     if (font.type3 && !(strategy.mode === 'text' && hasText && !clips)) {
-      if (tr !== 7) yield* this.drawGlyphs(run, font, start, placed);
+      if (tr !== 7) yield* this.type3Glyphs(run, font, start, placed);
       return;
     }
     const wantsOutlines = strategy.mode === 'outlines' || clips || !hasText || (reversed && !strategy.exact);
@@ -170,11 +170,11 @@ export class TextDrawing {
     if (!placed.some(({ glyph }) => glyph.unicode)) this.missing.add(nameOf(font));
     if (!strategy.exact) this.substituted.add(`${nameOf(font)} (using ${strategy.family})`);
     if (clips) this.clipByText(gs, font, strategy, start, placed);
-    if (fills || strokes) this.addText(gs, strategy, start, placed, { fills, strokes });
+    if (fills || strokes) this.addTextChunk(gs, strategy, start, placed, { fills, strokes });
   }
 
   private tell(shown: ShownLetters[], gs: PdfGraphicsState, start: Matrix, placed: PlacedGlyph[]): void {
-    const { mode, exact } = this.strategyOf(gs.font!);
+    const { mode, exact } = this.textStrategy(gs.font!);
     if (mode !== 'text' || !exact) return;
     for (const each of placed) {
       const [, , , , x, y] = this.glyphMatrix(gs, gs.font!, start, each);
@@ -191,7 +191,7 @@ export class TextDrawing {
     if (!shown.length) return;
     const letters = pending.font.vertical ? shown : inReadingOrder(shown);
     const { node, scale } = textNodeOf({ ...pending, letters });
-    const isOwnFont = this.strategyOf(pending.font).exact;
+    const isOwnFont = this.textStrategy(pending.font).exact;
     if (!pending.font.vertical) this.fresh.push({ node, letters, scale, isOwnFont });
     const { out } = it;
     const { layer } = out;
@@ -220,7 +220,7 @@ export class TextDrawing {
     }
   }
 
-  private strategyOf(font: PdfFont): TextStrategy {
+  private textStrategy(font: PdfFont): TextStrategy {
     let strategy = this.strategies.get(font);
     if (strategy) return strategy;
     const found = this.families.exact(font.info, font.baseFont);
@@ -266,12 +266,12 @@ export class TextDrawing {
       glyphSubpaths(subpaths, outline, this.glyphMatrix(gs, font, start, each));
     }
     if (clips) {
-      this.clip ??= { type: 'clip', subpaths: [], evenOdd: false };
-      this.clip.subpaths = this.clip.subpaths.concat(subpaths);
+      this.textClip ??= { type: 'clip', subpaths: [], evenOdd: false };
+      this.textClip.subpaths = this.textClip.subpaths.concat(subpaths);
     }
     if (!subpaths.length || !(fills || strokes)) return;
-    const { exact, mode } = this.strategyOf(font);
-    if (!exact && mode === 'outlines') this.outlined.add(nameOf(font));
+    const { exact, mode } = this.textStrategy(font);
+    if (!exact && mode === 'outlines') this.outlinedFonts.add(nameOf(font));
     this.flush();
     const style = paintStyle(it, gs, context, { fills, strokes });
     if (!style) return;
@@ -280,7 +280,7 @@ export class TextDrawing {
     it.emit(node, gs);
   }
 
-  private addText(
+  private addTextChunk(
     gs: PdfGraphicsState,
     { family }: TextStrategy,
     start: Matrix,
@@ -356,15 +356,16 @@ export class TextDrawing {
     const matrix = multiplyMatrix(gs.ctm, start);
     const { node, scale } = textNodeOf({ font, family, matrix, letters, gs, ...BLACK });
     this.clipTexts.push({ node, letters, scale, isOwnFont: exact });
-    this.clip ??= { type: 'clip', subpaths: [], evenOdd: false };
+    this.textClip ??= { type: 'clip', subpaths: [], evenOdd: false };
   }
 
   /** Draws the glyphs of a Type 3 font, which are content streams, as a group named after the text. */
-  private *drawGlyphs(run: ContentRun, font: PdfFont, start: Matrix, placed: readonly PlacedGlyph[]): Work {
+  private *type3Glyphs(run: ContentRun, font: PdfFont, start: Matrix, placed: readonly PlacedGlyph[]): Work {
     const { it } = this;
     const { gs, resources } = run;
     // Don't report glyphs without letters, such as map symbols.
-    if (textOf(placed) && !this.strategyOf(font).exact && nameOf(font)) this.outlined.add(nameOf(font));
+    if (textOf(placed) && !this.textStrategy(font).exact && nameOf(font))
+      this.outlinedFonts.add(nameOf(font));
     this.flush();
     it.out.beginGroup(gs.wraps, { name: textOf(placed) });
     for (const each of placed) {

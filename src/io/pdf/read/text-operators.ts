@@ -38,18 +38,18 @@ export const TEXT_OPERATORS: OperatorTable = {
     it.text.tm = it.text.tlm;
   },
   'T*': nextLine,
-  Tj: (run, args) => run.it.text.show(run, args),
-  TJ: (run, [items]) => (Array.isArray(items) ? run.it.text.show(run, items) : undefined),
+  Tj: (run, args) => run.it.text.showText(run, args),
+  TJ: (run, [items]) => (Array.isArray(items) ? run.it.text.showText(run, items) : undefined),
   "'"(run, args) {
     nextLine(run);
-    return run.it.text.show(run, args);
+    return run.it.text.showText(run, args);
   },
   '"'(run, args) {
     const { gs } = run;
     gs.tw = num(args, 0);
     gs.tc = num(args, 1);
     nextLine(run);
-    return run.it.text.show(run, args.slice(2));
+    return run.it.text.showText(run, args.slice(2));
   },
 };
 

@@ -19,7 +19,7 @@ export class GraphicsStates {
   private readonly file: PdfFile;
   private readonly options: PdfWriterOptions;
   private readonly warnings: Set<string>;
-  private readonly known = new Map<string, number>();
+  private readonly gsCache = new Map<string, number>();
 
   constructor(file: PdfFile, options: PdfWriterOptions, warnings: Set<string>) {
     this.file = file;
@@ -63,8 +63,8 @@ export class GraphicsStates {
     const body =
       `<< /Type /ExtGState /ca ${share(fill)} /CA ${share(stroke)}${mode ? ` /BM /${mode}` : ''}` +
       `${overprints ? ` /op ${inks.fill} /OP ${inks.stroke} /OPM 1` : ''}${shownMask && ` ${shownMask}`} >>`;
-    let state = this.known.get(body);
-    if (state === undefined) this.known.set(body, (state = this.file.add(body)));
+    let state = this.gsCache.get(body);
+    if (state === undefined) this.gsCache.set(body, (state = this.file.add(body)));
     return state;
   }
 }
