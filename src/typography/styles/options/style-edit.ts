@@ -113,8 +113,7 @@ export class StyleEdit implements StyleDraft {
   }
 
   private apply(): StyleLists {
-    const { draft, assign } = this;
-    const { doc } = this;
+    const { doc, draft, assign } = this;
     const shown = this.preview.show(() => {
       // Collaborators may have changed or added styles since the dialog opened.
       const lists = documentStyles(doc);
@@ -136,7 +135,7 @@ export class StyleEdit implements StyleDraft {
   /** Applies the edits made in the dialog to the current style of the document. */
   private editOf(present: TextStyle | null): TextStyle {
     const { draft, style } = this;
-    if (!present || present === draft) return style;
+    if (!present) return style;
     const attrs = Object.entries({ ...present.attrs, ...changedMembers(draft.attrs, style.attrs) });
     return {
       ...present,
