@@ -7,7 +7,7 @@ import { holdStep } from '../src/editing/operations/held-step';
 import { shiftHsb } from '../src/engines/color/palettes/color-changes';
 import { addSwatch, paintFromSwatch, swatchById, updateSwatch } from '../src/engines/paint/swatches';
 import { installPaintPanels } from '../src/paint/install';
-import { recolorByDialog } from '../src/paint/recolor/recolor-by-dialog';
+import { runColorAdjustDialog } from '../src/paint/recolor/color-adjust-dialog';
 import { recolorNodes, selectedColorTargets } from '../src/paint/recolor/recolor-nodes';
 import { drawing } from '../test/fixtures/drawing';
 import { startHand } from '../test/fixtures/hand';
@@ -52,7 +52,7 @@ it('recoloring', async () => {
     canvas.invalidateArt();
     canvas.renderNow();
   });
-  await recolorByDialog(editor, 'Recolor', async show => {
+  await runColorAdjustDialog(editor, 'Recolor', async show => {
     await frame();
     const { requestAnimationFrame } = globalThis;
     // Runs frame callbacks immediately, so that only script time is counted.

@@ -1,7 +1,7 @@
 import { UserError } from '../../base/user-error';
 import type { Editor } from '../../core/editor/editor';
 import { colorMapper } from '../../engines/color/palettes/color-changes';
-import { type Recoloring, recolorByDialog } from '../../paint/recolor/recolor-by-dialog';
+import { type Recoloring, runColorAdjustDialog } from '../../paint/recolor/color-adjust-dialog';
 import { openRecolorDialog } from '../../paint/recolor/recolor-dialog';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
@@ -43,7 +43,7 @@ export async function recolorFromPrompt(app: App, given: RecolorPrompt = {}): Pr
     throw new UserError('Select artwork with colors to recolor.');
   if (!given.palettes?.length) refuseWithoutService(app);
   let edited: ReadonlyMap<string, string> | null = null;
-  const isDone = await recolorByDialog(editor, LABEL, async show => {
+  const isDone = await runColorAdjustDialog(editor, LABEL, async show => {
     const answer = await askForPalette(app, editor, given, show);
     if (answer?.action === 'edit') edited = answer.map;
     return answer?.action === 'apply' ? { change: colorMapper(answer.map) } : null;

@@ -18,7 +18,7 @@ const LABELS = { cmyk: 'Convert to CMYK', rgb: 'Convert to RGB' } as const;
  * Returns the nearest CMYK color with its screen preview. Pure black becomes 100% K and stays black on
  * screen.
  */
-function inInks(color: string): ChosenColor {
+function cmykRoundTrip(color: string): ChosenColor {
   const cmyk = namedInks({ color }, true);
   return cmyk ? chosenColor({ color, cmyk }) : colorOfInks(colorConverter.toCmyk(hexToRgb(color)));
 }
@@ -36,7 +36,7 @@ function convertColorMode<T extends ColorFields>(record: T, mode: PaintColorMode
   const { cmyk: _, ...plain } = record;
   if (mode === 'rgb') return { ...plain, mode } as T;
   // A paint that is linked to a swatch keeps the swatch's display color.
-  return { ...plain, ...inInks(record.color), ...(record.swatchId && { color: record.color }) } as T;
+  return { ...plain, ...cmykRoundTrip(record.color), ...(record.swatchId && { color: record.color }) } as T;
 }
 
 /**

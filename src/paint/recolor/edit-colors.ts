@@ -9,7 +9,7 @@ import { invertColor } from '../../engines/paint/color';
 import type { App } from '../../shell/app/app';
 import type { FormField } from '../../shell/ui/dialog-types';
 import { type BlendDirection, blendFillColors } from './blend-fill-colors';
-import { type Recoloring, recolorByDialog } from './recolor-by-dialog';
+import { type Recoloring, runColorAdjustDialog } from './color-adjust-dialog';
 import { keepsSpotInks, recolorSelection, selectedColorTargets } from './recolor-nodes';
 
 export function invertColors(app: App): void {
@@ -42,7 +42,7 @@ interface BalanceForm extends ColorBalance {
 const PREVIEW = { key: 'preview', label: 'Preview', type: 'checkbox', value: true } as const;
 
 /** Opens the dialog that adjusts the color channels of the selection. */
-export function adjustColors(app: App): Promise<boolean> {
+export function adjustColorsDialog(app: App): Promise<boolean> {
   const channels = (mode: ColorBalance['mode'], labels: Partial<Record<keyof ColorBalance, string>>) =>
     Object.entries(labels).map(
       ([key, label]): FormField<BalanceForm> => ({
@@ -86,7 +86,7 @@ export function adjustColors(app: App): Promise<boolean> {
 }
 
 /** Opens the dialog that changes the saturation of the selection. */
-export function saturateColors(app: App): Promise<boolean> {
+export function saturateDialog(app: App): Promise<boolean> {
   return recolorByForm<{ intensity: number; preview: boolean }>(
     app,
     'Saturate',
@@ -116,7 +116,7 @@ function recolorByForm<V extends { preview: boolean }>(
 ): Promise<boolean> {
   const editor = app.editor!;
   const linked = keepsSpotInks(editor.doc);
-  return recolorByDialog(editor, title, async show => {
+  return runColorAdjustDialog(editor, title, async show => {
     const values = await app.dialogs.form<V>({
       title,
       fields,

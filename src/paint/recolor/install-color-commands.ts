@@ -46,12 +46,12 @@ const COMMANDS: readonly Command[] = [
   {
     id: 'color.adjust',
     label: 'Adjust Color Balance...',
-    run: async app => (await editing()).adjustColors(app),
+    run: async app => (await editing()).adjustColorsDialog(app),
   },
   blend('color.blendFrontToBack', 'Blend Front to Back', 'front'),
   blend('color.blendHorizontal', 'Blend Horizontally', 'horizontal'),
   blend('color.blendVertical', 'Blend Vertically', 'vertical'),
-  { id: 'color.saturate', label: 'Saturate...', run: async app => (await editing()).saturateColors(app) },
+  { id: 'color.saturate', label: 'Saturate...', run: async app => (await editing()).saturateDialog(app) },
   {
     id: 'color.toCMYK',
     label: 'Convert to CMYK',

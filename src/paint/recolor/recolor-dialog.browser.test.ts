@@ -8,7 +8,7 @@ import type { Editor } from '../../core/editor/editor';
 import { addColorGroup, addSwatch, swatchesOf, swatchGroupsOf } from '../../engines/paint/swatches';
 import type { App } from '../../shell/app/app';
 import { installPaintPanels } from '../install';
-import { invertColors, saturateColors } from './edit-colors';
+import { invertColors, saturateDialog } from './edit-colors';
 import { openRecolorDialog } from './recolor-dialog';
 
 const solid = (color: string, more: Partial<SolidPaint> = {}): SolidPaint => ({
@@ -94,7 +94,7 @@ describe('recoloring the selection', () => {
     const cut = solid('#0000ff', { swatchId: 'cut' });
     expect(await inks(openRecolorDialog(app), ['Hue Shift', '120'])).toEqual(['#00ff00', '#ff0000', cut]);
     expect(await inks(openRecolorDialog(app), ['Set new colors from', 'reduce:1'])).toContainEqual(cut);
-    expect(await inks(saturateColors(app), ['Intensity', '-100'])).toEqual(['#4c4c4c', '#1d1d1d', cut]);
+    expect(await inks(saturateDialog(app), ['Intensity', '-100'])).toEqual(['#4c4c4c', '#1d1d1d', cut]);
     const process = await inks(openRecolorDialog(app), ['New color for #0000FF', '#ffff00']);
     expect(process).toEqual(['#ff0000', '#ffff00', cut]);
     const spot = await inks(openRecolorDialog(app), ['New color for spot ink #0000FF', '#ffff00']);

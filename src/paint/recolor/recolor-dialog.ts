@@ -4,7 +4,7 @@ import { type ColorGroup, swatchById, swatchGroupsOf } from '../../engines/paint
 import type { App } from '../../shell/app/app';
 import { previewChoice } from '../../shell/ui/preview-choice';
 import { colorSets } from '../libraries/color-sets';
-import { recolorByDialog } from './recolor-by-dialog';
+import { runColorAdjustDialog } from './color-adjust-dialog';
 import { colorGroupColors, recolorColorGroup } from './recolor-color-group';
 import {
   type RecolorAnswer,
@@ -54,14 +54,14 @@ export async function openRecolorDialog(
   if (group) {
     const about = { name: group.name, canRecolorArt: artColors.length > 0 };
     const heading = title ?? 'Edit Color Group';
-    return editGroup(editor, heading, group, onChange => ask(heading, { group: about, onChange }));
+    return runColorGroupDialog(editor, heading, group, onChange => ask(heading, { group: about, onChange }));
   }
   const heading = title ?? 'Recolor';
   const recoloring = (values: RecolorValues) => ({
     ...values,
     linked: keepsSpotInks(editor.doc, values.inks),
   });
-  return recolorByDialog(editor, heading, async show => {
+  return runColorAdjustDialog(editor, heading, async show => {
     const values = await ask(heading, {
       onChange: current => show(current.preview ? recoloring(current) : null),
     });
@@ -90,7 +90,7 @@ async function askForColors(
 }
 
 /** Recolors a color group with a live preview while `ask` is open. Returns whether it was changed. */
-async function editGroup(
+async function runColorGroupDialog(
   editor: Editor,
   label: string,
   group: ColorGroup,

@@ -16,21 +16,21 @@ import { collectColors, selectedColorTargets } from './recolor-nodes';
 
 /** Opens the Recolor dialog with the selection reduced to a number of colors. */
 export function recolorToCount(app: App, count: number): Promise<boolean> {
-  const map = reduceColorsMap(colorsToChange(app.editor!), count);
+  const map = reduceColorsMap(selectionColors(app.editor!), count);
   return openRecolorDialog(app, { map, title: `Recolor: ${pluralCount(count, 'Color')}` });
 }
 
 /** Opens the Recolor dialog with colors of the Color Guide's harmony rule. */
 export function recolorByHarmony(app: App): Promise<boolean> {
   const { id, label } = harmonyRule(colorGuideSettings(app.prefs).rule);
-  const map = harmonyRecolorMap(colorsToChange(app.editor!), id);
+  const map = harmonyRecolorMap(selectionColors(app.editor!), id);
   return openRecolorDialog(app, { map, title: `Recolor: ${label}` });
 }
 
 /** Asks for a color library and opens the Recolor dialog with its nearest colors. */
 export async function recolorWithLibrary(app: App): Promise<boolean> {
   const editor = app.editor!;
-  const colors = colorsToChange(editor);
+  const colors = selectionColors(editor);
   const sets = colorSets(editor.doc);
   const answer = await app.dialogs.form<{ library: string }>({
     title: 'Recolor with Library',
@@ -50,7 +50,7 @@ export async function recolorWithLibrary(app: App): Promise<boolean> {
   return openRecolorDialog(app, { map, title: `Recolor: ${set.name}` });
 }
 
-function colorsToChange(editor: Editor): ColorCount[] {
+function selectionColors(editor: Editor): ColorCount[] {
   const colors = collectColors(selectedColorTargets(editor));
   if (!colors.length) throw new UserError('The selection has no colors to recolor.');
   return colors;

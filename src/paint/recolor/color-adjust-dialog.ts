@@ -13,7 +13,7 @@ export interface Recoloring extends PaintChoice {
  * Recolors the selection with a live preview, as one undo step. `ask` opens the dialog and calls `show` with
  * each state, or with null for the original colors. Returns false if it was canceled.
  */
-export async function recolorByDialog(
+export async function runColorAdjustDialog(
   editor: Editor,
   label: string,
   ask: (show: (recoloring: Recoloring | null) => void) => Promise<Recoloring | null | undefined>,
