@@ -97,7 +97,7 @@ function showSwatchLibrary(app: App): (library: SwatchLibrary) => Promise<void> 
   return async library => {
     app.openPanel('swatches');
     const panel = (await app.dock.panels.get('swatches')?.loaded()) as SwatchesPanel | undefined;
-    await panel?.openLibrary(library);
+    await panel?.openLibraryFromMenu(library);
   };
 }
 

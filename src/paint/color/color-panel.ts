@@ -75,7 +75,7 @@ export class ColorPanel extends Panel {
     const { app } = this;
     this.mode = storedMode(app);
     this.controls = this.buildControls();
-    const { recent, squares, modes, sliders, hex, gamutWarning, webWarning, tint, note } = this.controls;
+    const { recent, squares, modes, sliders, hex, gamutWarning, webWarning, tint, stopNote } = this.controls;
     const run = (id: string) => () => this.app.commands.run(id);
     const small = { size: 12 };
     const chip = (label: string, paint: Paint | null, onclick: () => unknown): HTMLElement =>
@@ -110,7 +110,7 @@ export class ColorPanel extends Panel {
         webWarning,
       ),
       tint.el,
-      note,
+      stopNote,
       buildElement(
         'div.color-quick',
         chip('None', null, () => this.applyNone()),
@@ -145,8 +145,8 @@ export class ColorPanel extends Panel {
       !printed || !paint || mixed || !colorConverter.gamut(hexToRgb(this.current));
     const solid = paint !== MIXED && paint?.type === 'solid' ? paint : null;
     controls.tint.show(this.linkedSwatch(), solid?.tint ?? 1);
-    controls.note.textContent = editedPart(paint);
-    controls.note.hidden = !controls.note.textContent;
+    controls.stopNote.textContent = editedPart(paint);
+    controls.stopNote.hidden = !controls.stopNote.textContent;
   }
 
   override menu(): MenuSpec[] {
@@ -278,7 +278,7 @@ export class ColorPanel extends Panel {
         () => this.startEdit('tint'),
         percent => this.setTint(percent),
       ),
-      note: buildElement('p.panel-note', { hidden: true }),
+      stopNote: buildElement('p.panel-note', { hidden: true }),
     };
   }
 }

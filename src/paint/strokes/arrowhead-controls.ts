@@ -33,7 +33,7 @@ export function arrowheadControls(app: App, apply: ApplyStroke): StrokeControls 
   /** Whether start and end share one scale. */
   let linked = true;
   /** The last chosen or displayed alignment, used for the next arrowhead. */
-  let alignment: Alignment = 'beyond';
+  let arrowAlignValue: Alignment = 'beyond';
 
   /** Returns the arrowhead that all selected objects share at one end. */
   const current = (end: PathEnd): Arrowhead | null => {
@@ -51,12 +51,12 @@ export function arrowheadControls(app: App, apply: ApplyStroke): StrokeControls 
       ? {
           shape,
           scale: arrow?.scale ?? current(other)?.scale ?? 100,
-          align: arrow?.align ?? alignment,
+          align: arrow?.align ?? arrowAlignValue,
         }
       : null;
     apply({ [key]: made }, `${name} Arrowhead`);
   };
-  const openList = (end: PathEnd, button: HTMLElement): void => {
+  const pickArrow = (end: PathEnd, button: HTMLElement): void => {
     if (!app.editor) return;
     const shown = current(end)?.shape ?? null;
     const option = (shape: string | null, label: string): HTMLElement =>
@@ -100,7 +100,7 @@ export function arrowheadControls(app: App, apply: ApplyStroke): StrokeControls 
       type: 'button',
       'aria-label': `${ENDS[end].name} arrowhead`,
       'aria-haspopup': 'listbox',
-      onclick: () => openList(end, button),
+      onclick: () => pickArrow(end, button),
     });
     const resize = (how: { to: number } | { by: number }, live: boolean) =>
       change({ ...(!linked && { end }), ...how }, 'Arrowhead Scale', live ? 'arrowhead-scale' : null);
@@ -127,8 +127,8 @@ export function arrowheadControls(app: App, apply: ApplyStroke): StrokeControls 
     },
     { pressed: linked },
   );
-  const placement = segmentedControl<Alignment>('Arrowhead alignment', ALIGNMENTS, alignment, align => {
-    alignment = align;
+  const placement = segmentedControl<Alignment>('Arrowhead alignment', ALIGNMENTS, arrowAlignValue, align => {
+    arrowAlignValue = align;
     placement.set(align);
     change({ align }, 'Arrowhead Alignment');
   });
@@ -153,8 +153,8 @@ export function arrowheadControls(app: App, apply: ApplyStroke): StrokeControls 
         const scales = own.flatMap(each => (each ? (each.scale ?? 100) : []));
         scale.set(scales.length ? (commonValue(scales) as number | Mixed) : 100);
       }
-      alignment = current('start')?.align ?? current('end')?.align ?? alignment;
-      placement.set(alignment);
+      arrowAlignValue = current('start')?.align ?? current('end')?.align ?? arrowAlignValue;
+      placement.set(arrowAlignValue);
     },
   };
 }

@@ -41,11 +41,11 @@ export function dashControls(app: App, apply: ApplyStroke): StrokeControls {
       autocomplete: 'off',
       'aria-label': `${label} ${Math.floor(i / 2) + 1}`,
       onfocus: () => input.select(),
-      onchange: () => commit(),
+      onchange: () => commitDash(),
       onkeydown: event => {
         if (event.key !== 'Escape') event.stopPropagation();
         if (event.key !== 'Enter') return;
-        commit();
+        commitDash();
         input.select();
       },
     });
@@ -60,7 +60,7 @@ export function dashControls(app: App, apply: ApplyStroke): StrokeControls {
   });
 
   /** Applies the pattern, which ends at the first empty field. */
-  const commit = (): void => {
+  const commitDash = (): void => {
     const lengths = fields.map(({ text }) => text.read());
     const end = lengths.findIndex(length => !(length >= 0));
     const dash = end < 0 ? lengths : lengths.slice(0, end);

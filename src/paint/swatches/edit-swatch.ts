@@ -73,7 +73,7 @@ function asStored({ name, paint, global, spot, mode }: Swatch | SwatchOptionsRes
 }
 
 /** Asks for a new name for a color group. */
-export async function askForGroupName(app: App, id: string): Promise<void> {
+export async function renameGroup(app: App, id: string): Promise<void> {
   const { editor } = app;
   const group = editor && swatchGroupsOf(editor.doc).find(each => each.id === id);
   if (!group) return;

@@ -76,7 +76,7 @@ export function swatchList(events: SwatchListEvents): SwatchList {
   /** Whether the next click ends a drag and has to be ignored. */
   let dragged = false;
 
-  const select = (id: string, { metaKey, ctrlKey, shiftKey }: MouseEvent | KeyboardEvent): void => {
+  const toggleSelect = (id: string, { metaKey, ctrlKey, shiftKey }: MouseEvent | KeyboardEvent): void => {
     const { selected } = content;
     const ids = [...items.keys()].filter(each => each !== NONE_ID);
     if (metaKey || ctrlKey) {
@@ -92,7 +92,7 @@ export function swatchList(events: SwatchListEvents): SwatchList {
   };
   const choose = (id: string, event: MouseEvent | KeyboardEvent): void => {
     const row = items.get(id)?.row;
-    select(id, event);
+    toggleSelect(id, event);
     const extended = event.metaKey || event.ctrlKey || event.shiftKey;
     if (row?.kind !== 'group' && !extended) events.onApply(row?.swatch ?? null);
     events.onSelect();

@@ -3,7 +3,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Swatch } from '../../core/document/node';
 import type { GradientPaint, Paint } from '../../core/document/paint-types';
 import { type ChosenColor, chosenColor, colorKey } from '../../engines/paint/chosen-color';
-import { isGradientPaint, sortStops } from '../../engines/paint/gradient';
+import { isGradientPaint, sortedStops } from '../../engines/paint/gradient';
 import { documentPaints, linkedSwatchIds } from '../../engines/paint/swatch-uses';
 import { type ColorGroup, swatchesOf, swatchGroupsOf } from '../../engines/paint/swatches';
 
@@ -75,7 +75,7 @@ function lookOf(paint: Paint): string | null {
  * angle.
  */
 function gradientKey({ type, stops }: GradientPaint): string {
-  const looks = sortStops(stops).map(({ offset, color, opacity = 1, midpoint = 0.5 }) =>
+  const looks = sortedStops(stops).map(({ offset, color, opacity = 1, midpoint = 0.5 }) =>
     [offset, color.toLowerCase(), opacity, midpoint].join(' '),
   );
   return [type, ...looks].join(', ');

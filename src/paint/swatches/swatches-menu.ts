@@ -74,9 +74,9 @@ export function swatchesMenu(panel: SwatchesPanel): MenuSpec[] {
     '-',
     {
       label: 'Open Swatch Library',
-      submenu: swatchLibraryMenu(app, library => panel.openLibrary(library)),
+      submenu: swatchLibraryMenu(app, library => panel.openLibraryFromMenu(library)),
     },
-    { label: 'Save Swatch Library...', enabled: hasSwatches, run: () => panel.saveLibrary() },
+    { label: 'Save Swatch Library...', enabled: hasSwatches, run: () => panel.saveSwatchLibrary() },
     { label: 'Export Swatch Library...', enabled: hasSwatches, run: () => panel.exportLibrary() },
     {
       label: 'Export as Swatch Exchange File...',

@@ -67,7 +67,7 @@ describe('colors of the selection', () => {
 
 test('a library gives single swatches to the artwork, and all of them to the document', async () => {
   const group = editor.doc.transact('Group', () => addColorGroup(editor.doc, 'Mine'));
-  await panel.openLibrary({
+  await panel.openLibraryFromMenu({
     id: 'x',
     name: 'Sea',
     swatches: [

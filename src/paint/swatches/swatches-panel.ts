@@ -27,7 +27,7 @@ import type { SwatchExportFormat } from '../libraries/library-files';
 import { swatchLibraryMenu } from '../libraries/library-menu';
 import { type LibrarySwatch, type SwatchLibrary, toLibrarySwatches } from '../libraries/library-swatch';
 import { type AddColorsAs, type AddedColors, addSelectedColors, addUsedColors } from './add-colors';
-import { askForGroupName, editSwatch } from './edit-swatch';
+import { editSwatch, renameGroup } from './edit-swatch';
 import { newColorGroup } from './new-color-group';
 import { newSwatchDialog } from './new-swatch';
 import { isListView, NONE_ID, SWATCH_VIEWS, type SwatchViewId, swatchList } from './swatch-list';
@@ -168,7 +168,7 @@ export class SwatchesPanel extends Panel {
   async editSelected(): Promise<void> {
     const [id] = this.selected;
     if (!id) return;
-    if (this.selectedGroupIds().includes(id)) await askForGroupName(this.app, id);
+    if (this.selectedGroupIds().includes(id)) await renameGroup(this.app, id);
     else await editSwatch(this.app, id);
   }
 
@@ -264,20 +264,20 @@ export class SwatchesPanel extends Panel {
   }
 
   /** Opens a swatch library next to the panel. */
-  async openLibrary(library: SwatchLibrary): Promise<void> {
+  async openLibraryFromMenu(library: SwatchLibrary): Promise<void> {
     (await libraryPopover()).openSwatchLibrary(this.app, library, this.controls.libraries);
   }
 
   async importLibrary(): Promise<void> {
     const library = await (await libraryFiles()).importSwatchLibrary(this.app);
-    if (library) await this.openLibrary(library);
+    if (library) await this.openLibraryFromMenu(library);
   }
 
   async exportLibrary(format?: SwatchExportFormat): Promise<void> {
     await (await libraryFiles()).exportSwatchLibraryDialog(this.app, this.librarySwatches(), { format });
   }
 
-  saveLibrary(): Promise<unknown> {
+  saveSwatchLibrary(): Promise<unknown> {
     return saveUserLibrary(this.app, 'swatches', {
       title: 'Save Swatch Library',
       items: this.librarySwatches(),
@@ -381,7 +381,7 @@ export class SwatchesPanel extends Panel {
     const libraries = iconButton('library', 'Swatch Libraries Menu', () =>
       app.showMenuAt(
         libraries,
-        swatchLibraryMenu(app, library => this.openLibrary(library)),
+        swatchLibraryMenu(app, library => this.openLibraryFromMenu(library)),
         'Swatch libraries',
       ),
     );

@@ -1,9 +1,9 @@
 import type { DrawHooks } from '../../core/render/draw-hooks';
-import { maskPicture } from './mask-pictures';
+import { renderOpacityMask } from './mask-pictures';
 
 /** Applies a node's opacity mask to its drawn layer. */
-export const drawOpacityMask: NonNullable<DrawHooks['opacityMask']> = (layer, rect, ...drawing) => {
-  const mask = maskPicture(rect, ...drawing);
+export const opacityMaskDrawHook: NonNullable<DrawHooks['opacityMask']> = (layer, rect, ...drawing) => {
+  const mask = renderOpacityMask(rect, ...drawing);
   if (!mask) return;
   const { context } = layer;
   context.save();

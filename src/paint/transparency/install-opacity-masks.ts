@@ -29,9 +29,9 @@ export function installOpacityMasks(app: App): void {
       'opacityMask',
       () =>
         (...masked) =>
-          now(drawing)?.drawOpacityMask(...masked),
+          now(drawing)?.opacityMaskDrawHook(...masked),
     ),
-    plug(transformHooks, moveLinkedMask),
+    plug(transformHooks, opacityMaskTransformHook),
     plug(exportBakers, {
       key: 'maskEdit',
       test: node => node.type === 'group' && !!node.maskEdit,
@@ -56,7 +56,7 @@ export function installOpacityMasks(app: App): void {
 }
 
 /** A linked mask moves with its object. Other masks move only with the whole page. */
-function moveLinkedMask(
+function opacityMaskTransformHook(
   { opacityMask }: Node,
   matrix: Matrix,
   { withPage }: TransformOptions,

@@ -81,7 +81,7 @@ export class MaskControls {
       app,
       () => {
         this.drawn = null;
-        if (app.editor) this.showPictures(app.editor);
+        if (app.editor) this.drawThumbs(app.editor);
       },
       withoutMask,
     );
@@ -110,7 +110,7 @@ export class MaskControls {
     this.showLink(opacityMaskFlagState(editor, 'unlinked') !== true);
     this.showFlag(this.clip, editor, 'clip');
     this.showFlag(this.invert, editor, 'invert');
-    this.showPictures(editor);
+    this.drawThumbs(editor);
   }
 
   private showLink(isLinked: boolean): void {
@@ -134,7 +134,7 @@ export class MaskControls {
     box.indeterminate = state === MIXED;
   }
 
-  private showPictures(editor: Editor): void {
+  private drawThumbs(editor: Editor): void {
     const { doc } = editor;
     const nodes = maskBeingEdited(doc) ? opacityMaskOwners(editor) : transparencyTargets(editor);
     const only = nodes.length === 1 ? nodes[0] : null;

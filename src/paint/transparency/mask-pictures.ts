@@ -49,7 +49,7 @@ const bitmaps = new KeptBitmaps(MOST_BYTES);
  * Returns the mask of a node for a part of the masked bitmap. `matrix` maps the document to pixels. The
  * cached bitmap is reused if the mask has only moved by whole pixels, as when panning.
  */
-export function maskPicture(
+export function renderOpacityMask(
   rect: DeviceRect,
   matrix: Readonly<Matrix>,
   doc: DocumentView,
