@@ -8,7 +8,7 @@ import {
   colorsOf,
   gradientColorAt,
   isGradientPaint,
-  sortStops,
+  sortedStops,
   withColors,
 } from '../../engines/paint/gradient';
 import { mapNodePaints, paintsOf } from '../plain-paints';
@@ -133,7 +133,7 @@ export class OnPlate implements Record<Way, (node: Node) => Node> {
   /** Colors without inks of their own are interpolated before they are converted. */
   private stops(stops: readonly GradientStop[]): GradientStop[] {
     const isConverted = (stop: GradientStop) => !this.isNamed(stop);
-    return sortStops(stops).flatMap((stop, i, sorted): GradientStop[] => {
+    return sortedStops(stops).flatMap((stop, i, sorted): GradientStop[] => {
       const next = sorted[i + 1];
       if (!next || next.color === stop.color || !isConverted(stop) || !isConverted(next))
         return [this.gray(stop)];

@@ -37,7 +37,7 @@ function freeformFrame(doc: DocumentView, node: Node): Frame | null {
 }
 
 /** Returns the matrix from the unit square to a frame. */
-export function frameToDocument({ x, y, w, h, angle }: Frame): Matrix {
+export function freeformFrameMatrix({ x, y, w, h, angle }: Frame): Matrix {
   return multiplyMatrix(rotateMatrix(angle), [w, 0, 0, h, x, y]);
 }
 
@@ -52,7 +52,7 @@ export function freeformPlace(
 ): FreeformPlace | null {
   const frame = freeformFrame(doc, node);
   if (!frame) return null;
-  const box = frameToDocument(frame);
+  const box = freeformFrameMatrix(frame);
   const matrix = own ?? box;
   const [a, b, c, d] = matrix;
   if (!(Math.abs(a * d - b * c) > 1e-9)) return null;
@@ -95,7 +95,7 @@ export function freeformPositionOf(
 export function fixFreeform<P extends Paint | null | undefined>(doc: DocumentView, node: Node, paint: P): P {
   if (paint?.type !== 'freeform' || paint.frame) return paint;
   const frame = freeformFrame(doc, node);
-  return frame ? { ...paint, frame: frameToDocument(frame) } : paint;
+  return frame ? { ...paint, frame: freeformFrameMatrix(frame) } : paint;
 }
 
 /**

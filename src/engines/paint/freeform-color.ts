@@ -30,7 +30,7 @@ const TRANSPARENT: Readonly<Rgba> = { r: 0, g: 0, b: 0, a: 0 };
  * Prepares a freeform gradient. Only the lines mode has segments. Segments with missing or equal points are
  * skipped.
  */
-function prepareFreeform(paint: FreeformPaint): PreparedFreeform {
+function freeformEvaluator(paint: FreeformPaint): PreparedFreeform {
   const points = paint.points.map(({ x, y, color, opacity = 1, spread = 0 }) => ({
     x,
     y,
@@ -54,7 +54,7 @@ function prepareFreeform(paint: FreeformPaint): PreparedFreeform {
  * are weighted by the inverse square of their distance. Within its spread, a point or line has its pure
  * color.
  */
-function colorAt({ free, segments }: PreparedFreeform, u: number, v: number, aspect: number): Rgba {
+function freeformColorAt({ free, segments }: PreparedFreeform, u: number, v: number, aspect: number): Rgba {
   // Measures distances as in the document, as fractions of the frame's diagonal.
   const across = Math.sqrt(aspect);
   const down = 1 / across;
@@ -98,8 +98,8 @@ function colorAt({ free, segments }: PreparedFreeform, u: number, v: number, asp
 }
 
 /** Returns the color at a single position. */
-export function freeformColorAt(paint: FreeformPaint, u: number, v: number, aspect: number): Rgba {
-  return colorAt(prepareFreeform(paint), u, v, aspect);
+export function freeformColorAtPaint(paint: FreeformPaint, u: number, v: number, aspect: number): Rgba {
+  return freeformColorAt(freeformEvaluator(paint), u, v, aspect);
 }
 
 /** Renders a part of the frame as RGBA pixels. */
@@ -111,13 +111,13 @@ export function rasterizeFreeform(
   [left, top, right, bottom]: FrameRect,
 ): Uint8ClampedArray<ArrayBuffer> {
   const pixels = new Uint8ClampedArray(4 * width * height);
-  const prepared = prepareFreeform(paint);
+  const prepared = freeformEvaluator(paint);
   let at = 0;
   for (let row = 0; row < height; row++) {
     const v = top + ((row + 0.5) / height) * (bottom - top);
     for (let column = 0; column < width; column++) {
       const u = left + ((column + 0.5) / width) * (right - left);
-      const { r, g, b, a } = colorAt(prepared, u, v, aspect);
+      const { r, g, b, a } = freeformColorAt(prepared, u, v, aspect);
       pixels[at++] = r;
       pixels[at++] = g;
       pixels[at++] = b;

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { FreeformPaint } from '../../core/document/paint-types';
 import { addFreeformPoint, insertFreeformPoint, removeFreeformPoint } from './freeform';
-import { freeformColorAt, rasterizeFreeform } from './freeform-color';
+import { freeformColorAtPaint, rasterizeFreeform } from './freeform-color';
 
 const point = (x: number, color: string, spread = 0) => ({ x, y: 0.5, color, spread });
 const paint = (lines?: number[][]): FreeformPaint => ({
@@ -39,11 +39,11 @@ describe('lines through color points', () => {
 describe('the color of a place', () => {
   it('is that of a point on it and within its spread', () => {
     const spread = { ...paint(), points: [point(0.5, '#102030', 0.3), point(0.5, '#ffffff')] };
-    expect(freeformColorAt(spread, 0.6, 0.5, 4)).toEqual({ r: 16, g: 32, b: 48, a: 1 });
+    expect(freeformColorAtPaint(spread, 0.6, 0.5, 4)).toEqual({ r: 16, g: 32, b: 48, a: 1 });
   });
 
   it('runs along lines, whose points are no colors of their own any more', () => {
-    const color = freeformColorAt(paint([[0, 2]]), 0.25, 0.5, 1);
+    const color = freeformColorAtPaint(paint([[0, 2]]), 0.25, 0.5, 1);
     expect(color).toEqual({ r: 191.25, g: 0, b: 63.75, a: 1 });
   });
 

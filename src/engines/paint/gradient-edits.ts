@@ -9,7 +9,7 @@ import type {
 import { cosDegrees, sinDegrees } from '../../core/geometry/matrix';
 import { chosenColor } from './chosen-color';
 import { fittingPaint } from './fitting-paint';
-import { angleOfVector, gradientColorAt, hasGradientVector, sortStops } from './gradient';
+import { angleOfVector, gradientColorAt, hasGradientVector, sortedStops } from './gradient';
 
 /** A changed gradient, and the index of the changed stop or -1. */
 export interface StopEdit<P extends GradientPaint = GradientPaint> {
@@ -28,9 +28,9 @@ export const DEFAULT_GRADIENT: GradientPaint = Object.freeze({
 });
 
 /** Sorts the stops, and returns the new index of the stop at `index`. */
-function withSortedStops<P extends GradientPaint>(paint: P, index: number): StopEdit<P> {
+function sortStops<P extends GradientPaint>(paint: P, index: number): StopEdit<P> {
   const stop = paint.stops[index];
-  const stops = sortStops(paint.stops);
+  const stops = sortedStops(paint.stops);
   return { paint: { ...paint, stops }, index: stop ? stops.indexOf(stop) : -1 };
 }
 
@@ -39,7 +39,7 @@ export function addStop<P extends GradientPaint>(paint: P, offset: number): Stop
   const place = clamp(offset, 0, 1);
   const { color, opacity } = gradientColorAt(paint.stops, place);
   const stop: GradientStop = { offset: place, color, opacity: roundTo(opacity, 3) };
-  return withSortedStops({ ...paint, stops: [...paint.stops, stop] }, paint.stops.length);
+  return sortStops({ ...paint, stops: [...paint.stops, stop] }, paint.stops.length);
 }
 
 /** Removes a stop unless only two are left. */
@@ -49,7 +49,7 @@ export function removeStop<P extends GradientPaint>(paint: P, index: number): P 
 }
 
 export function moveStop<P extends GradientPaint>(paint: P, index: number, offset: number): StopEdit<P> {
-  return withSortedStops(updateStop(paint, index, { offset: clamp(offset, 0, 1) }), index);
+  return sortStops(updateStop(paint, index, { offset: clamp(offset, 0, 1) }), index);
 }
 
 export function updateStop<P extends GradientPaint>(
@@ -79,7 +79,7 @@ export function recolored<T extends Partial<ColorFields>>(record: T, patch: Part
 
 /** Reverses the stops. Angle and vector stay the same. */
 export function reverseGradient<P extends GradientPaint>(paint: P): P {
-  const sorted = sortStops(paint.stops);
+  const sorted = sortedStops(paint.stops);
   const stops = sorted.toReversed().map((stop, k) => {
     const { midpoint: _, ...reversed } = { ...stop, offset: clamp(1 - stop.offset, 0, 1) };
     const midpoint = sorted[sorted.length - 2 - k]?.midpoint;
@@ -180,7 +180,7 @@ function freeformFromGradient(paint: GradientPaint): FreeformPaint {
     ...(stop.opacity === undefined || stop.opacity === 1 ? {} : { opacity: stop.opacity }),
     spread: 0,
   });
-  const stops = sortStops(paint.stops);
+  const stops = sortedStops(paint.stops);
   if (paint.type === 'linear') {
     const reach = (Math.abs(u) + Math.abs(v)) / 2;
     const points = stops.map(stop => {

@@ -52,7 +52,7 @@ export function withColors(paint: Paint, map: <C extends ColorFields>(color: C) 
 }
 
 /** Sorts stops by offset. Stops with the same offset keep their order. */
-export function sortStops(stops: readonly GradientStop[]): GradientStop[] {
+export function sortedStops(stops: readonly GradientStop[]): GradientStop[] {
   return stops.toSorted((a, b) => a.offset - b.offset);
 }
 
@@ -78,7 +78,7 @@ export function stopsAround(
   stops: readonly GradientStop[],
   offset: number,
 ): [GradientStop, GradientStop, number] | null {
-  const sorted = sortStops(stops);
+  const sorted = sortedStops(stops);
   const next = sorted.findIndex(stop => offset <= stop.offset);
   const end = next < 0 ? sorted.at(-1) : sorted[next];
   if (!end) return null;
@@ -126,7 +126,7 @@ function withStopsBetween(
   stops: readonly GradientStop[],
   needsMore: (stop: GradientStop, next: GradientStop) => boolean,
 ): ExpandedStop[] {
-  const sorted = sortStops(stops);
+  const sorted = sortedStops(stops);
   return sorted.flatMap((stop, i) => {
     const own = { offset: clamp(stop.offset, 0, 1), ...ownColor(stop), cmyk: stop.cmyk };
     const next = sorted[i + 1];

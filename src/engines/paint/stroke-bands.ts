@@ -4,7 +4,7 @@ import type { GradientPaint } from '../../core/document/paint-types';
 import { flattenSubpath } from '../../core/geometry/curves';
 import { pointInPolygon } from '../../core/geometry/point-in-polygon';
 import type { Point, Subpath } from '../../core/geometry/types';
-import { gradientColorAt, sortStops } from './gradient';
+import { gradientColorAt, sortedStops } from './gradient';
 import { strokeGradientMode } from './stroke-gradient';
 
 /** A polygon of a stroke with a single color. */
@@ -63,7 +63,7 @@ export function strokeGradientBands(
 ): StrokeBand[] {
   const { strokeWidth: width, strokeAlign = 'center', strokeCap = 'butt', widthsAt } = style;
   const mode = strokeGradientMode(gradient);
-  const stops = sortStops(gradient.stops);
+  const stops = sortedStops(gradient.stops);
   if (!(width > 0) || mode === 'within' || !stops.length) return [];
   const { bleed = 0, overlap = stops.every(({ opacity = 1 }) => opacity >= 1) } = layout;
   const colored = (points: Point[], t: number): StrokeBand => ({

@@ -8,7 +8,7 @@ import type {
   SolidPaint,
 } from '../../core/document/paint-types';
 import { hexToHsv, hsvToHex, mixColors } from '../../engines/paint/color';
-import { hasGradientVector, isGradientPaint, sortStops } from '../../engines/paint/gradient';
+import { hasGradientVector, isGradientPaint, sortedStops } from '../../engines/paint/gradient';
 import { mixInks } from '../../engines/paint/mix-inks';
 import type { BlendOptions } from './blend-options';
 
@@ -54,8 +54,8 @@ function hueColor(a: ColorFields, b: ColorFields, t: number, mode: ColorMode): s
 }
 
 function mixGradients(a: GradientPaint, b: GradientPaint, t: number, mode: ColorMode): GradientPaint {
-  const others = sortStops(b.stops);
-  const stops = sortStops(a.stops).map(
+  const others = sortedStops(b.stops);
+  const stops = sortedStops(a.stops).map(
     (stop, i): GradientStop => ({
       offset: lerp(stop.offset, others[i].offset, t),
       ...mixInks(stop, others[i], t, hueColor(stop, others[i], t, mode)),

@@ -1,5 +1,5 @@
 import { frameAngleOf } from '../../core/bounds/frame-angle';
-import { frameToDocument } from '../../core/bounds/freeform-frame';
+import { freeformFrameMatrix } from '../../core/bounds/freeform-frame';
 import { pointsBounds } from '../../core/bounds/rects';
 import { createCompound, createPath } from '../../core/document/create-node';
 import type { DocumentView } from '../../core/document/document-view';
@@ -183,7 +183,7 @@ export class ContentsDistortion {
     const look: Node = plain;
     const frame = () => {
       const box = outlinesFrame(subpaths, frameAngleOf(node));
-      return box && frameToDocument(box);
+      return box && freeformFrameMatrix(box);
     };
     look.fill = this.paint(node.fill, bounds, frame);
     look.stroke = this.paint(node.stroke, bounds, frame);

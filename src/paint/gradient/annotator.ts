@@ -9,7 +9,7 @@ import {
   absoluteGradient,
   isGradientPaint,
   radialFocalOffset,
-  sortStops,
+  sortedStops,
 } from '../../engines/paint/gradient';
 import { projectOnVector } from '../../engines/paint/gradient-edits';
 import { strokeGradientMode } from '../../engines/paint/stroke-gradient';
@@ -74,7 +74,7 @@ export function barPoint({ start, end }: Annotator, share: number): Point {
 }
 
 /** Returns the position of a stop's marker: below the bar, or to the right of a vertical one. */
-export function stopMarker(annotator: Annotator, offset: number): Point {
+export function stopMarkerPosition(annotator: Annotator, offset: number): Point {
   const { start, end, length } = annotator;
   const at = barPoint(annotator, offset);
   let [nx, ny] = [-(end.y - start.y) / (length || 1), (end.x - start.x) / (length || 1)];
@@ -92,7 +92,7 @@ export interface GradientSpan {
 }
 
 export function gradientSpans({ stops }: GradientPaint): GradientSpan[] {
-  const sorted = sortStops(stops);
+  const sorted = sortedStops(stops);
   return sorted.slice(1).map((b, i) => {
     const a = sorted[i];
     return { index: stops.indexOf(a), a, b, middle: a.offset + (b.offset - a.offset) * (a.midpoint ?? 0.5) };
@@ -100,14 +100,14 @@ export function gradientSpans({ stops }: GradientPaint): GradientSpan[] {
 }
 
 /** Returns the position of the handle that sets the aspect ratio of a radial gradient. */
-export function aspectHandle(editor: Editor, { paint, vector }: Annotator): Point {
+export function aspectHandlePosition(editor: Editor, { paint, vector }: Annotator): Point {
   const aspect = aspectOf(paint);
   const { x1, y1, x2, y2 } = vector;
   return editor.view.toScreen(x1 - (y2 - y1) * aspect, y1 + (x2 - x1) * aspect);
 }
 
 /** Returns the position of the focal point's handle, or null without a focal point. */
-export function focalHandle(editor: Editor, { paint, vector }: Annotator): Point | null {
+export function focalHandlePosition(editor: Editor, { paint, vector }: Annotator): Point | null {
   if (paint.type !== 'radial' || !paint.focal) return null;
   const { x1, y1, x2, y2 } = vector;
   const geometry = { ...vector, r: Math.hypot(x2 - x1, y2 - y1) };

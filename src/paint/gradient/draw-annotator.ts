@@ -1,7 +1,14 @@
 import type { Editor } from '../../core/editor/editor';
 import type { Point } from '../../core/geometry/types';
 import { selectedStop } from '../focus/gradient-stop-state';
-import { type Annotator, aspectHandle, barPoint, focalHandle, gradientSpans, stopMarker } from './annotator';
+import {
+  type Annotator,
+  aspectHandlePosition,
+  barPoint,
+  focalHandlePosition,
+  gradientSpans,
+  stopMarkerPosition,
+} from './annotator';
 import { type GradientPart, ringRadii } from './gradient-parts';
 
 /** The color of selected and hovered parts on the canvas. */
@@ -41,7 +48,7 @@ export function drawAnnotator(
 
   const selected = selectedStop(paint.stops);
   paint.stops.forEach(({ offset, color }, i) => {
-    const marker = stopMarker(annotator, offset);
+    const marker = stopMarkerPosition(annotator, offset);
     strokeLine(context, barPoint(annotator, offset), marker, DARK, 1);
     const [radius, edge, width] = i === selected ? [6, HIGHLIGHT, 2] : [5, '#000000', 1];
     ring(context, marker, radius + 1.5, '#ffffff', 1.5);
@@ -61,8 +68,8 @@ function drawRing(
   const path = new Path2D();
   path.ellipse(start.x, start.y, along, across, turn, 0, 2 * Math.PI);
   dashedLine(context, path, [4, 3]);
-  disc(context, aspectHandle(editor, annotator), 3.5, '#000000', '#ffffff');
-  const focal = focalHandle(editor, annotator);
+  disc(context, aspectHandlePosition(editor, annotator), 3.5, '#000000', '#ffffff');
+  const focal = focalHandlePosition(editor, annotator);
   if (!focal) return;
   const line = new Path2D();
   line.moveTo(start.x, start.y);

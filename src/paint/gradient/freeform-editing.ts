@@ -24,7 +24,7 @@ import {
   removeFreeformPoint,
   updateFreeformPoint,
 } from '../../engines/paint/freeform';
-import { freeformColorAt } from '../../engines/paint/freeform-color';
+import { freeformColorAtPaint } from '../../engines/paint/freeform-color';
 import { withoutSwatch } from '../../engines/paint/swatch-link';
 import { gradientStopState, selectedStop } from '../focus/gradient-stop-state';
 import { nearStretch } from './annotator';
@@ -86,7 +86,7 @@ export function freeformPartAt(
  * Starts dragging the pressed color point, or adds one on a pressed line or object. Returns false if the
  * press hits none of them, null if the document can't be changed.
  */
-export function pressFreeform(
+export function freeformDown(
   editor: Editor,
   target: FreeformTarget,
   event: ToolEvent,
@@ -188,7 +188,7 @@ function dragPoint(
 function newPoint({ paint, place }: FreeformTarget, { x, y, shift }: ToolEvent): PointEdit | null {
   if (!place) return null;
   const { u, v } = freeformPositionOf(place, x, y);
-  const color = rgbToHex(freeformColorAt(paint, u, v, place.aspect));
+  const color = rgbToHex(freeformColorAtPaint(paint, u, v, place.aspect));
   const after = shift || !paint.points.length ? undefined : selectedStop(paint.points);
   return addFreeformPoint(paint, u, v, color, after);
 }

@@ -4,13 +4,13 @@ import type { Point } from '../../core/geometry/types';
 import { reachOf } from '../../editing/gestures/gesture';
 import {
   type Annotator,
-  aspectHandle,
+  aspectHandlePosition,
   aspectOf,
   barPoint,
-  focalHandle,
+  focalHandlePosition,
   gradientSpans,
   nearStretch,
-  stopMarker,
+  stopMarkerPosition,
 } from './annotator';
 
 /** A part of the annotator that can be dragged. */
@@ -40,7 +40,7 @@ export function gradientPartAt(editor: Editor, annotator: Annotator, event: Tool
 
   if (length > SHORTEST_BAR.stops) {
     const index = paint.stops.findLastIndex(stop =>
-      isNear(stopMarker(annotator, stop.offset), MARKER_HIT_RADIUS),
+      isNear(stopMarkerPosition(annotator, stop.offset), MARKER_HIT_RADIUS),
     );
     if (index >= 0) return { kind: 'stop', index };
   }
@@ -51,10 +51,10 @@ export function gradientPartAt(editor: Editor, annotator: Annotator, event: Tool
     if (span) return { kind: 'mid', index: span.index };
   }
   if (isNear(end, MARKER_HIT_RADIUS)) return { kind: 'end' };
-  const focal = focalHandle(editor, annotator);
+  const focal = focalHandlePosition(editor, annotator);
   if (focal && isNear(focal, HANDLE_HIT_RADIUS)) return { kind: 'focal' };
   if (isNear(start, MARKER_HIT_RADIUS)) return { kind: radial && event.alt ? 'focal' : 'origin' };
-  if (radial && isNear(aspectHandle(editor, annotator), HANDLE_HIT_RADIUS)) return { kind: 'aspect' };
+  if (radial && isNear(aspectHandlePosition(editor, annotator), HANDLE_HIT_RADIUS)) return { kind: 'aspect' };
   if (isNear(end, ROTATE_ZONE_RADIUS)) return { kind: 'rotate' };
   const reach = reachOf(event, LINE_HIT_DISTANCE);
   if (radial && distanceToRing(annotator, pointer) <= reach) return { kind: 'rotate' };

@@ -14,9 +14,9 @@ import {
   deleteFreeformPoint,
   drawFreeform,
   type FreeformPart,
+  freeformDown,
   freeformPartAt,
   freeformTarget,
-  pressFreeform,
 } from './freeform-editing';
 import {
   deleteGradientStop,
@@ -28,7 +28,7 @@ import {
   updateGradients,
 } from './gradient-gestures';
 import { type GradientPart, gradientPartAt } from './gradient-parts';
-import { openStopPopover } from './stop-popover';
+import { editStop } from './stop-popover';
 import './gradient-tool.css';
 
 const CURSORS: Partial<Record<GradientPart['kind'] | FreeformPart['kind'], string>> = {
@@ -42,7 +42,7 @@ const CURSORS: Partial<Record<GradientPart['kind'] | FreeformPart['kind'], strin
 /** Edits gradients on the canvas: their direction, shape and stops, and the points of freeform gradients. */
 export class GradientTool extends GestureTool {
   override drag: GradientGesture | null = null;
-  private hovered: GradientPart | FreeformPart | null = null;
+  private hoverPart: GradientPart | FreeformPart | null = null;
   /**
    * The selection at the last press on a gradient. While it is unchanged, Delete removes the selected stop
    * instead of the objects.
@@ -50,7 +50,7 @@ export class GradientTool extends GestureTool {
   private stopOwners: string | null = null;
 
   override activate(): void {
-    this.hovered = null;
+    this.hoverPart = null;
     this.setCursor('var(--cursor-gradient)');
     this.status();
     this.overlay();
@@ -59,22 +59,22 @@ export class GradientTool extends GestureTool {
   override onHover(event: ToolEvent): void {
     const { editor } = this;
     if (!editor) return;
-    const before = this.hovered;
+    const before = this.hoverPart;
     const freeform = freeformTarget(editor);
     const annotator = freeform ? null : shownAnnotator(editor);
-    this.hovered = freeform
+    this.hoverPart = freeform
       ? freeformPartAt(editor, freeform, event)
       : annotator && gradientPartAt(editor, annotator, event);
     const nothing = freeform ? 'copy' : 'var(--cursor-gradient)';
-    this.setCursor(this.hovered ? (CURSORS[this.hovered.kind] ?? 'pointer') : nothing);
-    if (before?.kind !== this.hovered?.kind || pointOf(before) !== pointOf(this.hovered)) this.overlay();
+    this.setCursor(this.hoverPart ? (CURSORS[this.hoverPart.kind] ?? 'pointer') : nothing);
+    if (before?.kind !== this.hoverPart?.kind || pointOf(before) !== pointOf(this.hoverPart)) this.overlay();
   }
 
   override onPointerDown(event: ToolEvent): void {
     const { editor } = this;
     if (!editor) return;
     const freeform = freeformTarget(editor);
-    const taken = !!freeform && pressFreeform(editor, freeform, event, this.begin);
+    const taken = !!freeform && freeformDown(editor, freeform, event, this.begin);
     this.drag = taken === false ? this.pressGradient(editor, event) : taken;
     this.overlay();
   }
@@ -83,7 +83,7 @@ export class GradientTool extends GestureTool {
     const { editor } = this;
     const annotator = editor && !freeformTarget(editor) && shownAnnotator(editor);
     const part = annotator && gradientPartAt(editor, annotator, event);
-    if (part && part.kind === 'stop') openStopPopover(editor, annotator.node, part.index, event);
+    if (part && part.kind === 'stop') editStop(editor, annotator.node, part.index, event);
     else this.app.openPanel('gradient');
   }
 
@@ -117,11 +117,11 @@ export class GradientTool extends GestureTool {
     }
     const freeform = freeformTarget(editor);
     if (freeform) {
-      drawFreeform(context, editor, freeform, pointOf(this.hovered));
+      drawFreeform(context, editor, freeform, pointOf(this.hoverPart));
       return;
     }
     const annotator = shownAnnotator(editor);
-    const hovered = this.hovered && !isFreeformPart(this.hovered) ? this.hovered.kind : null;
+    const hovered = this.hoverPart && !isFreeformPart(this.hoverPart) ? this.hoverPart.kind : null;
     if (annotator) drawAnnotator(context, editor, annotator, hovered);
   }
 

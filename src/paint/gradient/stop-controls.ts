@@ -58,7 +58,7 @@ export function stopControls(panel: GradientPanel): { el: HTMLElement; refresh(p
   const opacity = field('opacity', 'Stop Opacity', { ...percent, label: 'Opacity' });
   const location = field('location', 'Stop Location', { ...percent, label: 'Location' });
 
-  const editColor = (index: number, anchor: HTMLElement): void => {
+  const editStopColor = (index: number, anchor: HTMLElement): void => {
     gradientStopState.setStop(index);
     const coalesce = newCoalesceKey('stop-color');
     paintPopover(panel.app, anchor, {
@@ -79,11 +79,11 @@ export function stopControls(panel: GradientPanel): { el: HTMLElement; refresh(p
       panel.commit(paint, 'Edit Gradient', panel.coalesce);
     },
     onSelect: index => gradientStopState.setStop(index),
-    onEditStop: editColor,
+    onEditStop: editStopColor,
     onGestureStart: () => panel.startEdit(),
   });
 
-  const color = colorButton('Stop color', button => editColor(stop(), button));
+  const color = colorButton('Stop color', button => editStopColor(stop(), button));
   const remove = iconButton('trash', 'Delete Stop', () => {
     const index = stop();
     gradientStopState.setStop(Math.max(0, index - 1));

@@ -17,7 +17,7 @@ import { deleteGradientStop, updateGradients } from './gradient-gestures';
 import '../../shell/panels/paint-popover.css';
 
 /** Opens a popover at the pointer that edits one gradient stop. */
-export function openStopPopover(editor: Editor, node: Node, stop: number, event: ToolEvent): void {
+export function editStop(editor: Editor, node: Node, stop: number, event: ToolEvent): void {
   const paint = editedPaintOf(editor, node);
   if (!isGradientPaint(paint)) return;
   let index = stop;

@@ -1,5 +1,5 @@
 import type { GradientPaint, GradientStop } from '../../../core/document/paint-types';
-import { midpointCurve, sortStops } from '../../../engines/paint/gradient';
+import { midpointCurve, sortedStops } from '../../../engines/paint/gradient';
 import { spotCoverage } from '../../../engines/paint/spot-coverage';
 import { formatPdfNumber as f, pdfName } from '../../../engines/pdf/objects/pdf-syntax';
 import type { PdfFilePainter } from './pdf-file-painter';
@@ -51,7 +51,7 @@ export function inkGradient(
   // White uses no inks. If it overprints, it leaves all inks beneath it.
   if (!process.length && !inks.length && !isOver) return null;
   const space = spaceOfInks(painter, process, inks);
-  return { space: `${space} 0 R`, stops: evenStops(sortStops(stops), amountsOf) };
+  return { space: `${space} 0 R`, stops: evenStops(sortedStops(stops), amountsOf) };
 }
 
 function isPaper({ color, cmyk }: GradientStop): boolean {

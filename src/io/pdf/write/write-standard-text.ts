@@ -4,7 +4,7 @@ import type { ResolvedStyle } from '../../../core/document/text-types';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
 import type { TextShapeItem } from '../../../core/text/text-outlines';
-import { isGradientPaint, sortStops } from '../../../engines/paint/gradient';
+import { isGradientPaint, sortedStops } from '../../../engines/paint/gradient';
 import { isWinAnsi, pdfWinAnsiString } from '../../../engines/pdf/objects/pdf-syntax';
 import { type GenericFamily, genericFamily } from '../../../engines/type/fonts/generic-family';
 import { styleInFont } from '../../../engines/type/fonts/synthetic-italic';
@@ -127,7 +127,7 @@ function begin(
 /** Returns operators that set a paint for a standard font. A gradient is replaced with its first color. */
 function flatPaintOps({ painter, context, node, patterns }: Pen, paint: Paint, stroking: boolean): string {
   if (isGradientPaint(paint)) {
-    const { color = '#000000', cmyk } = sortStops(paint.stops)[0] ?? {};
+    const { color = '#000000', cmyk } = sortedStops(paint.stops)[0] ?? {};
     return painter.colors.colorOps(context.res, { color, cmyk }, stroking);
   }
   return paintOps(painter, context, paint, { node, patterns, stroking });
