@@ -145,7 +145,7 @@ export function cubicAlong(
  * Returns the largest squared distance between a sample and the curve at its parameter, and the index of that
  * sample.
  */
-export function largestError(
+export function maxFitError(
   { x, y }: Samples,
   first: number,
   last: number,
@@ -167,7 +167,7 @@ export function largestError(
 }
 
 /** Moves each parameter by one Newton step toward the point on the curve that is nearest to its sample. */
-export function approachSamples({ x, y }: Samples, first: number, c: Segment, u: Float64Array): void {
+export function reparameterize({ x, y }: Samples, first: number, c: Segment, u: Float64Array): void {
   for (let i = 1; i < u.length - 1; i++) {
     const t = u[i];
     const dx = valueAt(c[0], c[2], c[4], c[6], t) - x[first + i];
@@ -199,7 +199,7 @@ export function fitSegmentHandles(points: readonly Point[], start: Point, end: P
     const isUsable = Math.min(left, right) > chord * 1e-6 && Math.max(left, right) <= 3 * chord;
     if (!isUsable) return cubicAlong(samples, stretch, chord / 3, chord / 3);
     cubic = cubicAlong(samples, stretch, left, right);
-    approachSamples(samples, 0, cubic, u);
+    reparameterize(samples, 0, cubic, u);
   }
   return cubic;
 }

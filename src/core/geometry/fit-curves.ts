@@ -1,12 +1,12 @@
 import { distance, nearestShare } from './cubic';
 import { makeAnchor } from './curves';
 import {
-  approachSamples,
   chordParameters,
   cubicAlong,
   directionBetween,
   handleLengths,
-  largestError,
+  maxFitError,
+  reparameterize,
   type Samples,
   type Stretch,
   samplesOf,
@@ -138,13 +138,13 @@ function fitCubic(samples: Samples, guessed: Stretch, tolerance: number, refits 
   const u = chordParameters(samples, first, last);
   const stretch = settleEnds(samples, guessed, u);
   let cubic = nearestCubic(samples, stretch, u);
-  let { error, index } = largestError(samples, first, last, cubic, u);
+  let { error, index } = maxFitError(samples, first, last, cubic, u);
   if (error < tolerance) return cubic;
   if (error < tolerance * refits.within) {
     for (let round = 0; round < refits.most; round++) {
-      approachSamples(samples, first, cubic, u);
+      reparameterize(samples, first, cubic, u);
       cubic = nearestCubic(samples, stretch, u);
-      ({ error, index } = largestError(samples, first, last, cubic, u));
+      ({ error, index } = maxFitError(samples, first, last, cubic, u));
       if (error < tolerance) return cubic;
     }
   }

@@ -64,11 +64,11 @@ export class BoundaryChains {
     this.lefts = [1, stride + 1, stride, 0];
     this.rights = [stride + 1, stride, 0, 1];
     this.owners = new Int32Array(2 * stride * (height + 2)).fill(-1);
-    this.findChains();
+    this.extractChains();
   }
 
   /** Returns the loops around each region: one for its outer border and one for each hole. */
-  loops(count: number): LoopStep[][][] {
+  regionLoops(count: number): LoopStep[][][] {
     const loops: LoopStep[][][] = Array.from({ length: count }, () => []);
     const walked = new Uint8Array(this.chains.length * 2);
     for (let chain = 0; chain < this.chains.length; chain++)
@@ -82,7 +82,7 @@ export class BoundaryChains {
   }
 
   /** Returns the signed area of a loop: negative for outer borders, positive for holes. */
-  loopArea(loop: readonly LoopStep[]): number {
+  loopSignedArea(loop: readonly LoopStep[]): number {
     let sum = 0;
     for (const { chain, forward } of loop) {
       const { pts } = this.chains[chain];
@@ -93,7 +93,7 @@ export class BoundaryChains {
     return sum / 2;
   }
 
-  private findChains(): void {
+  private extractChains(): void {
     const { cells, stride } = this;
     const corners = stride * (this.height + 1);
     const isJunction = new Uint8Array(corners);

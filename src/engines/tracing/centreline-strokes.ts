@@ -1,6 +1,6 @@
 import { type FitOptions, fitCurve } from './fit-curve';
 import { segmentsToPathData, startToPathData } from './geometry';
-import { edgeDistances, moveRegions, type Region, regionAdjacency, thicknesses } from './region-map';
+import { chamferDistance, type Region, regionAdjacency, resolveRegionMap, thicknesses } from './region-map';
 import { type Mask, skeletonBranches, thinSkeleton } from './skeleton';
 import type { TracedStroke } from './trace-result';
 
@@ -31,7 +31,7 @@ export function traceCentrelines(
   width: number,
   { maxWidth, fit, canBeLine, isGroundDrawn }: CentrelineOptions,
 ): Centrelines {
-  const distances = edgeDistances(region, width);
+  const distances = chamferDistance(region, width);
   const thickness = thicknesses(region, distances, regions.length);
   const spots = new Set<number>();
   const strokes: TracedStroke[] = [];
@@ -41,7 +41,7 @@ export function traceCentrelines(
     if (each.isVoid || each.area < 3 || !canBeLine(each)) continue;
     const isGround = each.area > region.length / 2;
     const isThin = !isGround && 2 * thickness[n] - 1 <= CROSSING * maxWidth;
-    const line = isThin ? lineOf(region, distances, width, n, each, maxWidth, fit) : null;
+    const line = isThin ? centrelineStrokes(region, distances, width, n, each, maxWidth, fit) : null;
     if (line) {
       isStroked.add(n);
       strokes.push(line.stroke);
@@ -52,7 +52,7 @@ export function traceCentrelines(
   return { strokes, anchors, spots };
 }
 
-function lineOf(
+function centrelineStrokes(
   region: Int32Array,
   distances: Float32Array,
   width: number,
@@ -102,7 +102,7 @@ function giveToNeighbours(
     const [first] = tables[n].filter(other => !isStroked.has(other.region)).sort((a, b) => b.edges - a.edges);
     return first?.region ?? n;
   });
-  moveRegions(region, targets);
+  resolveRegionMap(region, targets);
   for (const n of isStroked) {
     regions[n].isVoid = true;
     if (targets[n] === n) continue;

@@ -36,7 +36,7 @@ export function outlineFills(
   options: OutlineOptions,
 ): FillOutlines {
   const borders = new BoundaryChains(region, size.width, size.height);
-  const loops = borders.loops(regions.length);
+  const loops = borders.regionLoops(regions.length);
   const geometries = fitChains(borders, isFilled, options);
   const order = regions
     .flatMap((_, n) => (isFilled(n) ? n : []))
@@ -53,7 +53,7 @@ export function outlineFills(
     for (const loop of loops[n]) {
       if (
         neighbours &&
-        borders.loopArea(loop) > 0 &&
+        borders.loopSignedArea(loop) > 0 &&
         isCovered(n, loop, borders.chains, neighbours, isFilled)
       )
         continue;

@@ -7,7 +7,7 @@ import { fringes, reducePalette } from './reduce-palette';
 import type { TraceOptions } from './trace-options';
 
 /** Pixels with a lower alpha count as transparent. */
-const ALPHA_CUTOFF = 128;
+const TRACE_ALPHA_CUTOFF = 128;
 const MOST_SAMPLES = 60_000;
 /** Number of additional clusters during the search. */
 const MORE_CLUSTERS = 8;
@@ -34,7 +34,7 @@ export function quantizeColors(
 function blackAndWhite({ data, width, height }: RasterImage, threshold: number): QuantizedImage {
   const labels = new Int32Array(width * height).fill(-1);
   for (let i = 0, at = 0; i < labels.length; i++, at += 4)
-    if (data[at + 3] >= ALPHA_CUTOFF)
+    if (data[at + 3] >= TRACE_ALPHA_CUTOFF)
       labels[i] = luma709(data[at], data[at + 1], data[at + 2]) < threshold ? 0 : 1;
   return { labels, palette: [gray(0), gray(255)] };
 }
@@ -51,7 +51,7 @@ function grayLevels({ data, width, height }: RasterImage, wanted: number): Quant
   const labels = new Int32Array(width * height).fill(-1);
   const histogram = new Float64Array(256);
   for (let i = 0, at = 0; i < labels.length; i++, at += 4) {
-    if (data[at + 3] < ALPHA_CUTOFF) continue;
+    if (data[at + 3] < TRACE_ALPHA_CUTOFF) continue;
     labels[i] = Math.round(luma709(data[at], data[at + 1], data[at + 2]));
     histogram[labels[i]]++;
   }
@@ -167,7 +167,7 @@ function sampleOpaquePixels({ data, width, height }: RasterImage, random: () => 
   let used = 0;
   for (let position = 0; position < count; position += step) {
     const at = 4 * Math.min(count - 1, Math.floor(position + random() * step));
-    if (data[at + 3] < ALPHA_CUTOFF) continue;
+    if (data[at + 3] < TRACE_ALPHA_CUTOFF) continue;
     samples.set(srgbToOklab(data[at], data[at + 1], data[at + 2], lab), used);
     used += 3;
   }
@@ -180,7 +180,7 @@ function labelByCenter({ data, width, height }: RasterImage, centers: Float64Arr
   const known = new Int16Array(CELLS).fill(-1);
   const lab = new Float64Array(3);
   for (let i = 0, at = 0; i < labels.length; i++, at += 4) {
-    if (data[at + 3] < ALPHA_CUTOFF) continue;
+    if (data[at + 3] < TRACE_ALPHA_CUTOFF) continue;
     const r = data[at];
     const g = data[at + 1];
     const b = data[at + 2];

@@ -111,7 +111,7 @@ function neighbourPixels(
 }
 
 /** Returns the distance of each pixel from the edge of its region. Pixels on the edge have 1. */
-export function edgeDistances(region: Int32Array, width: number): Float32Array {
+export function chamferDistance(region: Int32Array, width: number): Float32Array {
   const distances = new Float32Array(region.length);
   for (let i = 0, x = 0; i < region.length; i++, x = x + 1 === width ? 0 : x + 1) {
     const own = region[i];
@@ -134,7 +134,7 @@ export function edgeDistances(region: Int32Array, width: number): Float32Array {
  * these, else 0. Corners of thicker parts don't count.
  */
 export function thinParts(region: Int32Array, width: number, thickest: number): Uint8Array {
-  const distances = edgeDistances(region, width);
+  const distances = chamferDistance(region, width);
   for (let i = 0; i < distances.length; i++) distances[i] = distances[i] > thickest + 0.01 ? 0 : 1e9;
   spreadDistances(distances, region, width);
   const isThin = new Uint8Array(region.length);
@@ -174,7 +174,7 @@ export function thicknesses(region: Int32Array, distances: Float32Array, count: 
 }
 
 /** Moves the pixels of each region to its target region. Returns whether anything has changed. */
-export function moveRegions(region: Int32Array, targets: readonly number[]): boolean {
+export function resolveRegionMap(region: Int32Array, targets: readonly number[]): boolean {
   const ends = targets.map((_, start) => lastTarget(targets, start));
   if (ends.every((end, start) => end === start)) return false;
   for (let i = 0; i < region.length; i++) region[i] = ends[region[i]];

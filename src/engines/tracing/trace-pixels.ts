@@ -2,7 +2,7 @@ import type { OnProgress } from '../../base/long-work';
 import type { RasterImage } from '../../base/raster-image';
 import { rgbToHex } from '../paint/color';
 import { type Centrelines, traceCentrelines } from './centreline-strokes';
-import { dissolveFringes } from './dissolve-fringes';
+import { dissolveBlendRegions } from './dissolve-blend-regions';
 import { type FillOutlines, outlineFills } from './fill-outlines';
 import { labelComponents, mergeRegions } from './merge-regions';
 import { colorDistance, luma709, oklabOf, type Rgb8 } from './oklab';
@@ -107,7 +107,8 @@ function findRegions(
   const { region } = merged;
   const regions = merged.regions as Region[];
   measureRegions(region, regions, image);
-  if (mode !== 'bw' && dissolveFringes(region, regions, image, scale)) measureRegions(region, regions, image);
+  if (mode !== 'bw' && dissolveBlendRegions(region, regions, image, scale))
+    measureRegions(region, regions, image);
   const hasOwnColors = mode === 'color' && options.palette === 'fullTone';
   for (const each of regions) {
     const color = hasOwnColors || each.label < 0 ? each : palette[each.label];

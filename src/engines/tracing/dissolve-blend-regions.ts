@@ -16,7 +16,7 @@ const CHECKED = 12;
  * are removed, too. The regions beside bands grow into them until they meet where their colors are mixed
  * equally. Returns whether there were any bands.
  */
-export function dissolveFringes(
+export function dissolveBlendRegions(
   region: Int32Array,
   regions: readonly Region[],
   image: RasterImage,
