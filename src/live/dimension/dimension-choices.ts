@@ -50,7 +50,7 @@ export function setDimensionToolSettings(app: App, patch: Partial<DimensionChoic
   app.editor?.emit('style');
 }
 
-const HINTS: Readonly<Record<DimensionKind, string>> = {
+const DIMENSION_TOOL_HINTS: Readonly<Record<DimensionKind, string>> = {
   linear:
     'Click two points, then click to place the dimension line | Drag between the points, or press on the last point and drag | Shift constrains to 45°',
   angular:
@@ -62,7 +62,7 @@ const HINTS: Readonly<Record<DimensionKind, string>> = {
 /** Returns the status bar hint for the Dimension tool. */
 export function dimensionToolHint(app: Pick<App, 'prefs'>): string {
   const { kind } = dimensionToolSettings(app);
-  return `${DIMENSION_KIND_LABELS[kind]}: ${HINTS[kind]} | Drag a selected dimension's points, line or label to edit it`;
+  return `${DIMENSION_KIND_LABELS[kind]}: ${DIMENSION_TOOL_HINTS[kind]} | Drag a selected dimension's points, line or label to edit it`;
 }
 
 type Reading = Pick<DimensionStyle, 'scale' | 'prefix' | 'suffix'>;

@@ -10,7 +10,7 @@ import { dimensionToolHint, dimensionToolSettings, newDimensionStyle } from './d
 import { DIMENSION_KIND_LABELS, type LinearOrientation, type MeasuredPoints } from './dimension-record';
 import { distance } from './dimension-vectors';
 import { type DimensionPick, drawPick, drawPickedPoints } from './draw-pick';
-import { type DimensionHandle, dragDimensionHandle, hitDimensionHandle } from './handles';
+import { type DimensionHandle, dimensionHandleDrag, hitDimensionHandle } from './handles';
 import { dimensionGeometry, holdsOf } from './held-points';
 import { dimensionSnapContext, type PickedPoint, pickCirclePoints, pickDimensionPoint } from './pick-point';
 import { formatDimensionLength } from './value-text';
@@ -81,7 +81,7 @@ export class DimensionTool extends Tool {
     const press = { x: event.sx, y: event.sy };
     this.pick.press = press;
     this.pick.moved = false;
-    if (this.pick.draft) this.pick.placing = true;
+    if (this.pick.draft) this.pick.commitOnUp = true;
     else this.addPoint(editor, this.pick, event);
   }
 
@@ -90,8 +90,7 @@ export class DimensionTool extends Tool {
     if (grab && editor) {
       const { handle, press } = grab;
       if (!grab.drag && !isApart({ x: press.sx, y: press.sy }, event)) return;
-      const { associative } = dimensionToolSettings(this.app);
-      grab.drag ??= dragDimensionHandle(editor, handle, press, associative);
+      grab.drag ??= dimensionHandleDrag(this.app, editor, handle, press);
       grab.drag.move(event);
     } else if (pick) {
       if (pick.press) pick.moved ||= isApart(pick.press, event);
@@ -110,7 +109,7 @@ export class DimensionTool extends Tool {
     pick.moved = false;
     if (pick.draft) {
       this.place(editor, pick, event);
-      if (pick.placing || moved) this.finish();
+      if (pick.commitOnUp || moved) this.finish();
     } else if (moved) this.addPoint(editor, pick, event);
   }
 
@@ -179,7 +178,7 @@ export class DimensionTool extends Tool {
       moved: false,
       hover: null,
       draft: null,
-      placing: false,
+      commitOnUp: false,
     };
     this.pick = pick;
     if (first) return;

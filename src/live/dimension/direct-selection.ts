@@ -1,14 +1,11 @@
 import type { DirectSelectionPlugin } from '../../tools/selection/direct-selection-hooks';
-import { dimensionToolSettings } from './dimension-choices';
-import { dragDimensionHandle, hitDimensionHandle } from './handles';
+import { dimensionHandleDrag, hitDimensionHandle } from './handles';
 
 /** Lets the Direct Selection tool drag the handles of selected dimensions. */
-export const directDimensionPoints: DirectSelectionPlugin = {
+export const DIMENSION_DIRECT_SELECT_PLUGIN: DirectSelectionPlugin = {
   hover: ({ editor }, event) => editor && hitDimensionHandle(editor, event) && 'move',
   pointerDown({ app, editor }, event) {
     const handle = editor && hitDimensionHandle(editor, event);
-    if (!handle) return null;
-    const { associative } = dimensionToolSettings(app);
-    return dragDimensionHandle(editor, handle, event, associative);
+    return handle && dimensionHandleDrag(app, editor, handle, event);
   },
 };

@@ -6,7 +6,7 @@ import { pointHandles } from './handles';
 import { dimensionGeometry, holdsOf } from './held-points';
 
 /** Draws the handles of selected dimensions. Points that are attached to an object are filled. */
-export function drawDimensionHandles(context: CanvasRenderingContext2D, editor: Editor): void {
+export function dimensionHandlesPainter(context: CanvasRenderingContext2D, editor: Editor): void {
   if (!editor.viewOptions.edges) return;
   for (const node of selectedDimensions(editor)) {
     context.save();

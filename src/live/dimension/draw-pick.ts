@@ -20,7 +20,7 @@ export interface DimensionPick {
   /** Set once all points have been added. */
   draft: DimensionNode | null;
   /** Whether the next release places the dimension. */
-  placing: boolean;
+  commitOnUp: boolean;
 }
 
 /** Draws the points and the lines between them, or a preview of the dimension once it can be placed. */

@@ -5,8 +5,9 @@ import type { ToolEvent } from '../../core/editor/tool-event';
 import { squaredDistanceToSpan } from '../../core/geometry/fit-curves';
 import type { Point } from '../../core/geometry/types';
 import { type Gesture, reachOf } from '../../editing/gestures/gesture';
+import type { App } from '../../shell/app/app';
 import { dragWidget } from '../../tools/widgets/widget-drag';
-import { selectedDimensions } from './dimension-choices';
+import { dimensionToolSettings, selectedDimensions } from './dimension-choices';
 import { dimensionLayout } from './dimension-layout';
 import type { DimensionNode, HeldPoint } from './dimension-record';
 import {
@@ -78,13 +79,14 @@ function partAt(
 }
 
 /** Drags a part of a dimension as a single undo step. Each move is calculated from the original dimension. */
-export function dragDimensionHandle(
+export function dimensionHandleDrag(
+  app: Pick<App, 'prefs'>,
   editor: Editor,
   { node, part, layout }: DimensionHandle,
   press: ToolEvent,
-  associative: boolean,
 ): Gesture {
   const { doc } = editor;
+  const { associative } = dimensionToolSettings(app);
   const from: DimensionNode = { ...node, ...layout.effective };
   const follow =
     part === 'line' || (part === 'label' && node.kind === 'radial')

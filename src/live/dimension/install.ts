@@ -54,12 +54,12 @@ export function installDimensions(app: App): void {
     plug(
       overlayPainters,
       onArtwork((context, editor) => {
-        if (editor.selection.size) now(editing)?.drawDimensionHandles(context, editor);
+        if (editor.selection.size) now(editing)?.dimensionHandlesPainter(context, editor);
       }),
     ),
     plug(
       directSelectionPlugins,
-      lateHook(() => now(editing)?.directDimensionPoints),
+      lateHook(() => now(editing)?.DIMENSION_DIRECT_SELECT_PLUGIN),
     ),
     plug(transformedTogether, (...moved) => now(editing)?.settleMovedDimensions(...moved)),
     plug(stepEndings, (...step) => now(editing)?.keepHolds(...step)),
