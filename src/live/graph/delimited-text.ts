@@ -20,9 +20,9 @@ export function parseDelimitedText(given: string, delimiter?: string): string[][
   const rows = delimitedFields(text, delimiter ?? named ?? delimiterOf(text));
   const quotesAll = !rows.some(row => row.some(field => !field.quoted && field.text.trim()));
   const isNumber = (cell: string) => parseGraphNumber(cell) !== null || parseGraphNumber(cell, ',') !== null;
-  const cellOf = ({ text: cell, quoted }: DelimitedField) =>
+  const quoteNumericLabel = ({ text: cell, quoted }: DelimitedField) =>
     quoted && !quotesAll && !NEEDS_QUOTES.test(cell) && isNumber(cell) ? `"${cell}"` : cell;
-  return trimGraphTable(rows.map(row => row.map(cellOf)));
+  return trimGraphTable(rows.map(row => row.map(quoteNumericLabel)));
 }
 
 /**

@@ -32,12 +32,12 @@ export function niceScale(a: number, b: number, divisions = 5, includeZero = tru
   const raw = (hi - lo) / Math.max(1, divisions);
   const magnitude = 10 ** Math.floor(Math.log10(raw));
   const factor = [1, 2, 2.5, 5].find(each => raw / magnitude <= each * (1 + 1e-9)) ?? 10;
-  const step = exact(factor * magnitude);
+  const step = roundGraphValue(factor * magnitude);
   const first = Math.floor(lo / step + 1e-9);
   const last = Math.ceil(hi / step - 1e-9);
   return {
-    min: exact(first * step),
-    max: exact(last * step),
+    min: roundGraphValue(first * step),
+    max: roundGraphValue(last * step),
     step,
     divisions: Math.max(1, last - first),
   };
@@ -76,4 +76,4 @@ function decimalsOf(step: number): number {
 }
 
 /** Removes floating-point errors from products of round numbers. */
-const exact = (value: number): number => Number(value.toPrecision(14)) + 0;
+const roundGraphValue = (value: number): number => Number(value.toPrecision(14)) + 0;

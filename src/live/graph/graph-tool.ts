@@ -16,16 +16,16 @@ const OUTLINE = '#4f80ff';
 /** Returns the tool class for a graph type. */
 export function graphTool(type: GraphType): new (app: ToolHost) => GraphTool {
   return class extends GraphTool {
-    protected override readonly type = type;
+    protected override readonly graphType = type;
   };
 }
 
 /** Draws the plot area of a new graph, fills it with sample data and opens the data window. */
 class GraphTool extends ShapeTool {
-  protected readonly type: GraphType = 'column';
+  protected readonly graphType: GraphType = 'column';
 
   override get title(): string {
-    return `${GRAPH_TYPE_LABELS[this.type]} Graph`;
+    return `${GRAPH_TYPE_LABELS[this.graphType]} Graph`;
   }
 
   /** The graph is only created when the pointer is released. */
@@ -79,13 +79,13 @@ class GraphTool extends ShapeTool {
   }
 
   private make(area: Rect): void {
-    const { app, editor, type } = this;
+    const { app, editor, graphType } = this;
     const target = editor?.drawTarget();
     if (!editor || !target) return;
     const made = this.beginChange(() =>
       editor.doc.transact(this.title, () => {
         const id = createGraph(editor.doc, target.parentId, area, {
-          type,
+          type: graphType,
           index: target.index,
           options: newGraphOptions(app),
           decimal: decimalSignIn(navigator.language),

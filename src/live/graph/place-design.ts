@@ -43,7 +43,7 @@ export function placeGraphDesign(place: DesignPlace, design: GraphDesign, rect: 
   const scale = Math.min(rect.w / w, rect.h / h);
   const dx = rect.x + rect.w / 2 - scale * (x + w / 2);
   const dy = rect.y + rect.h / 2 - scale * (y + h / 2);
-  return copyDesign(place, design, [scale, 0, 0, scale, dx, dy]);
+  return copyGraphDesign(place, design, [scale, 0, 0, scale, dx, dy]);
 }
 
 /** Draws a design in place of a bar, upright along the bar. Returns null if the plain bar has to be drawn. */
@@ -74,16 +74,16 @@ export function placeColumnDesign(
 
   if (mode === 'uniform') {
     const wide = (w * length) / h / width;
-    return copyDesign(place, design, part(0.5 - wide / 2, 0, wide, length));
+    return copyGraphDesign(place, design, part(0.5 - wide / 2, 0, wide, length));
   }
   if (mode === 'sliding') {
     const natural = (h * width) / w;
     const along = (v: number) => (v <= slide ? v * natural : length - (1 - v) * natural);
     const bend = ({ x, y }: Point) =>
       applyMatrix(frame, ((x - design.bounds.x) / w) * width, along((design.bounds.y + h - y) / h));
-    return copyDesign(place, design, part(0, 0, 1, length), bend);
+    return copyGraphDesign(place, design, part(0, 0, 1, length), bend);
   }
-  if (mode !== 'repeat') return copyDesign(place, design, part(0, 0, 1, length));
+  if (mode !== 'repeat') return copyGraphDesign(place, design, part(0, 0, 1, length));
 
   const copies = Math.abs(value) / Math.max(1e-9, Number(unit) || 1);
   if (copies > MOST_COPIES) return null;
@@ -93,7 +93,7 @@ export function placeColumnDesign(
   const count = whole + (rest > 1e-6 ? 1 : 0);
   const isChopped = count > whole && fraction === 'chop';
   const drawn = Array.from({ length: count }, (_, k) =>
-    copyDesign(place, design, part(0, k * each, 1, k < whole || isChopped ? each : each * rest)),
+    copyGraphDesign(place, design, part(0, k * each, 1, k < whole || isChopped ? each : each * rest)),
   ).flat();
   return isChopped ? [clipped(place, drawn, rect)] : drawn;
 }
@@ -124,7 +124,7 @@ function clipped({ matrix, extra, own: { source } }: DesignPlace, drawn: Node[],
  * Copies a design with a matrix to graph coordinates. If given, `bend` moves path points instead. Outlines
  * keep their widths.
  */
-function copyDesign(
+function copyGraphDesign(
   { doc, matrix, extra, own }: DesignPlace,
   design: GraphDesign,
   into: Matrix,

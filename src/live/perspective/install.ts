@@ -62,7 +62,7 @@ export function installPerspective(app: App): void {
     expandArtwork: (doc, node) => now(artwork)?.expandPerspectiveArtwork(doc, node) ?? { items: [] },
     transform: (doc, node, ...change) =>
       (isPerspectiveAttachment(node) && now(artwork)?.transformAttachment(doc, node, ...change)) || null,
-    release: (doc, node) => !isPerspectiveAttachment(node) || now(artwork)?.splitPerspectiveGroup(doc, node),
+    release: (doc, node) => !isPerspectiveAttachment(node) || now(artwork)?.ungroupPerspective(doc, node),
   });
   registerTools(app);
   showPlaneWidget(app);

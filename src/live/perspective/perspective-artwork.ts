@@ -100,4 +100,4 @@ function perspectiveTransform(
 
 export { GRID_ON_CLIPBOARD } from './bring-grid-along';
 export { gridOnArtboard, releaseOnArtboard } from './grid-on-artboard';
-export { splitPerspectiveGroup } from './release-perspective';
+export { ungroupPerspective } from './release-perspective';

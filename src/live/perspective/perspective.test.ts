@@ -42,7 +42,7 @@ import {
 import { isPerspectiveAttachment, type PerspectiveAttachment } from './perspective-group';
 import { gridPlaneFrame, planeDepthAt, projectPlanePoint, unprojectToPlane } from './plane-frame';
 import { projectOutlines } from './project-outlines';
-import { releaseWithPerspective, splitPerspectiveGroup } from './release-perspective';
+import { releaseWithPerspective, ungroupPerspective } from './release-perspective';
 import { storeGrid } from './store-grid';
 
 beforeAll(() =>
@@ -53,7 +53,7 @@ beforeAll(() =>
     deps: doc => [docPerspectiveGrid(doc)],
     generate: generatePerspective,
     transform: (doc, node, ...change) => transformAttachment(doc, node as PerspectiveAttachment, ...change),
-    release: (doc, node) => splitPerspectiveGroup(doc, node as PerspectiveAttachment),
+    release: (doc, node) => ungroupPerspective(doc, node as PerspectiveAttachment),
   }),
 );
 

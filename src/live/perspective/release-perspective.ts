@@ -30,7 +30,7 @@ function isUnremarkable({ opacity = 1, blendMode = 'normal', effects, name, opac
  * Puts each object of a group in its own group on the same plane, so that the outer group can be dissolved.
  * Returns false for a single object, which stays in its group.
  */
-export function splitPerspectiveGroup(doc: Document, group: PerspectiveAttachment): boolean {
+export function ungroupPerspective(doc: Document, group: PerspectiveAttachment): boolean {
   const [only, ...others] = group.children;
   const inner = only && !others.length ? doc.get(only) : undefined;
   if (isPlainGroup(inner) && !inner.clip) dissolve(doc, [inner.id]);
