@@ -252,7 +252,7 @@ it('hands out the work of who may no longer draw before it leaves the drawing', 
   expect(kept.map(doc => doc.has('afternoon'))).toEqual([true]);
   expect([copy.has('afternoon'), ben.role, ben.status]).toEqual([false, 'viewer', 'live']);
   // A late result of the program itself is no edit.
-  copy.amend('t', { name: 'Traced' });
+  copy.amendWithoutHistory('t', { name: 'Traced' });
   await settled();
   expect(kept).toHaveLength(1);
 });

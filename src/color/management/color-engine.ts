@@ -33,7 +33,8 @@ export function initColorManagement(app: App): void {
   // Files wait for the engine, so documents that are already open are new. Their gray swatches were created
   // without a profile.
   for (const { doc } of app.editors as Editor[])
-    if (doc.root.colorMode === 'CMYK') doc.amend('root', { swatches: pressSwatches(doc.root.swatches) });
+    if (doc.root.colorMode === 'CMYK')
+      doc.amendWithoutHistory('root', { swatches: pressSwatches(doc.root.swatches) });
 
   const informReaders = (): void => {
     const { rgb, intent, bpc } = colorSettingsOf(app);

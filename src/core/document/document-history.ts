@@ -330,7 +330,7 @@ export class DocumentHistory extends DocumentTree {
    * and undo and redo keep it. The `transaction` event lets collaboration pass it on. Returns false if a
    * transaction is open or the node doesn't exist.
    */
-  amend(id: string, patch: Amendment): boolean {
+  amendWithoutHistory(id: string, patch: Amendment): boolean {
     const old = this.nodes.get(id);
     if (this.tx || !old) return false;
     this.finishSteps();

@@ -15,7 +15,7 @@ export interface DocumentChange {
   undo?: boolean;
   live?: boolean;
   remote?: boolean;
-  /** The change was made by `amend`. */
+  /** The change was made by `amendWithoutHistory`. */
   amend?: boolean;
 }
 

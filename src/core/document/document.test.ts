@@ -430,7 +430,7 @@ describe('an amendment', () => {
     const [{ revision }, steps, told] = [doc, doc.undoStack.length, [] as unknown[]];
     doc.on('transaction', ({ after, amend }) => told.push([[...after.keys()], amend]));
     doc.on('change', change => told.push(change));
-    expect(doc.amend('a', { name: 'traced' })).toBe(true);
+    expect(doc.amendWithoutHistory('a', { name: 'traced' })).toBe(true);
     expect(told).toEqual([
       [['a'], true],
       { ids: new Set(['a']), structural: false, commit: true, amend: true },
@@ -441,9 +441,9 @@ describe('an amendment', () => {
       revision,
       steps,
     ]);
-    expect(doc.amend('nobody', { name: '' })).toBe(false);
+    expect(doc.amendWithoutHistory('nobody', { name: '' })).toBe(false);
     const tx = doc.begin('Drag');
-    expect(doc.amend('a', { name: '' })).toBe(false);
+    expect(doc.amendWithoutHistory('a', { name: '' })).toBe(false);
     tx.cancel();
     expect(doc.get('a')!.name).toBe('traced');
   });
@@ -451,12 +451,12 @@ describe('an amendment', () => {
   it('goes with undo and redo as far as what it replaced', () => {
     const { doc } = threePaths();
     const start = doc.undoStack.length;
-    doc.amend('a', { name: 'first' });
+    doc.amendWithoutHistory('a', { name: 'first' });
     doc.transact('Options', () => doc.update('a', { closed: false, name: 'stale' }));
     doc.transact('Other', () => doc.update('a', { opacity: 0.5 }));
     doc.transact('More options', () => doc.update('a', { closed: true, name: 'later' }));
     doc.undo();
-    doc.amend('a', { name: 'second' });
+    doc.amendWithoutHistory('a', { name: 'second' });
     for (const way of ['undo', 'redo'] as const) {
       doc.goToHistory(way === 'undo' ? start : start + 1);
       expect(stateOf(doc)).toEqual(way === 'undo' ? [true, 'first'] : [false, 'second']);

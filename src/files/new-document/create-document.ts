@@ -59,7 +59,8 @@ export function createFromSettings(app: App, preset: DocumentPreset): Editor {
   }
   const editor = app.addDocument(doc);
   // Needs an active document, whose color profile determines how inks look.
-  if (settings.colorMode === 'CMYK') doc.amend('root', { swatches: pressSwatches(doc.root.swatches) });
+  if (settings.colorMode === 'CMYK')
+    doc.amendWithoutHistory('root', { swatches: pressSwatches(doc.root.swatches) });
   if (previewMode === 'pixel') editor.setViewOption('pixelPreview', true);
   return editor;
 }

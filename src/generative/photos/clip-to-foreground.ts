@@ -7,7 +7,7 @@ import { transformAnchors } from '../../core/geometry/curves';
 import { IDENTITY_MATRIX, multiplyMatrix, scaleMatrix } from '../../core/geometry/matrix';
 import { gatherInto } from '../../editing/operations/selected-objects';
 import { parseTracePath } from '../../live/trace/parse-trace-path';
-import { tracePicture } from '../../live/trace/trace-image-asset';
+import { traceInWorker } from '../../live/trace/trace-image-asset';
 
 /** Traces black and ignores white. */
 const OUTLINE = {
@@ -35,7 +35,7 @@ export async function clipToForeground(
   const { doc } = editor;
   const data = new Uint8ClampedArray(4 * mask.length).fill(255);
   for (const [i, kept] of mask.entries()) if (kept) data.fill(0, 4 * i, 4 * i + 3);
-  const trace = await tracePicture({ width, height, data }, OUTLINE, { onProgress, signal });
+  const trace = await traceInWorker({ width, height, data }, OUTLINE, {}, { onProgress, signal });
   signal?.throwIfAborted();
   const outlines = trace.shapes
     .flatMap(shape => ('f' in shape ? parseTracePath(shape.d) : []))

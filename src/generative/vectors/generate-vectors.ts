@@ -2,7 +2,7 @@ import type { WorkControls } from '../../base/long-work';
 import type { RasterImage } from '../../base/raster-image';
 import type { TraceOptions } from '../../engines/tracing/trace-options';
 import type { TraceResult } from '../../engines/tracing/trace-result';
-import { tracePicture } from '../../live/trace/trace-image-asset';
+import { traceInWorker } from '../../live/trace/trace-image-asset';
 import { cropPixelBlock } from '../../pictures/crop/crop-image';
 import { type GenerativeProvider, raceAbort } from '../service/access';
 import { downloadPicture } from '../service/download-picture';
@@ -88,10 +88,12 @@ async function traceGeneratedPicture(
   options: Partial<TraceOptions>,
   controls: WorkControls = {},
 ): Promise<TraceResult> {
-  const { w, h, shapes, seams, stats } = await tracePicture(pixels, options, {
-    ...controls,
-    keepsInnerWhite: true,
-  });
+  const { w, h, shapes, seams, stats } = await traceInWorker(
+    pixels,
+    options,
+    { keepsInnerWhite: true },
+    controls,
+  );
   // Seams cover the gaps between the fills, through which the background would be visible.
   return { w, h, shapes, ...(seams?.length && { seams }), stats };
 }

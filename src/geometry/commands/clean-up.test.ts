@@ -28,6 +28,6 @@ test('only what is left over goes', () => {
   );
   expect(cleanUpTargets(doc)).toEqual(['nothing', 'stray', 'spot', 'unpainted', 'empty']);
   expect(cleanUpTargets(doc, { unpainted: false, emptyText: false })).toEqual(['nothing', 'stray', 'spot']);
-  doc.amend('empty', { bindings: { text: 'name' } });
+  doc.amendWithoutHistory('empty', { bindings: { text: 'name' } });
   expect(cleanUpTargets(doc)).not.toContain('empty');
 });

@@ -52,7 +52,7 @@ function alignToPixels(doc: Document, node: PathItem): void {
     const paths = node.type === 'path' ? [node] : childRecords(doc, node).filter(isPath);
     for (const { id, anchors } of paths)
       doc.update(id, {
-        anchors: anchors.map(anchor => alignedAnchor(anchor, half)),
+        anchors: snapAnchorsToPixels(anchors, half),
         ...(shape && { shape: undefined }),
       } as NodePatch);
   }
@@ -76,7 +76,9 @@ function alignedRect(shape: RectShape, half: boolean): RectShape {
   };
 }
 
-function alignedAnchor(anchor: Anchor, half: boolean): Anchor {
-  const { x, y } = anchor;
-  return offsetAnchor(anchor, snapToPixel(x, half) - x, snapToPixel(y, half) - y);
+function snapAnchorsToPixels(anchors: readonly Anchor[], half: boolean): Anchor[] {
+  return anchors.map(anchor => {
+    const { x, y } = anchor;
+    return offsetAnchor(anchor, snapToPixel(x, half) - x, snapToPixel(y, half) - y);
+  });
 }

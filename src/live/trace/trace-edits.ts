@@ -83,5 +83,5 @@ export function storeTraceResult(doc: Document, id: string, result: KeyedTraceRe
   if (!image) return false;
   const { live } = trace as TraceNode;
   if (result.key !== traceResultKey(doc, image.asset, live.options)) return false;
-  return doc.amend(id, { live: { ...live, result } });
+  return doc.amendWithoutHistory(id, { live: { ...live, result } });
 }

@@ -39,17 +39,18 @@ export async function traceImageAsset(
 }
 
 /** Traces an image that isn't part of a document, in a worker of its own. */
-export async function tracePicture(
+export async function traceInWorker(
   pixels: RasterImage,
   given: unknown,
-  { keepsInnerWhite, ...controls }: WorkControls & Pick<TraceExtras, 'keepsInnerWhite'> = {},
+  extra: Pick<TraceExtras, 'keepsInnerWhite'> = {},
+  controls: WorkControls = {},
 ): Promise<TraceResult> {
   const options = normalizeTraceOptions(given);
   const { w, h } = traceWorkingSize(pixels.width, pixels.height, options.detail);
   const own = newWorker();
   try {
     const image = resizePixels(pixels, w, h);
-    return await own.run({ image, options, extra: { scale: w / pixels.width, keepsInnerWhite } }, controls);
+    return await own.run({ image, options, extra: { ...extra, scale: w / pixels.width } }, controls);
   } finally {
     own.end();
   }

@@ -30,7 +30,7 @@ export function tracePresetField(
     el,
     show(id) {
       const preset = findTracePreset(id, userTracePresets(prefs));
-      const options = presetOptions(prefs, !preset);
+      const options = presetSelectOptions(prefs, !preset);
       const signature = JSON.stringify(options);
       if (signature !== shown) el.replaceChildren(...optionElements(options));
       shown = signature;
@@ -40,7 +40,7 @@ export function tracePresetField(
   };
 }
 
-function presetOptions(prefs: Preferences, isCustom: boolean): SelectOption[] {
+function presetSelectOptions(prefs: Preferences, isCustom: boolean): SelectOption[] {
   const options = (presets: readonly TracePreset[], group: string) =>
     presets.map(({ id, label }) => ({ value: id, label, group }));
   return [

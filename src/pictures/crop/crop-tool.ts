@@ -13,7 +13,7 @@ import { CROP_FAILED, cropImage } from './crop-image';
 import { croppableImage } from './crop-session';
 import { drawCropBox } from './draw-crop-box';
 
-const CURSORS: Readonly<Record<CropHandle, string>> = {
+const CROP_HANDLE_CURSORS: Readonly<Record<CropHandle, string>> = {
   nw: 'nwse-resize',
   se: 'nwse-resize',
   n: 'ns-resize',
@@ -120,7 +120,7 @@ export class CropImageTool extends Tool {
 
   override onHover(event: ToolEvent): void {
     const handle = this.handleAt(event);
-    this.setCursor(handle ? CURSORS[handle] : this.isInside(event) ? 'move' : 'default');
+    this.setCursor(handle ? CROP_HANDLE_CURSORS[handle] : this.isInside(event) ? 'move' : 'default');
   }
 
   override onPointerDown(event: ToolEvent): void {
@@ -128,7 +128,7 @@ export class CropImageTool extends Tool {
     if (!cropSession || cropSession.busy) return;
     const handle = this.handleAt(event);
     if (handle || this.isInside(event))
-      this.drag = { handle, from: this.toLocal(event), start: cropSession.rect, hasMoved: false };
+      this.drag = { handle, from: this.toImageLocal(event), start: cropSession.rect, hasMoved: false };
   }
 
   override onPointerMove(event: ToolEvent): void {
@@ -136,7 +136,7 @@ export class CropImageTool extends Tool {
     const image = this.image();
     if (!drag || !image) return;
     drag.hasMoved = true;
-    const { x, y } = this.toLocal(event);
+    const { x, y } = this.toImageLocal(event);
     const { handle, start, from } = drag;
     if (!handle) {
       this.setRect({ ...start, x: start.x + x - from.x, y: start.y + y - from.y });
@@ -204,10 +204,10 @@ export class CropImageTool extends Tool {
 
   private isInside(event: ToolEvent): boolean {
     const rect = this.app.cropSession?.rect;
-    return !!rect && pointInRect(this.toLocal(event), rect);
+    return !!rect && pointInRect(this.toImageLocal(event), rect);
   }
 
-  private toLocal({ x, y }: Point): Point {
+  private toImageLocal({ x, y }: Point): Point {
     const image = this.image();
     return image ? applyMatrix(invertMatrix(image.transform), x, y) : { x, y };
   }

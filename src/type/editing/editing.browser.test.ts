@@ -407,10 +407,10 @@ describe('keys', () => {
     expect([hand.app.toolId, [...hand.editor.selection]]).toEqual(['selection', ['t']]);
     hand.app.setTool('type');
     const emptying = '{Enter}{Control>}a{/Control}{Delete}{Escape}';
-    hand.editor.doc.amend('t', { bindings: { text: 'name' } });
+    hand.editor.doc.amendWithoutHistory('t', { bindings: { text: 'name' } });
     await userEvent.keyboard(emptying);
     expect(node().text).toBe('');
-    hand.editor.doc.amend('t', { bindings: undefined });
+    hand.editor.doc.amendWithoutHistory('t', { bindings: undefined });
     hand.app.setTool('type');
     await userEvent.keyboard(emptying);
     expect([node(), hand.steps()]).toEqual([undefined, ['Clear', 'Clear']]);
