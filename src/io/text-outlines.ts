@@ -27,14 +27,18 @@ export interface TextsToOutline extends WorkControls {
   onFailure?(sentence: string): void;
 }
 
-/** Converts visible texts to outlines. Texts whose fonts have no outlines are left out. */
-export async function outlineTexts(
+/**
+ * Converts visible texts to outlines. Texts whose fonts have no outlines are left out. Returns undefined
+ * without the type features.
+ */
+export async function textOutlinesForIds(
+  { textOutlines }: { textOutlines?: (node: TextNode) => Promise<TextOutlineItem[]> },
   doc: DocumentView,
-  outline: (node: TextNode) => Promise<TextOutlineItem[]>,
   texts: TextsToOutline,
-): Promise<TextOutlines> {
+): Promise<TextOutlines | undefined> {
+  if (!textOutlines) return undefined;
   return ofEachText(doc, texts, outlined, async node => {
-    const items = await outline(node).catch(error => {
+    const items = await textOutlines(node).catch(error => {
       if (!(error instanceof UserError)) throw error;
       texts.onFailure?.(error.message);
       return [];

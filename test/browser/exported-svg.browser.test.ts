@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { artworkSettled } from '../../src/core/live/settled-artwork';
 import { textOutlineItems } from '../../src/core/text/text-outlines';
 import { bakeForSvg, svgDocument } from '../../src/io/svg/writer/svg-document';
-import { outlineTexts } from '../../src/io/text-outlines';
+import { textOutlinesForIds } from '../../src/io/text-outlines';
 import { parseSafely } from '../../src/output/print/safe-markup';
 import type { App } from '../../src/shell/app/app';
 import { canvasPixels, galleryDocument, SCALE } from '../documents/gallery';
@@ -27,11 +27,13 @@ test.each(gallery)('%s looks the same in other programs', async (_, nodes) => {
   const expected = canvasPixels(doc);
   const rect = { x: 0, y: 0, w: WIDTH, h: HEIGHT };
   const view = bakeForSvg(doc);
-  const outlines = await outlineTexts(view, textOutlineItems, { ids: view.root.children });
+  const outlines = await textOutlinesForIds({ textOutlines: textOutlineItems }, view, {
+    ids: view.root.children,
+  });
   const files = {
     plain: svgDocument(view, { rect }),
     small: svgDocument(view, { rect, minify: true }),
-    ...(outlines.size ? { outlined: svgDocument(view, { rect, textMode: 'outlines', outlines }) } : {}),
+    ...(outlines?.size ? { outlined: svgDocument(view, { rect, textMode: 'outlines', outlines }) } : {}),
   };
   // Prints show the same markup, of which nothing may be taken for a danger.
   const { documentElement } = new DOMParser().parseFromString(files.small, 'image/svg+xml');

@@ -15,7 +15,7 @@ import { inCommonFormat } from '../common-pictures';
 import { exportFormats } from '../exporters';
 import { installIO } from '../install';
 import { installReadableFormats } from '../readable-formats';
-import { outlineTexts } from '../text-outlines';
+import { textOutlinesForIds } from '../text-outlines';
 import { exportDxf } from './export-dxf';
 import { installDxf } from './install';
 import { openDxf, placeDxf } from './open-dxf';
@@ -258,7 +258,7 @@ test('a mask cuts letters that are written as outlines', async () => {
   for (const strokeWidth of [1, 8]) {
     const letters = { ...text, strokeWidth };
     const doc = drawing([createGroup([], { clip: true }), letters, rectPath('mask', 20, 0, 40, 90)]);
-    const outlines = await outlineTexts(doc, textOutlineItems, { ids: [text.id] });
+    const outlines = await textOutlinesForIds(app, doc, { ids: [text.id] });
     const { entities } = await written(doc, { outlines });
     const xs = entities.flatMap(entity => dxfPoints(entity, 10, 20).filter(([x]) => x)).map(([x]) => x);
     expect([Math.min(...xs), Math.max(...xs)]).toEqual([20, 60]);
@@ -266,11 +266,12 @@ test('a mask cuts letters that are written as outlines', async () => {
 });
 
 test('wide lines are stretched with their letters', async () => {
+  app.textOutlines = textOutlineItems;
   const stroke = { type: 'solid', color: '#000000' } as const;
   const char = { ...CHAR_DEFAULTS, fontSize: 90, horizontalScale: 300 };
   const text = createText('I', 0, 90, { char, stroke, strokeWidth: 8 });
   const doc = drawing(text);
-  const outlines = await outlineTexts(doc, textOutlineItems, { ids: [text.id] });
+  const outlines = await textOutlinesForIds(app, doc, { ids: [text.id] });
   const [letter, line] = (await written(doc, { outlines })).entities;
   const wider = [0, 1].map(axis => {
     const [[from, to], [start, end]] = [reachOf(letter, axis), reachOf(line, axis)];

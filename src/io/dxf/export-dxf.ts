@@ -9,7 +9,7 @@ import type { FormKit } from '../../shell/ui/form-kit';
 import { inCommonFormat } from '../common-pictures';
 import type { ExportedFile, FormatOptions, OptionsForm } from '../exporters';
 import { reportWarnings } from '../report-warnings';
-import { outlineTexts } from '../text-outlines';
+import { textOutlinesForIds } from '../text-outlines';
 import { DXF_UNITS } from './units';
 import { dxfView } from './write/dxf-view';
 import { encodeDxf } from './write/line-writer';
@@ -36,15 +36,14 @@ export async function exportDxf(
   await artworkSettled(doc, ids, needed);
   const warnings: string[] = [];
   const view = dxfView(doc, areas);
-  const outlines =
-    textOutlines && app.textOutlines
-      ? await outlineTexts(view, app.textOutlines, {
-          ids: ids ?? doc.root.children,
-          areas: [rect],
-          signal,
-          onFailure: sentence => void warnings.push(sentence),
-        })
-      : undefined;
+  const outlines = textOutlines
+    ? await textOutlinesForIds(app, view, {
+        ids: ids ?? doc.root.children,
+        areas: [rect],
+        signal,
+        onFailure: sentence => void warnings.push(sentence),
+      })
+    : undefined;
   const name = safeFileName(String(fileName || title || doc.root.name || ''), 'Drawing');
   const written = await writeDxf(view, {
     ...format,

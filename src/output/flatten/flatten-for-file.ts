@@ -2,7 +2,7 @@ import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Rect } from '../../core/geometry/types';
 import { rgbToHex } from '../../engines/paint/color';
-import { outlineTexts } from '../../io/text-outlines';
+import { textOutlinesForIds } from '../../io/text-outlines';
 import type { App } from '../../shell/app/app';
 import { type FlattenedArtwork, flattenTransparencyGroups } from '../eps/transparency-groups';
 import { spotToProcessView } from '../print/document-views';
@@ -31,13 +31,12 @@ export function flattenForFile(
   { balance }: Pick<FlattenerPreset, 'balance'>,
   { isCmyk, keepsSpots = true, areas, signal }: FileColors,
 ): Promise<FlattenedArtwork> {
-  const { textOutlines } = app;
   const mixIn = (view: DocumentView) => inkMixer(keepsSpots ? view : spotToProcessView(view));
   const mix = isCmyk ? mixIn(doc) : mixLight;
   const optionsFor = async (copy: DocumentView, group: readonly string[]) => {
     signal?.throwIfAborted();
-    const outlines = textOutlines && (await outlineTexts(copy, textOutlines, { ids: group, signal }));
-    return { balance, mix, textOutlines: outlines };
+    const textOutlines = await textOutlinesForIds(app, copy, { ids: group, signal });
+    return { balance, mix, textOutlines };
   };
   return flattenTransparencyGroups(doc, ids, optionsFor, areas);
 }

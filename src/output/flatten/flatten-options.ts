@@ -1,12 +1,12 @@
 import type { DocumentView } from '../../core/document/document-view';
-import { outlineTexts } from '../../io/text-outlines';
+import { textOutlinesForIds } from '../../io/text-outlines';
 import type { App } from '../../shell/app/app';
 import type { FlattenOptions } from './flatten-transparency';
 import type { FlattenerPreset } from './flattener-preset';
 
 /** Converts a flattener preset to options for the given nodes. */
 export async function flattenOptions(
-  { textOutlines }: Pick<App, 'textOutlines'>,
+  app: Pick<App, 'textOutlines'>,
   doc: DocumentView,
   ids: readonly string[],
   values: FlattenerPreset,
@@ -15,7 +15,6 @@ export async function flattenOptions(
   const options: FlattenOptions = { balance, antialias, strokesToOutlines, clipComplex };
   options.resolution = lineArtPpi;
   options.gradientResolution = gradientPpi;
-  if (values.textToOutlines && textOutlines)
-    options.textOutlines = await outlineTexts(doc, textOutlines, { ids });
+  if (values.textToOutlines) options.textOutlines = await textOutlinesForIds(app, doc, { ids });
   return options;
 }

@@ -5,7 +5,7 @@ import { artworkDrawable } from '../../core/live/settled-artwork';
 import { paperMatters } from '../../core/render/paper-matters';
 import type { PrintSettings } from '../../io/print/print-settings';
 import { bakeForSvg, svgDocument } from '../../io/svg/writer/svg-document';
-import { outlineTexts } from '../../io/text-outlines';
+import { textOutlinesForIds } from '../../io/text-outlines';
 import { picturePieces } from '../../raster/picture-pieces';
 import { preloadImages } from '../../raster/preload-images';
 import { type ArtworkOnGround, renderRegion } from '../../raster/render-region';
@@ -52,11 +52,10 @@ export class PrintedArtwork {
 
   private async drawShapes(rect: Rect, scale: number, idPrefix: string): Promise<SVGElement> {
     const view = await this.readyShapes(rect);
-    const { textOutlines } = this.app;
     const onWarning = (sentence: string) => void this.warnings.add(sentence);
     const outlines =
-      this.settings.textMode === 'outlines' && textOutlines
-        ? await outlineTexts(view, textOutlines, {
+      this.settings.textMode === 'outlines'
+        ? await textOutlinesForIds(this.app, view, {
             ids: shownLayers(view),
             areas: [rect],
             onFailure: onWarning,

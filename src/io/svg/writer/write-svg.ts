@@ -6,7 +6,7 @@ import { artworkDrawable } from '../../../core/live/settled-artwork';
 import type { App } from '../../../shell/app/app';
 import { withCommonPictures } from '../../common-pictures';
 import { reportWarnings } from '../../report-warnings';
-import { outlineTexts } from '../../text-outlines';
+import { textOutlinesForIds } from '../../text-outlines';
 import { postProcessSvg } from './post-process';
 import { bakeForSvg, svgDocumentInSlices } from './svg-document';
 import type { SvgExportOptions } from './svg-export-options';
@@ -23,7 +23,6 @@ export async function writeSvg(
   await app.textFontsReady?.(editor.doc, needed);
   await artworkDrawable(editor.doc, ids, needed);
   const view = bakeForSvg(editor.doc, { ...options, areas });
-  const outline = options.textMode === 'outlines' ? app.textOutlines : undefined;
   const warnings: string[] = [];
   const onWarning = (sentence: string) => void warnings.push(sentence);
   const texts = {
@@ -32,7 +31,7 @@ export async function writeSvg(
     signal: options.signal,
     onFailure: onWarning,
   };
-  const outlines = outline && (await outlineTexts(view, outline, texts));
+  const outlines = options.textMode === 'outlines' ? await textOutlinesForIds(app, view, texts) : undefined;
   const { precision, minify, responsive, zoom, symbols, title, unit, background, objectIds } = options;
   const isUnique = objectIds === 'unique';
   const madeIdPrefix = isUnique || options.hasSiblings ? prefixOf(options.fileName ?? title ?? '') : '';
