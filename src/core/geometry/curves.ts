@@ -82,7 +82,7 @@ export function reverseSegment([x0, y0, x1, y1, x2, y2, x3, y3]: Segment): Segme
 }
 
 /** Returns the part of a segment between two parameters. Straight segments stay without handles. */
-export function segmentBetween(s: Segment, from: number, to: number): Segment {
+export function cubicSubsegment(s: Segment, from: number, to: number): Segment {
   const start = to < 1 ? splitCubic(s, to)[0] : s;
   const part = from > 0 && to > 0 ? splitCubic(start, from / to)[1] : start;
   if (!isStraightSegment(s)) return part;

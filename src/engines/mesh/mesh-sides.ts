@@ -2,11 +2,11 @@ import { clamp } from '../../base/numbers';
 import {
   cubicDerivative,
   cubicPoint,
+  cubicSubsegment,
   insertAnchorAt,
   reverseAnchors,
   reverseSegment,
   segmentAt,
-  segmentBetween,
   segmentLength,
   signedArea,
   subpathBounds,
@@ -94,7 +94,7 @@ export function divideSide(side: readonly Segment[], n: number): Segment[] {
     const [a, b] = [(i * m) / n, ((i + 1) * m) / n];
     const first = Math.min(m - 1, Math.floor(a + 1e-9));
     const last = Math.min(m - 1, Math.ceil(b - 1e-9) - 1);
-    if (last <= first) return segmentBetween(side[first], clamp(a - first, 0, 1), clamp(b - first, 0, 1));
+    if (last <= first) return cubicSubsegment(side[first], clamp(a - first, 0, 1), clamp(b - first, 0, 1));
     const [from, to] = [sidePointAt(side, a / m), sidePointAt(side, b / m)];
     const reach = (b - a) / m / 3;
     return [

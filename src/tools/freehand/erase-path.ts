@@ -1,5 +1,5 @@
 import { distance, nearestShare } from '../../core/geometry/cubic';
-import { makeAnchor, segmentAt, segmentBetween, segmentCount, splitCubic } from '../../core/geometry/curves';
+import { cubicSubsegment, makeAnchor, segmentAt, segmentCount, splitCubic } from '../../core/geometry/curves';
 import type { Anchor, Point, Segment, Subpath } from '../../core/geometry/types';
 
 /** A movement of an eraser. */
@@ -32,7 +32,7 @@ export function erasePathPieces({ anchors, closed }: Subpath, sweep: Sweep): Anc
       if (k) pieces.push([]);
       const [from, to] = [ends[k], ends[k + 1]];
       if (to <= from) continue;
-      const part: Part = { segment: segmentBetween(segment, from, to) };
+      const part: Part = { segment: cubicSubsegment(segment, from, to) };
       if (from === 0) part.start = anchors[i];
       if (to === 1) part.end = anchors[(i + 1) % anchors.length];
       pieces.at(-1)!.push(part);

@@ -1,4 +1,4 @@
-import { isStraightSegment, segmentBetween } from '../../../core/geometry/curves';
+import { cubicSubsegment, isStraightSegment } from '../../../core/geometry/curves';
 import type { Rect, Segment } from '../../../core/geometry/types';
 
 /** Returns left, top, right, and bottom of the control points. The segment never leaves this box. */
@@ -21,7 +21,7 @@ export function controlRect(c: Segment): Rect {
  * length, and the result is straight.
  */
 export function stretchOf(c: Segment, from: number, to: number): Segment {
-  if (!isStraightSegment(c)) return segmentBetween(c, from, to);
+  if (!isStraightSegment(c)) return cubicSubsegment(c, from, to);
   const [x0, y0, , , , , x1, y1] = c;
   const start = [x0 + (x1 - x0) * from, y0 + (y1 - y0) * from] as const;
   const end = [x0 + (x1 - x0) * to, y0 + (y1 - y0) * to] as const;
