@@ -99,7 +99,7 @@ export function joinInto(editor: Editor, into: PathNode, pieces: readonly Joined
     { path: first.path, end: first.reversed ? 'end' : 'start' },
     { path: last.path, end: last.reversed ? 'start' : 'end' },
   );
-  reshapePath(editor.doc, into, [...pieces.map(lineOf).reduce(joinLines)], { ...kept, ...heads });
+  reshapePath(editor.doc, into, [...pieces.map(lineOf).reduce(joinAnchorLists)], { ...kept, ...heads });
   removeObjects(
     editor,
     pieces.flatMap(({ path }) => (path === into ? [] : path.id)),
@@ -141,7 +141,7 @@ function lineOf({ path, reversed }: JoinedPiece): readonly Anchor[] {
 }
 
 /** Concatenates two lines. Ends that coincide are merged into one anchor. */
-function joinLines(before: readonly Anchor[], after: readonly Anchor[]): readonly Anchor[] {
+function joinAnchorLists(before: readonly Anchor[], after: readonly Anchor[]): readonly Anchor[] {
   const [last, first] = [before.at(-1)!, after[0]];
   if (distanceBetween(last, first) >= MERGED) return [...before, ...after];
   return [...before.slice(0, -1), { ...last, ox: first.ox, oy: first.oy }, ...after.slice(1)];

@@ -20,7 +20,7 @@ const SMOOTH = 0.05;
  * Removes anchors within smooth curves and straight lines, as long as the outline stays within `tolerance`.
  * Keeps those in `staying`. Returns the same array if none can be removed.
  */
-export function mergeAnchors(
+export function mergeAnchorsAfterStroke(
   anchors: Anchor[],
   closed: boolean,
   tolerance: number,
@@ -49,7 +49,7 @@ export function mergeAnchors(
   const [ends, least] = closed ? [0, 3] : [1, 2];
   for (let i = ends; i < kept.length - ends && kept.length > least; ) {
     const [a, b, c] = [kept.at(i - 1)!, kept[i], kept[(i + 1) % kept.length]];
-    const merged = !staying?.has(anchors[b.index]) && withoutMiddle(a.anchor, b.anchor, c.anchor, tolerance);
+    const merged = !staying?.has(anchors[b.index]) && tryMergeAnchor(a.anchor, b.anchor, c.anchor, tolerance);
     if (merged && follows(a.index, c.index, merged)) {
       [a.anchor, c.anchor] = merged;
       kept.splice(i, 1);
@@ -59,7 +59,7 @@ export function mergeAnchors(
 }
 
 /** Returns `a` and `c` with longer handles, as if `b` had split the curve between them. Null for corners. */
-function withoutMiddle(a: Anchor, b: Anchor, c: Anchor, tolerance: number): [Anchor, Anchor] | null {
+function tryMergeAnchor(a: Anchor, b: Anchor, c: Anchor, tolerance: number): [Anchor, Anchor] | null {
   const sides = [segmentAt([a, b], 0), segmentAt([b, c], 0)];
   const [ix, iy, ox, oy] = [b.x - b.ix, b.y - b.iy, b.ox - b.x, b.oy - b.y];
   const [into, out] = [Math.hypot(ix, iy), Math.hypot(ox, oy)];

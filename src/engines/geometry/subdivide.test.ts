@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { flattenSubpath, makeAnchor, nearestOnSubpath, segmentAt } from '../../core/geometry/curves';
 import { ellipseAnchors } from '../../core/geometry/shapes';
 import type { Anchor } from '../../core/geometry/types';
-import { mergeAnchors } from './merge-anchors';
+import { mergeAnchorsAfterStroke } from './merge-anchors';
 import { densifyInBrush, subdivideForWarp } from './subdivide';
 
 const line = [makeAnchor(0, 0), makeAnchor(100, 0)];
@@ -49,20 +49,20 @@ describe('cutting segments', () => {
 describe('merging anchors', () => {
   test('what was cut without being bent comes together again', () => {
     const circle = ellipseAnchors(0, 0, 100, 100);
-    const merged = mergeAnchors(subdivideForWarp(circle, true, 20), true, 0.1);
+    const merged = mergeAnchorsAfterStroke(subdivideForWarp(circle, true, 20), true, 0.1);
     expect(merged.length).toBeLessThanOrEqual(8);
     expect(strays(merged, circle, true)).toBeLessThan(0.2);
-    expect(mergeAnchors(subdivideForWarp(line, false, 10), false, 0.1)).toHaveLength(2);
+    expect(mergeAnchorsAfterStroke(subdivideForWarp(line, false, 10), false, 0.1)).toHaveLength(2);
   });
 
   test('corners, cusps and the last few anchors stay', () => {
-    expect(mergeAnchors(square, true, 0.1)).toBe(square);
+    expect(mergeAnchorsAfterStroke(square, true, 0.1)).toBe(square);
     const bent = [makeAnchor(0, 0), makeAnchor(10, 0), makeAnchor(20, 5, 15, 0)];
-    expect(mergeAnchors(bent, false, 5)).toBe(bent);
+    expect(mergeAnchorsAfterStroke(bent, false, 5)).toBe(bent);
     const cusp = [makeAnchor(0, 0), makeAnchor(5, 0, 6, 0, 6, 0), makeAnchor(10, 0)];
-    expect(mergeAnchors(cusp, false, 5)).toBe(cusp);
+    expect(mergeAnchorsAfterStroke(cusp, false, 5)).toBe(cusp);
     const collinear = [makeAnchor(0, 0), makeAnchor(5, 0), makeAnchor(10, 0), makeAnchor(10, 10)];
-    expect(mergeAnchors(collinear, true, 0.1)).toHaveLength(3);
-    expect(mergeAnchors(collinear.slice(0, 3), true, 0.1)).toHaveLength(3);
+    expect(mergeAnchorsAfterStroke(collinear, true, 0.1)).toHaveLength(3);
+    expect(mergeAnchorsAfterStroke(collinear.slice(0, 3), true, 0.1)).toHaveLength(3);
   });
 });

@@ -37,11 +37,11 @@ export class ShapeBuilderTool extends GestureTool {
   override readonly pressesApart = true;
   /** Null while the regions are being computed. */
   private known: Regions | null = null;
-  private hovered: Face | null = null;
+  private hoverFace: Face | null = null;
   private isDeleting = false;
   private unfollow: (() => void) | null = null;
   private readonly refresh = newestOnly((editor: Editor) =>
-    this.app.commands.attempt(() => this.findFaces(editor)),
+    this.app.commands.attempt(() => this.refreshFaces(editor)),
   );
 
   override activate(): void {
@@ -63,13 +63,13 @@ export class ShapeBuilderTool extends GestureTool {
   override deactivate(): void {
     super.deactivate();
     this.unfollow?.();
-    this.unfollow = this.known = this.hovered = null;
+    this.unfollow = this.known = this.hoverFace = null;
   }
 
   override onHover(event: ToolEvent): void {
     const face = faceAt(this.known?.faces ?? [], event);
-    if (face === this.hovered && event.alt === this.isDeleting) return;
-    this.hovered = face;
+    if (face === this.hoverFace && event.alt === this.isDeleting) return;
+    this.hoverFace = face;
     this.isDeleting = event.alt;
     this.overlay();
   }
@@ -90,8 +90,8 @@ export class ShapeBuilderTool extends GestureTool {
 
   override drawOverlay(...overlay: Parameters<OverlayPainter>): void {
     const [context, editor] = overlay;
-    if (!this.drag && this.hovered)
-      drawDocPath(context, editor, this.hovered.path, faceColors(this.isDeleting));
+    if (!this.drag && this.hoverFace)
+      drawDocPath(context, editor, this.hoverFace.path, faceColors(this.isDeleting));
     super.drawOverlay(...overlay);
   }
 
@@ -116,10 +116,10 @@ export class ShapeBuilderTool extends GestureTool {
   }
 
   /** Divides the selected shapes into faces, unless they are up to date. */
-  private async findFaces(editor: Editor): Promise<void> {
+  private async refreshFaces(editor: Editor): Promise<void> {
     const leaves = cachedSelectedPathItems(editor);
     if (this.known && sameItems(this.known.leaves, leaves) && areCurrent(editor, this.known.operands)) return;
-    this.known = this.hovered = null;
+    this.known = this.hoverFace = null;
     this.overlay();
     if (!leaves.length) {
       this.status(SELECT_FIRST);

@@ -8,7 +8,7 @@ import type { Anchor, Point } from '../../../core/geometry/types';
 import type { Gesture } from '../../../editing/gestures/gesture';
 import { pathsInRect } from '../../../editing/gestures/paths-in-rect';
 import { reshapePath } from '../../../editing/gestures/reshape-path';
-import { mergeAnchors } from '../../../engines/geometry/merge-anchors';
+import { mergeAnchorsAfterStroke } from '../../../engines/geometry/merge-anchors';
 import { densifyInBrush } from '../../../engines/geometry/subdivide';
 import { brushAt, brushWidthAlong, detailPieceLength } from './brush';
 import { isPatternOp, type LiquifyOp, type LiquifyParams, liquifyAnchors } from './distort-anchors';
@@ -143,7 +143,7 @@ export class LiquifyStroke implements Gesture {
     for (const [id, before] of touched) {
       const path = editor.doc.get(id);
       if (path?.type !== 'path') continue;
-      const anchors = mergeAnchors(path.anchors, path.closed, tolerance, new Set(before));
+      const anchors = mergeAnchorsAfterStroke(path.anchors, path.closed, tolerance, new Set(before));
       if (anchors !== path.anchors) reshapePath(editor.doc, path, anchors);
     }
   }

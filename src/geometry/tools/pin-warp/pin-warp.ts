@@ -8,7 +8,7 @@ import type { Anchor, Point, Rect } from '../../../core/geometry/types';
 import { liveGeneratorOf } from '../../../core/live/live-kinds';
 import { hitTestDocument } from '../../../editing/gestures/hit-test';
 import { reshapePath } from '../../../editing/gestures/reshape-path';
-import { mergeAnchors } from '../../../engines/geometry/merge-anchors';
+import { mergeAnchorsAfterStroke } from '../../../engines/geometry/merge-anchors';
 import { subdivideForWarp } from '../../../engines/geometry/subdivide';
 import { alignHandles } from '../align-handles';
 import {
@@ -75,7 +75,7 @@ export class PinWarp {
         anchors: record.anchors,
       };
     });
-    this.pins = this.firstPins();
+    this.pins = this.autoPins();
   }
 
   get deformation(): Deformation {
@@ -126,7 +126,7 @@ export class PinWarp {
     if (!bent.length) return;
     doc.transact('Pin Warp', () => {
       for (const { path } of bent) {
-        const anchors = mergeAnchors(path.anchors, path.closed, tolerance);
+        const anchors = mergeAnchorsAfterStroke(path.anchors, path.closed, tolerance);
         if (anchors !== path.anchors) reshapePath(doc, path, anchors);
       }
     });
@@ -160,7 +160,7 @@ export class PinWarp {
     return this.present().filter(({ flat, path }) => path.anchors !== flat.record.anchors);
   }
 
-  private firstPins(): Pin[] {
+  private autoPins(): Pin[] {
     const { x, y, w, h } = this.bounds;
     const at = (along: number, across: number): Point =>
       w >= h ? { x: x + along * w, y: y + across * h } : { x: x + across * w, y: y + along * h };
