@@ -3,6 +3,7 @@ import type { StyleFields } from '../../core/document/node';
 import type { GradientPaint } from '../../core/document/paint-types';
 import { flattenSubpath } from '../../core/geometry/curves';
 import { pointInPolygon } from '../../core/geometry/point-in-polygon';
+import { distanceBetween } from '../../core/geometry/points';
 import type { Point, Subpath } from '../../core/geometry/types';
 import { gradientColorAt, sortedStops } from './gradient';
 import { strokeGradientMode } from './stroke-gradient';
@@ -105,9 +106,9 @@ const PIECES = 96;
 function inShortPieces({ points, closed }: Polyline): Polyline {
   const ends = points.map((point, i) => [point, points[(i + 1) % points.length]] as const);
   if (!closed) ends.pop();
-  const longest = ends.reduce((sum, [a, b]) => sum + distance(a, b), 0) / PIECES;
+  const longest = ends.reduce((sum, [a, b]) => sum + distanceBetween(a, b), 0) / PIECES;
   const pieces = ends.flatMap(([a, b]) => {
-    const count = Math.max(1, Math.ceil(distance(a, b) / longest));
+    const count = Math.max(1, Math.ceil(distanceBetween(a, b) / longest));
     return Array.from({ length: count }, (_, k) => ({
       x: a.x + ((b.x - a.x) * k) / count,
       y: a.y + ((b.y - a.y) * k) / count,
@@ -164,9 +165,9 @@ function strokeGradientPolylines(subpaths: readonly Subpath[], tolerance: number
     const points: Point[] = [];
     for (const point of flattenSubpath(anchors, closed, tolerance)) {
       const last = points.at(-1);
-      if (!last || distance(last, point) >= NEAR) points.push(point);
+      if (!last || distanceBetween(last, point) >= NEAR) points.push(point);
     }
-    if (closed && points.length > 2 && distance(points[0], points.at(-1)!) < NEAR) points.pop();
+    if (closed && points.length > 2 && distanceBetween(points[0], points.at(-1)!) < NEAR) points.pop();
     return points.length > 1 ? { points, closed: closed && points.length > 2 } : [];
   });
 }
@@ -177,7 +178,7 @@ function buildStrokeSpine({ points, closed }: Polyline, style: Partial<BandStyle
   const lengths: number[] = [];
   const across = Array.from({ length: segments }, (_, i) => {
     const [a, b] = [points[i], points[(i + 1) % count]];
-    lengths.push(distance(a, b));
+    lengths.push(distanceBetween(a, b));
     const length = lengths[i] || 1;
     return { x: -(b.y - a.y) / length, y: (b.x - a.x) / length };
   });
@@ -267,7 +268,7 @@ function isInside(polylines: readonly Polyline[], { points }: Polyline): boolean
   let longest = 0;
   const segment = (i: number) => [points[i], points[(i + 1) % points.length]] as const;
   for (let i = 1; i < points.length; i++)
-    if (distance(...segment(i)) > distance(...segment(longest))) longest = i;
+    if (distanceBetween(...segment(i)) > distanceBetween(...segment(longest))) longest = i;
   const [a, b] = segment(longest);
   const away = 1e-4;
   const x = (a.x + b.x) / 2 - (b.y - a.y) * away;
@@ -282,8 +283,4 @@ function beside({ x, y }: Point, normal: Point, offset: number): Point {
 /** Moves a point forward along the line to which the normal belongs. */
 function ahead({ x, y }: Point, normal: Point, length: number): Point {
   return { x: x + normal.y * length, y: y - normal.x * length };
-}
-
-function distance(a: Point, b: Point): number {
-  return Math.hypot(b.x - a.x, b.y - a.y);
 }

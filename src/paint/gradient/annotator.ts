@@ -1,4 +1,3 @@
-import { clamp } from '../../base/numbers';
 import { sharedBounds } from '../../core/bounds/node-bounds';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
@@ -13,6 +12,7 @@ import {
 } from '../../engines/paint/gradient';
 import { projectOnVector } from '../../engines/paint/gradient-edits';
 import { strokeGradientMode } from '../../engines/paint/stroke-gradient';
+import { pointSegmentDistance } from '../../geometry/tool-support';
 import { editedPaintOf, editedPaints } from './edited-paints';
 
 /** The start (or center) and end of a gradient in document coordinates. */
@@ -122,7 +122,5 @@ export function aspectOf(paint: GradientPaint): number {
 /** Projects a point on a line segment: returns the fraction along it and the distance to it. */
 export function nearStretch(from: Point, to: Point, at: Point): { share: number; distance: number } {
   const share = projectOnVector({ x1: from.x, y1: from.y, x2: to.x, y2: to.y }, at.x, at.y);
-  const near = clamp(share, 0, 1);
-  const [x, y] = [from.x + (to.x - from.x) * near, from.y + (to.y - from.y) * near];
-  return { share, distance: Math.hypot(at.x - x, at.y - y) };
+  return { share, distance: pointSegmentDistance(at, from, to) };
 }
