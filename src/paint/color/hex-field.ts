@@ -21,7 +21,7 @@ export function hexField(onChoose: (hex: string) => unknown): HexField {
     el.value = text();
     el.placeholder = shown ? '' : 'Mixed';
   };
-  const commit = ({ isEntered = false } = {}): void => {
+  const commitHex = ({ isEntered = false } = {}): void => {
     const typed = el.value;
     const isNew = () => normalizeHex(typed) !== shown || (isEntered && suggested);
     if (isHexColor(typed) && isNew()) onChoose(normalizeHex(typed));
@@ -34,13 +34,13 @@ export function hexField(onChoose: (hex: string) => unknown): HexField {
     autocomplete: 'off',
     'aria-label': 'Hexadecimal color',
     onfocus: () => el.select(),
-    onchange: () => commit(),
-    onblur: () => commit(),
+    onchange: () => commitHex(),
+    onblur: () => commitHex(),
     onkeydown: event => {
       // Enter has to reach a dialog's default button, after the color is applied.
       if (event.key !== 'Escape' && !el.closest('dialog')) event.stopPropagation();
       if (event.key !== 'Enter') return;
-      commit({ isEntered: true });
+      commitHex({ isEntered: true });
       el.select();
     },
   });
