@@ -1,4 +1,5 @@
 import { Emitter } from '../../base/emitter';
+import { rectCenter } from '../../core/bounds/rects';
 import type { Document } from '../../core/document/document';
 import type { Editor } from '../../core/editor/editor';
 import type { Point } from '../../core/geometry/types';
@@ -148,8 +149,7 @@ export class CommentsController extends Emitter<CommentsEvents> {
     const [id, ...others] = editor?.topSelection() ?? [];
     const bounds = id && !others.length && editor!.selectionBounds(false);
     if (bounds) return this.anchorAt(bounds.x + bounds.w, bounds.y, id);
-    const { x, y, w, h } = editor!.view.visibleRect();
-    return { x: x + w / 2, y: y + h / 2 };
+    return rectCenter(editor!.view.visibleRect());
   }
 
   startDraft(anchor: CommentAnchor): void {

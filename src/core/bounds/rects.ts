@@ -41,6 +41,10 @@ export function inflateRect(rect: Rect, margin: number): Rect {
   return { x: rect.x - margin, y: rect.y - margin, w: rect.w + 2 * margin, h: rect.h + 2 * margin };
 }
 
+export function rectCenter({ x, y, w, h }: Rect): Point {
+  return { x: x + w / 2, y: y + h / 2 };
+}
+
 /** Returns the corners: top left, top right, bottom right, bottom left. */
 export function rectCorners({ x, y, w, h }: Rect): [Point, Point, Point, Point] {
   return [

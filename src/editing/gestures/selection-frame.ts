@@ -1,4 +1,4 @@
-import { frameMatrix, toFramePoint } from '../../core/bounds/rects';
+import { frameMatrix, rectCenter, toFramePoint } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { applyLinear, rotateMatrix, scaleMatrix } from '../../core/geometry/matrix';
@@ -97,7 +97,7 @@ export function scaleFrameTo(
 ): FrameScaling {
   const side = handleDirection(handle);
   const at = toFramePoint(frame, pointer.x, pointer.y);
-  const middle = { x: frame.x + frame.w / 2, y: frame.y + frame.h / 2 };
+  const middle = rectCenter(frame);
   const hold = fromCenter ? 0 : 0.5;
   const fixed = { x: middle.x - side.x * hold * frame.w, y: middle.y - side.y * hold * frame.h };
   const factor = (axis: 'x' | 'y', size: number) => {

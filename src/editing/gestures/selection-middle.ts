@@ -1,4 +1,4 @@
-import { fromFramePoint } from '../../core/bounds/rects';
+import { fromFramePoint, rectCenter } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
 import type { LastTransform } from '../../core/editor/editor-types';
 import { applyMatrix, multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
@@ -40,5 +40,5 @@ export function aboutMiddleNow(editor: Editor, matrix: Matrix, middle: LastTrans
 }
 
 function middleOf(bounds: Rect | null): Point | null {
-  return bounds && { x: bounds.x + bounds.w / 2, y: bounds.y + bounds.h / 2 };
+  return bounds && rectCenter(bounds);
 }

@@ -1,5 +1,6 @@
 import { clamp } from '../../base/numbers';
 import { idsBounds } from '../../core/bounds/node-bounds';
+import { rectCenter } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import { drawNode } from '../../core/render/draw-node';
 import { pictureHook } from '../../core/render/node-pictures';
@@ -68,7 +69,7 @@ export class ArtworkPreview {
     if (bounds?.w && bounds.h) {
       const { w, h } = this.size();
       this.setZoom(Math.min(4, Math.min(w / bounds.w, h / bounds.h) * 0.88));
-      this.center = { x: bounds.x + bounds.w / 2, y: bounds.y + bounds.h / 2 };
+      this.center = rectCenter(bounds);
     }
     this.isFitted = true;
     this.redraw();

@@ -1,3 +1,4 @@
+import { rectCenter } from '../../core/bounds/rects';
 import { transformNodes } from '../../core/bounds/transform-nodes';
 import { takeOver } from '../../core/document/definitions';
 import type { Node } from '../../core/document/node';
@@ -41,7 +42,7 @@ export async function placeImported(
     const { parentId, index } = placeInsertionPoint(editor, layerId);
     const placed = doc.importSubtree({ root: root.id, nodes }, parentId, index);
     if (bounds) {
-      const middle = { x: bounds.x + bounds.w / 2, y: bounds.y + bounds.h / 2 };
+      const middle = rectCenter(bounds);
       const { x, y } = snapPlacing(editor, bounds, point.x - middle.x, point.y - middle.y);
       transformNodes(doc, [placed.id], translateMatrix(x, y));
     }

@@ -1,3 +1,4 @@
+import { rectCenter } from '../../core/bounds/rects';
 import type { Point, Rect } from '../../core/geometry/types';
 import type { PrintPageSetup } from './print-settings';
 
@@ -51,7 +52,7 @@ export function printerMarks(settings: MarkSettings, trim: Rect, bleed: Rect, la
       found.push({ kind: 'line', x1, y1, x2, y2, w: width });
   }
   const box = grow(bleed, markOffset);
-  const center = { x: trim.x + trim.w / 2, y: trim.y + trim.h / 2 };
+  const center = rectCenter(trim);
   if (marks.registration) found.push(...registrationTargets(center, box, width));
   if (marks.colorBars) {
     const y = box.y - 14;

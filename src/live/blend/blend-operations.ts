@@ -1,4 +1,5 @@
 import { geometricBounds } from '../../core/bounds/node-bounds';
+import { rectCenter } from '../../core/bounds/rects';
 import { transformNodes } from '../../core/bounds/transform-nodes';
 import { createGroup } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
@@ -12,7 +13,7 @@ import type { Point } from '../../core/geometry/types';
 import { generateLiveStrictly } from '../../core/live/generate-live';
 import { gatherInto, stopClipping } from '../../editing/operations/selected-objects';
 import { BLEND_DEFAULTS, type BlendOptions, isBlend } from './blend-options';
-import { blendKeyObjects, blendSpinePath, centerOf, isSpine, stationOf } from './blend-steps';
+import { blendKeyObjects, blendSpinePath, isSpine, stationOf } from './blend-steps';
 
 const PLAIN_SPINE = { fill: null, stroke: { type: 'solid', color: '#000000' }, strokeWidth: 1 } as const;
 
@@ -127,7 +128,7 @@ export function expandBlendGroup(doc: Document, id: string): Node | null {
 
 function centerOfNode(doc: Document, node: Node): Point | null {
   const bounds = geometricBounds(doc, node);
-  return bounds && centerOf(bounds);
+  return bounds && rectCenter(bounds);
 }
 
 function moveCenter(doc: Document, node: Node, wanted: (center: Point) => Point | null): void {

@@ -1,12 +1,13 @@
 import { clamp, lerp } from '../../base/numbers';
 import { geometricBounds } from '../../core/bounds/node-bounds';
+import { rectCenter } from '../../core/bounds/rects';
 import { transformNode } from '../../core/bounds/transform-nodes';
 import { childRecords, type DocumentView } from '../../core/document/document-view';
 import type { Node, PathNode } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { type ArcLengthSampler, drawnPathSampler } from '../../core/geometry/arc-length';
 import { multiplyMatrix, rotateMatrix, translateMatrix } from '../../core/geometry/matrix';
-import type { Matrix, Point, Rect } from '../../core/geometry/types';
+import type { Matrix } from '../../core/geometry/types';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
 import { VirtualDocument } from '../../core/live/virtual-document';
 import { hexToRgb } from '../../engines/paint/color';
@@ -88,7 +89,7 @@ export function blendStepCount(
   const [from, to] = [geometricBounds(doc, a), geometricBounds(doc, b)];
   if (!from || !to) return 1;
   if (spacing === 'distance') {
-    const [p, q] = [centerOf(from), centerOf(to)];
+    const [p, q] = [rectCenter(from), rectCenter(to)];
     const way = spineDistance ?? Math.hypot(q.x - p.x, q.y - p.y);
     return wholeBetween(way / Math.max(MIN_BLEND_DISTANCE, distance) - 1, MAX_BLEND_STEPS);
   }
@@ -107,10 +108,6 @@ export function stationOf(index: number, count: number, length: number): number 
   return count > 1 ? (index / (count - 1)) * length : 0;
 }
 
-export function centerOf({ x, y, w, h }: Rect): Point {
-  return { x: x + w / 2, y: y + h / 2 };
-}
-
 /**
  * Returns the length of the spine between two objects, and the matrix that moves a step from the straight
  * line between them to the spine.
@@ -127,7 +124,7 @@ function spineWay(
   const [start, end] = [stationOf(index, count, spine.length), stationOf(index + 1, count, spine.length)];
   const [boundsA, boundsB] = [geometricBounds(doc, a), geometricBounds(doc, b)];
   if (!boundsA || !boundsB) return { length: end - start, matrixAt: null };
-  const [p, q] = [centerOf(boundsA), centerOf(boundsB)];
+  const [p, q] = [rectCenter(boundsA), rectCenter(boundsB)];
   const [u, v] = [spine.at(start), spine.at(end)];
   const turn = angleDelta(u.angle, v.angle);
   return {

@@ -1,6 +1,6 @@
 import { clamp } from '../../base/numbers';
 import { geometricBounds } from '../../core/bounds/node-bounds';
-import { pointInRect, rectCorners } from '../../core/bounds/rects';
+import { pointInRect, rectCenter, rectCorners } from '../../core/bounds/rects';
 import { createGroup } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { BlendMode, GroupNode, Node } from '../../core/document/node';
@@ -51,7 +51,7 @@ export function makeMockup(editor: Editor, photoId: string, artIds: readonly str
  */
 function startingQuad(art: Rect | null, photo: Rect | null): Quad | null {
   if (!art || !photo) return null;
-  const isOver = pointInRect({ x: art.x + art.w / 2, y: art.y + art.h / 2 }, photo);
+  const isOver = pointInRect(rectCenter(art), photo);
   if (isOver && art.w > 0 && art.h > 0) return rectCorners(art);
   const ratio = art.w > 0 && art.h > 0 ? art.w / art.h : 1;
   const w = Math.min(photo.w / 2, (photo.h / 2) * ratio);

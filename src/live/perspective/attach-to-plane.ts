@@ -1,5 +1,5 @@
 import { geometricBounds } from '../../core/bounds/node-bounds';
-import { pointsBounds, transformedRectCorners } from '../../core/bounds/rects';
+import { pointsBounds, rectCenter, transformedRectCorners } from '../../core/bounds/rects';
 import { transformNodes } from '../../core/bounds/transform-nodes';
 import { ENLARGED } from '../../core/bounds/transform-options';
 import type { Document } from '../../core/document/document';
@@ -67,7 +67,7 @@ function reattachToPlane(
   if (!art) return group.id;
   const grid = docPerspectiveGrid(doc);
   const [from, to] = [attachmentFrame(doc, group), gridPlaneFrame(grid, plane, offset)];
-  const middle = middleOf(art);
+  const middle = rectCenter(art);
   const seen = projectPlanePoint(from, middle.x, middle.y);
   const matrix = pagePlaneMatrix(to, seen, art, planeAttachScale(from, middle.x, middle.y));
   if (!matrix) return group.id;
@@ -97,7 +97,7 @@ function pagePlaneMatrix(frame: PlaneFrame, seen: Point, art: Rect, scale = 1): 
   const wanted = scale / Math.max(1e-6, planeAttachScale(frame, at.x, at.y));
   const nearer = (Math.abs(H[6]) * art.w + Math.abs(H[7]) * art.h) / (2 * cam.d);
   const largest = nearer > 0 ? planeDepthAt(frame, at.x, at.y) / 2 / nearer : wanted;
-  const middle = middleOf(art);
+  const middle = rectCenter(art);
   const enlarged = scaleMatrix(Math.min(wanted, largest));
   return multiplyMatrix(
     translateMatrix(at.x, at.y),
@@ -108,7 +108,7 @@ function pagePlaneMatrix(frame: PlaneFrame, seen: Point, art: Rect, scale = 1): 
 /** Returns the center of the projected bounding box of a flat box after `matrix` was applied. */
 function projectedBoxCentre(frame: PlaneFrame, box: Rect, matrix: Matrix): Point {
   const corners = transformedRectCorners(box, matrix).map(({ x, y }) => projectPlanePoint(frame, x, y));
-  return middleOf(pointsBounds(corners));
+  return rectCenter(pointsBounds(corners));
 }
 
 /** Returns the projected center of the drawn part of a plane. */
@@ -123,7 +123,7 @@ function planeCentrePoint(grid: PerspectiveGrid, plane: PerspectivePlane, offset
  * the center of the plane.
  */
 function matrixOntoPlane(frame: PlaneFrame, art: Rect, center: Point | null): Matrix | null {
-  const seen = middleOf(art);
+  const seen = rectCenter(art);
   let matrix = pagePlaneMatrix(frame, seen, art);
   if (!matrix) return center && pagePlaneMatrix(frame, center, art);
   // The center of an object isn't projected to the center of its image, so correct the position step by step.
@@ -142,8 +142,4 @@ function matrixOntoPlane(frame: PlaneFrame, art: Rect, center: Point | null): Ma
     [matrix, error] = [better, left];
   }
   return matrix;
-}
-
-function middleOf({ x, y, w, h }: Rect): Point {
-  return { x: x + w / 2, y: y + h / 2 };
 }

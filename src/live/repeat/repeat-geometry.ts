@@ -1,6 +1,6 @@
 import { clamp } from '../../base/numbers';
 import { geometricBounds } from '../../core/bounds/node-bounds';
-import { normalizeAngle, unionRect } from '../../core/bounds/rects';
+import { normalizeAngle, rectCenter, unionRect } from '../../core/bounds/rects';
 import { transformIntoVirtual, visibleChildrenBounds } from '../../core/bounds/virtual-copies';
 import { childRecords, type DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
@@ -48,7 +48,7 @@ export function radialGeometry(doc: DocumentView, { live, children }: RepeatNode
   const c = { x: live.cx ?? 0, y: live.cy ?? 0 };
   const bounds = visibleChildrenBounds(doc, null, children);
   if (!bounds) return { radius: 0, angle: -90, c, src: c, bounds, frame };
-  const src = { x: bounds.x + bounds.w / 2, y: bounds.y + bounds.h / 2 };
+  const src = rectCenter(bounds);
   const { x, y } = applyLinear(invertMatrix(frame), src.x - c.x, src.y - c.y);
   const radius = Math.hypot(x, y);
   const angle = radius <= 1e-9 ? -90 : (Math.atan2(y, x) * 180) / Math.PI;

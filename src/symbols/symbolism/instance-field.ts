@@ -1,4 +1,5 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
+import { rectCenter } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import { isInstance, type SymbolInstance } from '../../core/document/symbol-records';
 import type { Point } from '../../core/geometry/types';
@@ -16,7 +17,7 @@ export interface BrushedInstance {
 function instanceCenter(doc: DocumentView, node: SymbolInstance): Point {
   const bounds = sharedBounds(doc, node, 'geometric');
   if (!bounds) return { x: node.transform[4], y: node.transform[5] };
-  return { x: bounds.x + bounds.w / 2, y: bounds.y + bounds.h / 2 };
+  return rectCenter(bounds);
 }
 
 /** Returns the strength of the brush at a distance from its center. */

@@ -1,6 +1,6 @@
 import { UserError } from '../../../base/user-error';
 import { geometricBounds } from '../../../core/bounds/node-bounds';
-import { pointInRect, rectCorners } from '../../../core/bounds/rects';
+import { pointInRect, rectCenter, rectCorners } from '../../../core/bounds/rects';
 import type { DocumentView } from '../../../core/document/document-view';
 import type { ImageNode, Sides } from '../../../core/document/node';
 import { applyMatrix, IDENTITY_MATRIX, invertMatrix } from '../../../core/geometry/matrix';
@@ -61,7 +61,7 @@ const REACH = 0.5;
 export function bleedRect(doc: DocumentView, image: ImageNode): Rect {
   const { artboards, bleed } = doc.root;
   const b = geometricBounds(doc, image)!;
-  const center = { x: b.x + b.w / 2, y: b.y + b.h / 2 };
+  const center = rectCenter(b);
   const board = artboards.find(each => pointInRect(center, each)) ?? artboards[0];
   if (!board) throw new UserError('The document has no artboard.');
   const { left = 0, top = 0, right = 0, bottom = 0 } = bleed ?? {};

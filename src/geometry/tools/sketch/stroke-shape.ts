@@ -1,4 +1,4 @@
-import { pointsBounds } from '../../../core/bounds/rects';
+import { pointsBounds, rectCenter } from '../../../core/bounds/rects';
 import { simplifyPolyline } from '../../../core/geometry/fit-curves';
 import { applyMatrix, rotateMatrix } from '../../../core/geometry/matrix';
 import { directionOf, distanceBetween, meanPoint } from '../../../core/geometry/points';
@@ -82,7 +82,7 @@ export function fitEllipseToPoints(points: readonly Point[]) {
   const upright = turnAbout(points, mean, -angle);
   const box = pointsBounds(upright);
   const [a, b] = [Math.max(1e-6, box.w / 2), Math.max(1e-6, box.h / 2)];
-  const center = { x: box.x + box.w / 2, y: box.y + box.h / 2 };
+  const center = rectCenter(box);
   const away = upright.map(({ x, y }) => Math.abs(Math.hypot((x - center.x) / a, (y - center.y) / b) - 1));
   const [{ x: cx, y: cy }] = turnAbout([center], mean, angle);
   return {

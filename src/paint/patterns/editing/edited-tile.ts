@@ -1,3 +1,4 @@
+import { rectCenter } from '../../../core/bounds/rects';
 import { transformNode } from '../../../core/bounds/transform-nodes';
 import { createGroup } from '../../../core/document/create-node';
 import type { DocumentView } from '../../../core/document/document-view';
@@ -17,7 +18,7 @@ export function patternTileRect(doc: DocumentView, layer: PatternEditLayer): Rec
   const h = Math.max(0.01, (fits ? fits.h + state.vSpacing : state.height) || 1);
   let { cx, cy } = state;
   if (art && (fits || state.moveWithArt)) {
-    const middle = middleOf(art);
+    const middle = rectCenter(art);
     const offset = fits ? { x: 0, y: 0 } : state.offset;
     [cx, cy] = [middle.x + offset.x, middle.y + offset.y];
   }
@@ -36,7 +37,7 @@ export function placeTile(
   layer: PatternEditLayer,
   rect: Rect,
 ): Pick<PatternEditState, 'cx' | 'cy' | 'offset'> {
-  const { x, y } = middleOf(rect);
+  const { x, y } = rectCenter(rect);
   return { cx: x, cy: y, offset: offsetFrom(visibleBounds(doc, layer.children), { x, y }) };
 }
 
@@ -97,13 +98,9 @@ function asObject(node: Node): Node {
   return { ...createGroup(node.children), ...look, hidden: node.hidden || !!template };
 }
 
-export function middleOf({ x, y, w, h }: Rect): Point {
-  return { x: x + w / 2, y: y + h / 2 };
-}
-
 export function offsetFrom(art: Rect | null, { x, y }: Point): Point {
   if (!art) return { x: 0, y: 0 };
-  const middle = middleOf(art);
+  const middle = rectCenter(art);
   return { x: x - middle.x, y: y - middle.y };
 }
 

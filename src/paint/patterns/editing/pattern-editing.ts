@@ -1,3 +1,4 @@
+import { rectCenter } from '../../../core/bounds/rects';
 import { transformNodes } from '../../../core/bounds/transform-nodes';
 import type { Document } from '../../../core/document/document';
 import type { Editor } from '../../../core/editor/editor';
@@ -37,7 +38,7 @@ import {
   patternEditLayer,
   patternsInPlace,
 } from './edit-layer';
-import { mergePatternEditOptions, middleOf, offsetFrom, patternFromEditLayer } from './edited-tile';
+import { mergePatternEditOptions, offsetFrom, patternFromEditLayer } from './edited-tile';
 
 /**
  * Creates a pattern from copies of the selected artwork and opens it for editing. Returns the id of the
@@ -59,7 +60,7 @@ export function makePattern(app: App, editor: Editor): string | null {
     }));
     const inserted = doc.insertAll(items, made.id).map(node => node.id);
     const art = visibleBounds(doc, inserted);
-    const center = art ? middleOf(art) : editViewCentre(editor);
+    const center = art ? rectCenter(art) : editViewCentre(editor);
     setState(doc, made.id, {
       ...PATTERN_DEFAULTS,
       ...PATTERN_EDIT_DEFAULTS,
@@ -239,7 +240,7 @@ function editViewCentre(editor: Editor): Point {
   const { view } = editor;
   if (view.width > 1) return view.center;
   const board = editor.artboard();
-  return board ? middleOf(board) : { x: 0, y: 0 };
+  return board ? rectCenter(board) : { x: 0, y: 0 };
 }
 
 /** Returns the valid view options of a pattern. They may come from a file. */
