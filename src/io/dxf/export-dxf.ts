@@ -50,6 +50,7 @@ export async function exportDxf(
     rect,
     ids,
     outlines,
+    signal,
     imageName: (_, number, extension) => `${name}-image-${number}.${extension}`,
   });
   reportWarnings(app, [...warnings, ...written.warnings]);

@@ -1,3 +1,4 @@
+import { timeSlices } from '../../../base/time-slices';
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../../core/bounds/rects';
 import { isPathOrCompound } from '../../../core/document/appearance';
@@ -88,6 +89,7 @@ export interface ItemsToCollect {
   r12: boolean;
   /** Writes filled areas as hatches, not only as outlines. */
   fills: boolean;
+  signal?: AbortSignal;
   warn(sentence: string): void;
 }
 
@@ -140,6 +142,7 @@ class LayerCollector {
   private readonly layer: DxfExportLayer;
   private readonly items: DxfExportItem[];
   private readonly options: ItemsToCollect;
+  private readonly pause = timeSlices();
 
   constructor(view: DocumentView, layer: DxfExportLayer, items: DxfExportItem[], options: ItemsToCollect) {
     this.view = view;
@@ -162,6 +165,8 @@ class LayerCollector {
     const opacity = around * (node.opacity ?? 1);
     if (!opacity) return;
     const { view, items, options } = this;
+    await this.pause();
+    options.signal?.throwIfAborted();
     if (hasBlendMode(node) || isPaintedAsOne(node)) options.warn(LEFT_OUT);
     if (node.type === 'image') this.image(node, opacity, region);
     else if (node.type === 'text') await this.text(node, opacity, region);

@@ -23,6 +23,7 @@ export interface DxfWriting {
   /** Absent means everything in the area. */
   ids?: readonly string[];
   imageName?: ImageName;
+  signal?: AbortSignal;
 }
 
 export interface WrittenDxf {
@@ -35,14 +36,14 @@ export interface WrittenDxf {
 
 /** Writes a part of a document, given as its `dxfView`, as a DXF drawing. */
 export async function writeDxf(view: DocumentView, options: DxfWriting): Promise<WrittenDxf> {
-  const { version, unit, rect, curves = 'splines', outlines, ids } = options;
+  const { version, unit, rect, curves = 'splines', outlines, ids, signal } = options;
   const { imageName = (_, number, extension) => `image-${number}.${extension}` } = options;
   const r12 = version === 'R12';
   // Release 12 has no filled areas.
   const fills = !r12 && options.fills !== false;
   const warnings = new Set<string>();
   const warn = (sentence: string) => void warnings.add(sentence);
-  const { layers, items } = await collectItems(view, { ids, rect, outlines, r12, fills, warn });
+  const { layers, items } = await collectItems(view, { ids, rect, outlines, r12, fills, signal, warn });
   const writer = new DxfEntityWriter({ rect, scale: 1 / dxfUnit(unit).pt, r12, curves, fills });
   const images = new DxfImages(writer, view, imageName);
   // Written first, since the sections before it depend on what the objects use, and on the highest handle.
