@@ -271,7 +271,7 @@ export class CanvasRenderer {
     if (!isFinal) this.forgetPatches();
     const ms = performance.now() - start;
     // Some places take longer than others, for example due to shadows and glows.
-    if (isPatched && ms > FRAME_MS) this.lastRenderMs = Math.max(lastRenderMs, ms / share);
+    if (isPatched && ms > FRAME_MS) this.lastRenderMs += Math.max(0, ms - share * lastRenderMs);
     if (isFromPictures || isPatched) return;
     this.lastRenderMs = ms;
     this.forgetPatches();
@@ -374,11 +374,15 @@ export class CanvasRenderer {
   private awaitRest(): void {
     window.clearTimeout(this.settleTimer);
     this.settleTimer = window.setTimeout(() => {
-      if (!this.fastMode && !this.interaction) return;
-      this.endFastMode();
-      // More of the dragged artwork may be visible by now.
-      if (this.interaction?.surroundings) this.interaction.surroundings.moving = null;
-      this.invalidate();
+      const surroundings = this.interaction?.surroundings;
+      if (this.fastMode) {
+        this.endFastMode();
+        this.invalidate();
+      } else if (surroundings) {
+        // More of the dragged artwork may be visible by now.
+        surroundings.moving = null;
+        this.documentChanged();
+      }
     }, RENDER_SETTLE_MS);
   }
 
