@@ -71,7 +71,7 @@ export function installArrangeFeatures(app: App): void {
       title: 'Artboard',
       noSelection: true,
       when: editor => editor.tool?.id === 'artboard',
-      build: lateSection(async () => (await import('./artboards/artboard-controls')).artboardControls),
+      build: lateSection(async () => (await import('./artboards/artboard-controls')).artboardControlsSection),
     }),
   );
   app.commands.register([...ARTBOARD_COMMANDS, RESET_BOUNDING_BOX]);

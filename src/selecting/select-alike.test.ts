@@ -5,7 +5,7 @@ import type { Node, NodePatch } from '../core/document/node';
 import { Preferences } from '../core/document/preferences';
 import { Editor } from '../core/editor/editor';
 import { ellipseAnchors } from '../core/geometry/shapes';
-import { magicWandMatches, similarTo } from './magic-wand/wand-matches';
+import { magicWandMatches, magicWandSimilar } from './magic-wand/wand-matches';
 import { MAGIC_WAND_DEFAULTS, type MagicWandOptions } from './magic-wand/wand-options';
 import {
   selectSameAppearanceAttribute,
@@ -102,7 +102,7 @@ it('finds with the magic wand what differs no more than the tolerances say', () 
     [{ blendMode: 'multiply' }, {}, by({ blendMode: { on: true } }), false],
   ];
   for (const [a, b, options, expected] of cases)
-    expect([a, b, similarTo(looks(a), options)(looks(b))]).toEqual([a, b, expected]);
+    expect([a, b, magicWandSimilar(looks(a), options)(looks(b))]).toEqual([a, b, expected]);
 
   const editor = open(
     rectPath('a', 0, 0, 9, 9),

@@ -12,7 +12,7 @@ function singleObject(editor: Editor | null): Node | undefined {
 }
 
 /** Returns the registered or built-in kind of the selection. */
-export function selectedKind(editor: Editor | null): ObjectKind | PlainKind {
+export function objectKind(editor: Editor | null): ObjectKind | PlainKind {
   if (!editor?.hasSelection()) return 'none';
   const node = singleObject(editor);
   return node ? (objectKindOf(node) ?? plainKindOf(node)) : 'multiple';
@@ -20,7 +20,7 @@ export function selectedKind(editor: Editor | null): ObjectKind | PlainKind {
 
 /** Returns the name of the selection's kind, also for registered ones. */
 export function selectionKindName(editor: Editor | null): string {
-  const kind = selectedKind(editor);
+  const kind = objectKind(editor);
   if (typeof kind === 'string') return kind;
   const node = singleObject(editor)!;
   if (node.type === 'text' || node.type === 'image') return node.type;

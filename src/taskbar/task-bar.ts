@@ -14,7 +14,7 @@ import { scrollAcross } from '../shell/ui/scroll-across';
 import { iconButton } from '../shell/ui/small-controls';
 import { setTabStop, stepFocus } from '../shell/ui/tab-stop';
 import { type BarContent, barContent } from './bar-content';
-import { selectedKind, selectionKindName } from './object-kind';
+import { objectKind, selectionKindName } from './object-kind';
 import './task-bar.css';
 
 /** The delays in milliseconds before the bar returns after a press on the canvas or a change of the view. */
@@ -151,7 +151,7 @@ export class TaskBar {
   /** Rebuilds the controls if the kind of selection has changed. */
   private build(editor: Editor): void {
     const { app, el, grip, list, hasFocus } = this;
-    const kind = selectedKind(editor);
+    const kind = objectKind(editor);
     // Features that load later add more commands.
     const key = `${typeof kind === 'string' ? kind : objectKinds.indexOf(kind)} ${app.commands.commands.size}`;
     if (key === this.key) return;

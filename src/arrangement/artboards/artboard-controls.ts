@@ -28,7 +28,7 @@ import '../../tools/properties/transform-section.css';
  * Returns the controls for the active artboard in the Properties panel. They are shown while the Artboard
  * tool is active.
  */
-export function artboardControls(app: App): SectionContent {
+export function artboardControlsSection(app: App): SectionContent {
   const { prefs, commands } = app;
   const change = (label: string, edit: (rect: Rect) => Rect, key: string | null = null): void => {
     const { editor } = app;

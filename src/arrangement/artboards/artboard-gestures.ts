@@ -7,7 +7,7 @@ import type { ToolEvent } from '../../core/editor/tool-event';
 import { translateMatrix } from '../../core/geometry/matrix';
 import type { Point, Rect } from '../../core/geometry/types';
 import { boundingBoxHandles, type HandleName } from '../../core/render/bounding-box';
-import { drawnRect } from '../../editing/gestures/drawn-rect';
+import { dragRect } from '../../editing/gestures/drag-rect';
 import { type Gesture, isDragged, showDistance, showSize } from '../../editing/gestures/gesture';
 import { clearMovedPicture, movesAsPicture, showMovedPicture } from '../../editing/gestures/moved-picture';
 import { snapMove, snapPoint } from '../../editing/gestures/snap';
@@ -34,7 +34,7 @@ export function drawArtboard(editor: Editor, press: ToolEvent, open: OpenChange)
     move(event) {
       if (!rect && !isDragged(editor, press, event)) return;
       const to = snapped(editor, event, snap);
-      rect = drawnRect(from, to, event);
+      rect = dragRect(from, to, event);
       showSize(editor, event, rect);
     },
     end() {

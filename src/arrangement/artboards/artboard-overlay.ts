@@ -1,3 +1,4 @@
+import { rectCorners } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
 import type { Point, Rect } from '../../core/geometry/types';
 import { drawFrameHandles } from '../../core/render/bounding-box';
@@ -46,15 +47,9 @@ export function drawArtboardFrames(
 }
 
 /** Returns the corners at half pixels, where vertical and horizontal lines are sharp. */
-function cornersOnScreen({ view }: Editor, { x, y, w, h }: Rect): Point[] {
-  const corners = [
-    [x, y],
-    [x + w, y],
-    [x + w, y + h],
-    [x, y + h],
-  ];
-  return corners.map(([left, top]) => {
-    const at = view.toScreen(left, top);
-    return { x: Math.round(at.x) + 0.5, y: Math.round(at.y) + 0.5 };
+function cornersOnScreen({ view }: Editor, rect: Rect): Point[] {
+  return rectCorners(rect).map(corner => {
+    const { x, y } = view.toScreen(corner.x, corner.y);
+    return { x: Math.round(x) + 0.5, y: Math.round(y) + 0.5 };
   });
 }

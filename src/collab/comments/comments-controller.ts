@@ -1,5 +1,4 @@
 import { Emitter } from '../../base/emitter';
-import { rectCenter } from '../../core/bounds/rects';
 import type { Document } from '../../core/document/document';
 import type { Editor } from '../../core/editor/editor';
 import type { Point } from '../../core/geometry/types';
@@ -149,7 +148,7 @@ export class CommentsController extends Emitter<CommentsEvents> {
     const [id, ...others] = editor?.topSelection() ?? [];
     const bounds = id && !others.length && editor!.selectionBounds(false);
     if (bounds) return this.anchorAt(bounds.x + bounds.w, bounds.y, id);
-    return rectCenter(editor!.view.visibleRect());
+    return editor!.view.center;
   }
 
   startDraft(anchor: CommentAnchor): void {

@@ -2,7 +2,7 @@ import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Rect } from '../../core/geometry/types';
 import { drawMarquee } from './drag-outline';
-import { drawnRect } from './drawn-rect';
+import { dragRect } from './drag-rect';
 import type { Gesture } from './gesture';
 
 /**
@@ -16,7 +16,7 @@ export function marqueeGesture(
   least = 2,
 ): Gesture {
   let corner = press;
-  const rect = () => drawnRect(press, corner);
+  const rect = () => dragRect(press, corner);
   return {
     move(event) {
       corner = event;

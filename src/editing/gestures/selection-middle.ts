@@ -2,7 +2,7 @@ import { fromFramePoint, rectCenter } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
 import type { LastTransform } from '../../core/editor/editor-types';
 import { applyMatrix, multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
-import type { Matrix, Point, Rect } from '../../core/geometry/types';
+import type { Matrix, Point } from '../../core/geometry/types';
 
 /** The centers of the bounding box of a selection, and of its rotated frame. */
 export interface SelectionMiddles {
@@ -11,14 +11,15 @@ export interface SelectionMiddles {
 }
 
 /** Returns the center of the selection's bounding box, without strokes and effects. */
-export function selectionCenter(editor: Editor): Point | null {
-  return middleOf(editor.selectionBounds(false));
+export function selectionCentre(editor: Editor): Point | null {
+  const bounds = editor.selectionBounds(false);
+  return bounds && rectCenter(bounds);
 }
 
 export function selectionMiddles(editor: Editor): SelectionMiddles {
   const frame = editor.selectionFrame();
-  const middle = middleOf(frame);
-  return { box: selectionCenter(editor), frame: middle && fromFramePoint(frame!, middle.x, middle.y) };
+  const middle = frame && rectCenter(frame);
+  return { box: selectionCentre(editor), frame: middle && fromFramePoint(frame!, middle.x, middle.y) };
 }
 
 /** Returns the center of the selection that a transform leaves in place, or undefined if it moves both. */
@@ -37,8 +38,4 @@ export function aboutMiddleNow(editor: Editor, matrix: Matrix, middle: LastTrans
   if (!now) return matrix;
   const [dx, dy] = [now.x - middle.x, now.y - middle.y];
   return multiplyMatrix(translateMatrix(dx, dy), multiplyMatrix(matrix, translateMatrix(-dx, -dy)));
-}
-
-function middleOf(bounds: Rect | null): Point | null {
-  return bounds && rectCenter(bounds);
 }

@@ -1,6 +1,6 @@
 import { frameAngleOf } from '../../core/bounds/frame-angle';
 import { freeformFrameMatrix } from '../../core/bounds/freeform-frame';
-import { pointsBounds } from '../../core/bounds/rects';
+import { pointsBounds, rectCenter } from '../../core/bounds/rects';
 import { createCompound, createPath } from '../../core/document/create-node';
 import type { DocumentView } from '../../core/document/document-view';
 import { newVirtualId } from '../../core/document/ids';
@@ -323,8 +323,7 @@ export class ContentsDistortion {
   /** Text without available outlines keeps its glyphs and is transformed as a whole. */
   private text(item: ContentItem & { node: TextNode }): TextNode {
     const { node } = item;
-    const { x, y, w, h } = contentItemBounds(item, [1, 0, 0, 1, 0, 0])!;
-    const middle = { x: x + w / 2, y: y + h / 2 };
+    const middle = rectCenter(contentItemBounds(item, [1, 0, 0, 1, 0, 0])!);
     const [a, b, c, d] = this.slopes(middle.x, middle.y);
     const to = this.place(middle.x, middle.y);
     const along: Matrix = [

@@ -12,7 +12,7 @@ const EPSILON = 1e-9;
 /** Returns the ids of all editable objects that are similar to the reference, except images. */
 export function magicWandMatches(editor: Editor, reference: Node, options: MagicWandOptions): string[] {
   const { doc } = editor;
-  const isSimilar = similarTo(reference, options);
+  const isSimilar = magicWandSimilar(reference, options);
   const layer = options.allLayers.on ? null : doc.layerOf(reference.id);
   return selectSameCandidates(editor)
     .filter(node => node.type !== 'image' && isSimilar(node) && (!layer || doc.layerOf(node.id) === layer))
@@ -20,7 +20,7 @@ export function magicWandMatches(editor: Editor, reference: Node, options: Magic
 }
 
 /** Returns a test for similarity in all attributes that are turned on. */
-export function similarTo(reference: Node, options: MagicWandOptions): (candidate: Node) => boolean {
+export function magicWandSimilar(reference: Node, options: MagicWandOptions): (candidate: Node) => boolean {
   const { fill, stroke, strokeWeight, opacity, blendMode } = options;
   const tests: ((candidate: Node) => boolean)[] = [];
   if (fill.on) tests.push(colorTest(reference.fill, fill.tol, node => node.fill));

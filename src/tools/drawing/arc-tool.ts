@@ -1,7 +1,7 @@
 import { clamp } from '../../base/numbers';
 import { arcAnchors } from '../../core/geometry/shapes';
 import type { Point } from '../../core/geometry/types';
-import { evenSides } from '../../editing/gestures/drawn-rect';
+import { evenSides } from '../../editing/gestures/drag-rect';
 import type { FormField, FormValues } from '../../shell/ui/dialog-types';
 import type { PathItem } from './shape-items';
 import type { ShapeDrag } from './shape-tool';

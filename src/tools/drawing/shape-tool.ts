@@ -3,7 +3,7 @@ import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Point, Rect } from '../../core/geometry/types';
-import { drawnRect } from '../../editing/gestures/drawn-rect';
+import { dragRect } from '../../editing/gestures/drag-rect';
 import { clearFeedback, DRAG_THRESHOLD, sizeText } from '../../editing/gestures/gesture';
 import { snapPoint } from '../../editing/gestures/snap';
 import { collectSnapPoints, type SnapContext } from '../../editing/gestures/snap-points';
@@ -159,7 +159,7 @@ export abstract class ShapeTool extends Tool {
 
   /** Returns the rectangle of a drag: a square with Shift, centered at the press with Alt. */
   box(drag: ShapeDrag): Rect {
-    return drawnRect({ x: drag.x0, y: drag.y0 }, this.endOf(drag), drag);
+    return dragRect({ x: drag.x0, y: drag.y0 }, this.endOf(drag), drag);
   }
 
   /** Converts a document point to the drawing plane. */

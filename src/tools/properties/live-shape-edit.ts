@@ -1,5 +1,6 @@
 import { frameAngleOf } from '../../core/bounds/frame-angle';
 import { normalizeAngle } from '../../core/bounds/rects';
+import type { Document } from '../../core/document/document';
 import type { Node, NodePatch, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { liveShapeOutlineKeepingCorners } from '../../core/geometry/shapes';
@@ -38,7 +39,7 @@ export function liveShapeTarget(editor: Editor | null): ShapedPath | null {
 }
 
 /** Changes a shape and updates its path, in one undo step. `live` steps of the same gesture merge. */
-export function changeShape({ doc }: Editor, id: string, patch: ShapePatch, live = false): void {
+export function updateLiveShape(doc: Document, id: string, patch: ShapePatch, live = false): void {
   const change = reshaped(doc.get(id), patch);
   if (change) changeInStep(doc, 'Change Shape', live ? `shape-${id}` : null, () => doc.update(id, change));
 }
@@ -60,7 +61,7 @@ function reshaped(node: Node | undefined, patch: ShapePatch): NodePatch | null {
  * Applies the same rounding to all corners of a polygon or star: that of the first corner, with the given
  * changes.
  */
-export function changeCorners({ doc }: Editor, id: string, patch: Partial<CornerRecord>, live = false): void {
+export function changeCorners(doc: Document, id: string, patch: Partial<CornerRecord>, live = false): void {
   const node = doc.get(id);
   if (node?.type !== 'path') return;
   const corner = { ...cornerOf(node.anchors[0]), ...patch };

@@ -4,10 +4,10 @@ import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import {
   changeCorners,
-  changeShape,
   type LiveShapeKind,
   liveShapeTarget,
   type ShapedPath,
+  updateLiveShape,
 } from './live-shape-edit';
 import { radiiOf, type ShapeField, shapeFields, typesOf } from './live-shape-fields';
 import './live-shape-properties.css';
@@ -77,8 +77,8 @@ export function liveShapeProperties(
         const now = editor.doc.get(id);
         return now?.type === 'path' && now.shape ? (last = now as ShapedPath) : last;
       },
-      change: (patch, live) => changeShape(editor, id, patch, live),
-      changeCorners: (patch, live) => changeCorners(editor, id, patch, live),
+      change: (patch, live) => updateLiveShape(editor.doc, id, patch, live),
+      changeCorners: (patch, live) => changeCorners(editor.doc, id, patch, live),
     });
     const expand = buildElement(
       'button.btn.small',

@@ -1,6 +1,6 @@
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { drawMarquee } from '../../editing/gestures/drag-outline';
-import { drawnRect } from '../../editing/gestures/drawn-rect';
+import { dragRect } from '../../editing/gestures/drag-rect';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
 
 /** Minimum width and height of a drag that zooms to an area, in screen pixels. */
@@ -28,7 +28,7 @@ export class ZoomTool extends GestureTool {
     const { editor } = this;
     if (!editor) return;
     let corner = press;
-    const area = () => drawnRect(press, corner);
+    const area = () => dragRect(press, corner);
     this.drag = {
       move(event) {
         corner = event;

@@ -1,4 +1,5 @@
 import { sameItems } from '../../base/equal';
+import { rectCorners } from '../../core/bounds/rects';
 import type { Node, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import {
@@ -99,21 +100,15 @@ function rectTargets(node: PathNode): CornerTarget[] {
   const turn = rotateMatrix(angle, cx, cy);
   const most = Math.min(w, h) / 2;
   const types = typesOf(shape);
-  const [left, right, top, bottom] = [cx - w / 2, cx + w / 2, cy - h / 2, cy + h / 2];
-  const corners = [
-    [left, top],
-    [right, top],
-    [right, bottom],
-    [left, bottom],
-  ];
+  const corners = rectCorners({ x: cx - w / 2, y: cy - h / 2, w, h });
   return radiiOf(shape).map((stored, index) => {
-    const { x, y } = applyMatrix(turn, corners[index][0], corners[index][1]);
+    const { x, y } = applyMatrix(turn, corners[index].x, corners[index].y);
     const r = Math.min(stored, most);
     // Widgets move along the bisector of the corner, like the arcs.
     const bisector = applyMatrix(
       rotateMatrix(angle, 0, 0),
-      Math.sign(cx - corners[index][0]) * Math.SQRT1_2,
-      Math.sign(cy - corners[index][1]) * Math.SQRT1_2,
+      Math.sign(cx - corners[index].x) * Math.SQRT1_2,
+      Math.sign(cy - corners[index].y) * Math.SQRT1_2,
     );
     return {
       node,

@@ -8,7 +8,7 @@ import { isPieShape } from '../../core/geometry/shapes';
 import type { EllipseShape, LiveShape, Point, PolygonShape } from '../../core/geometry/types';
 import type { Gesture } from '../../editing/gestures/gesture';
 import type { App } from '../../shell/app/app';
-import { changeShape, type ShapedPath } from '../properties/live-shape-edit';
+import { type ShapedPath, updateLiveShape } from '../properties/live-shape-edit';
 import type { WidgetHandle } from '../selection/canvas-widgets';
 import { dragWidget, isOnWidget, showsWidgets, WIDGET_COLOR } from './widget-drag';
 
@@ -126,7 +126,7 @@ async function pieAnglesDialog(app: App): Promise<void> {
   const preview = new PreviewTransaction(editor.doc, 'Pie Angle');
   const show = ({ pieStart, pieEnd }: Required<PieAngles>) =>
     preview.show(() =>
-      changeShape(editor, target.id, { pieStart: wholeTurn(pieStart), pieEnd: wholeTurn(pieEnd) }),
+      updateLiveShape(editor.doc, target.id, { pieStart: wholeTurn(pieStart), pieEnd: wholeTurn(pieEnd) }),
     );
   const { pieStart, pieEnd } = pieAngles(target.shape);
   const values = await app.dialogs.form<PieAngles>({
@@ -164,7 +164,7 @@ function dragPie(app: App, editor: Editor, press: ToolEvent, end: PieEnd): Gestu
       const sweep = wholeTurn(angles.pieEnd - angles.pieStart) || 360;
       const [start, stop, open] = [angles.pieStart, angles.pieEnd, sweep].map(value => roundTo(value, 1));
       const text = `Start: ${start}°\nEnd: ${stop}°\nSweep: ${open}°`;
-      return { text, change: () => changeShape(editor, id, angles) };
+      return { text, change: () => updateLiveShape(editor.doc, id, angles) };
     },
   });
 }
@@ -182,7 +182,7 @@ function dragSides(app: App, editor: Editor, press: ToolEvent): Gesture {
       const next = clamp(wanted, POLYGON_WIDGET_MIN_SIDES, most);
       if (next === before && sides === before) return null;
       sides = next;
-      return { text: `Sides: ${sides}`, change: () => changeShape(editor, id, { sides }) };
+      return { text: `Sides: ${sides}`, change: () => updateLiveShape(editor.doc, id, { sides }) };
     },
   });
 }

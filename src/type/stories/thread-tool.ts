@@ -6,7 +6,7 @@ import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Rect } from '../../core/geometry/types';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
 import { drawMarquee } from '../../editing/gestures/drag-outline';
-import { drawnRect } from '../../editing/gestures/drawn-rect';
+import { dragRect } from '../../editing/gestures/drag-rect';
 import { type Gesture, isDragged, reachOf } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
 import { hitTestDocument } from '../../editing/gestures/hit-test';
@@ -155,7 +155,7 @@ export class ThreadTextTool extends GestureTool {
     let frame: Rect | null = null;
     return {
       move: event => {
-        if (frame || isDragged(editor!, start, event, 4)) frame = drawnRect(start, event);
+        if (frame || isDragged(editor!, start, event, 4)) frame = dragRect(start, event);
       },
       end: () => {
         const { source } = this;

@@ -5,7 +5,7 @@ import type { ToolEvent } from '../../core/editor/tool-event';
 import { applyMatrix, invertMatrix } from '../../core/geometry/matrix';
 import type { Point, Rect } from '../../core/geometry/types';
 import { drawMarquee } from '../../editing/gestures/drag-outline';
-import { drawnRect } from '../../editing/gestures/drawn-rect';
+import { dragRect } from '../../editing/gestures/drag-rect';
 import { type Gesture, isDragged } from '../../editing/gestures/gesture';
 import { pathMeasure } from '../../engines/type/layout/path-text';
 import type { TypeSession } from '../editing/type-session';
@@ -54,8 +54,7 @@ export function createType(
   let frame: Rect | null = null;
   return {
     move(event) {
-      if (frame || isDragged(editor, press, event, 4))
-        frame = drawnRect(press, event, { shift: event.shift });
+      if (frame || isDragged(editor, press, event, 4)) frame = dragRect(press, event, { shift: event.shift });
     },
     end(event) {
       if (!frame) made.click(event);

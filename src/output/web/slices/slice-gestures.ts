@@ -6,7 +6,7 @@ import type { ToolEvent } from '../../../core/editor/tool-event';
 import type { Rect } from '../../../core/geometry/types';
 import type { HandleName } from '../../../core/render/bounding-box';
 import { polygon } from '../../../core/render/selection-outlines';
-import { drawnRect } from '../../../editing/gestures/drawn-rect';
+import { dragRect } from '../../../editing/gestures/drag-rect';
 import { type Gesture, isDragged } from '../../../editing/gestures/gesture';
 import { cornersOnScreen, sliceStrokeColor } from './slice-overlay';
 import { setSliceSelection, sliceSelection } from './slice-selection';
@@ -22,7 +22,7 @@ export function drawSlice(editor: Editor, press: ToolEvent, open: OpenChange): G
   let rect: Rect | null = null;
   return {
     move(event) {
-      rect = drawnRect(press, event, event);
+      rect = dragRect(press, event, event);
       showSize(editor, event, pixelRect(rect));
     },
     end() {

@@ -1,5 +1,7 @@
+import { rectCorners } from '../../../core/bounds/rects';
 import type { Editor } from '../../../core/editor/editor';
-import type { Point, Rect } from '../../../core/geometry/types';
+import type { Point } from '../../../core/geometry/types';
+import { boundingBoxHandles } from '../../../core/render/bounding-box';
 import { drawAnchorSquare } from '../../../core/render/overlay-batch';
 import { tileLattice, tileOutline } from '../../../engines/paint/tiling';
 import { patternEditLayer } from './edit-layer';
@@ -30,32 +32,10 @@ export function paintTileEdgeOverlay(context: CanvasRenderingContext2D, editor: 
   };
   if (state.showSwatchBounds) {
     const { w, h } = tileLattice(state).cell;
-    const corners = [
-      { x: 0, y: 0 },
-      { x: w, y: 0 },
-      { x: w, y: h },
-      { x: 0, y: h },
-    ];
-    outline(corners, 'rgba(120, 120, 120, 0.9)', 1, [4, 3]);
+    outline(rectCorners({ x: 0, y: 0, w, h }), 'rgba(120, 120, 120, 0.9)', 1, [4, 3]);
   }
   if (state.showTileEdge || hasHandles) outline(tileOutline(state), color, 1.5);
   if (!hasHandles) return;
-  for (const { x, y } of handlePlaces(rect)) {
-    const at = view.toScreen(x, y);
-    drawAnchorSquare(context, at.x, at.y, color, false, 7);
-  }
-}
-
-/** Returns the corners and edge midpoints, clockwise from the top left. */
-function handlePlaces({ x, y, w, h }: Rect): Point[] {
-  return [
-    [0, 0],
-    [0.5, 0],
-    [1, 0],
-    [1, 0.5],
-    [1, 1],
-    [0.5, 1],
-    [0, 1],
-    [0, 0.5],
-  ].map(([u, v]) => ({ x: x + u! * w, y: y + v! * h }));
+  for (const { x, y } of Object.values(boundingBoxHandles(editor, rect)))
+    drawAnchorSquare(context, x, y, color, false, 7);
 }

@@ -5,7 +5,7 @@ import type { Point, Rect } from '../../core/geometry/types';
  * Returns the rectangle drawn from one point to another. Shift makes it a square, Alt centers it on the first
  * point.
  */
-export function drawnRect(
+export function dragRect(
   from: Point,
   to: Point,
   { shift, alt }: Partial<Pick<ToolEvent, 'shift' | 'alt'>> = {},
