@@ -1,7 +1,7 @@
 import { UserError } from '../../base/user-error';
 import { type CodecEngine, putBytes, withCodecEngine } from './codec-engine';
 import { Jbig2ArithState, movableCount, readOffsets } from './jbig2/arithmetic';
-import { type Bitmap, Bitmaps, REPLACE } from './jbig2/bitmaps';
+import { Bitmaps, type Jbig2Bitmap, REPLACE } from './jbig2/bitmaps';
 import { decodeHalftone, decodePatterns } from './jbig2/halftones';
 import { type HuffmanTable, readTable } from './jbig2/huffman';
 import { Jbig2BitReader, Jbig2Error, type Stream } from './jbig2/reader';
@@ -50,15 +50,15 @@ interface Region {
 /** Draws the regions of all segments on a page. */
 class Jbig2Decoder {
   private readonly bitmaps: Bitmaps;
-  private page: Bitmap | null = null;
+  private page: Jbig2Bitmap | null = null;
   private isPageBlack = false;
   /** Whether the page grows with its regions. Its bitmap may then have more rows than it shows. */
   private isGrowing = false;
   private height = 0;
-  private readonly symbols = new Map<number, Bitmap[]>();
-  private readonly patterns = new Map<number, Bitmap[]>();
+  private readonly symbols = new Map<number, Jbig2Bitmap[]>();
+  private readonly patterns = new Map<number, Jbig2Bitmap[]>();
   private readonly tables = new Map<number, HuffmanTable>();
-  private readonly regions = new Map<number, Bitmap>();
+  private readonly regions = new Map<number, Jbig2Bitmap>();
 
   constructor(engine: CodecEngine) {
     this.bitmaps = new Bitmaps(engine);
@@ -145,25 +145,25 @@ class Jbig2Decoder {
     this.height = height;
   }
 
-  private put(bitmap: Bitmap, { x, y, operator }: Region): void {
+  private put(bitmap: Jbig2Bitmap, { x, y, operator }: Region): void {
     if (this.isGrowing) this.grow(y + bitmap.height);
     if (this.page) this.bitmaps.put(this.page, bitmap, x, y, operator);
   }
 
-  text(segment: Segment, reader: Jbig2BitReader, { width, height }: Region): Bitmap {
+  text(segment: Segment, reader: Jbig2BitReader, { width, height }: Region): Jbig2Bitmap {
     const symbols = this.referred(segment, this.symbols).flat();
     const tables = this.referred(segment, this.tables);
     const target = (isBlack: boolean) => this.bitmaps.create(width, height, isBlack);
     return decodeText(this.bitmaps, reader, symbols, tables, target);
   }
 
-  halftone(segment: Segment, reader: Jbig2BitReader, { width, height }: Region): Bitmap {
+  halftone(segment: Segment, reader: Jbig2BitReader, { width, height }: Region): Jbig2Bitmap {
     const patterns = this.referred(segment, this.patterns).flat();
     const target = (isBlack: boolean) => this.bitmaps.create(width, height, isBlack);
     return decodeHalftone(this.bitmaps, reader, patterns, target);
   }
 
-  generic({ stream, end }: Segment, reader: Jbig2BitReader, { width, height }: Region): Bitmap {
+  generic({ stream, end }: Segment, reader: Jbig2BitReader, { width, height }: Region): Jbig2Bitmap {
     const flags = reader.bits(8);
     const rows = height === UNKNOWN ? new Jbig2BitReader(stream, end - 4, end).bits(32) : height;
     if (flags & 1) return this.bitmaps.fax(reader, width, rows);
@@ -173,7 +173,7 @@ class Jbig2Decoder {
     return arithmetic.generic(width, rows, { template, moved, typicalRows: (flags & 8) > 0 });
   }
 
-  refinement(segment: Segment, reader: Jbig2BitReader, { width, height, x, y }: Region): Bitmap {
+  refinement(segment: Segment, reader: Jbig2BitReader, { width, height, x, y }: Region): Jbig2Bitmap {
     const flags = reader.bits(8);
     const template = flags & 1;
     const moved = template ? [] : readOffsets(reader, 2);

@@ -1,4 +1,4 @@
-import type { Bitmap, Bitmaps } from './bitmaps';
+import type { Bitmaps, Jbig2Bitmap } from './bitmaps';
 import { damaged, type Jbig2BitReader } from './reader';
 
 /** The position of a template pixel, relative to the pixel that is decoded. */
@@ -30,7 +30,7 @@ export interface GenericOptions {
   /** Whether rows may be equal to the one above. */
   typicalRows?: boolean;
   /** Pixels that are not in the data and stay white. */
-  skip?: Bitmap;
+  skip?: Jbig2Bitmap;
 }
 
 export interface RefinementOptions {
@@ -81,7 +81,7 @@ export class Jbig2ArithState {
   }
 
   /** Decodes a bitmap. Rows beyond the end of the data stay white. */
-  generic(width: number, height: number, options: GenericOptions): Bitmap {
+  generic(width: number, height: number, options: GenericOptions): Jbig2Bitmap {
     const { template, moved, typicalRows = false, skip } = options;
     const { engine } = this.bitmaps;
     const bitmap = this.bitmaps.create(width, height);
@@ -100,11 +100,11 @@ export class Jbig2ArithState {
   refine(
     width: number,
     height: number,
-    reference: Bitmap,
+    reference: Jbig2Bitmap,
     dx: number,
     dy: number,
     options: RefinementOptions,
-  ): Bitmap {
+  ): Jbig2Bitmap {
     const { template, moved, typicalRows = false } = options;
     const { engine } = this.bitmaps;
     const bitmap = this.bitmaps.create(width, height);

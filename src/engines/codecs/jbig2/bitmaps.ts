@@ -3,7 +3,7 @@ import { MOST_BYTES, MOST_SIDE } from '../limits';
 import { damaged, type Jbig2BitReader } from './reader';
 
 /** A black-and-white picture in the engine's memory. */
-export interface Bitmap {
+export interface Jbig2Bitmap {
   readonly at: number;
   readonly width: number;
   readonly height: number;
@@ -29,7 +29,7 @@ export class Bitmaps {
     this.engine = engine;
   }
 
-  create(width: number, height: number, isBlack = false): Bitmap {
+  create(width: number, height: number, isBlack = false): Jbig2Bitmap {
     const bytes = Math.ceil(width / 8) * height;
     this.memory += bytes;
     if (Math.max(width, height) > MOST_SIDE || bytes > MOST_BYTES || this.memory > MOST_MEMORY)
@@ -40,7 +40,7 @@ export class Bitmaps {
   }
 
   /** Draws a bitmap on another one. Parts outside are ignored. */
-  put(target: Bitmap, source: Bitmap, x: number, y: number, operator: number): void {
+  put(target: Jbig2Bitmap, source: Jbig2Bitmap, x: number, y: number, operator: number): void {
     this.spend(64);
     const isOutside =
       x >= target.width || y >= target.height || x + source.width <= 0 || y + source.height <= 0;
@@ -51,14 +51,14 @@ export class Bitmaps {
   }
 
   /** Returns a part of a bitmap. Areas outside the bitmap are white. */
-  cut(source: Bitmap, x: number, y: number, width: number, height: number): Bitmap {
+  cut(source: Jbig2Bitmap, x: number, y: number, width: number, height: number): Jbig2Bitmap {
     const part = this.create(width, height);
     this.put(part, source, -x, -y, REPLACE);
     return part;
   }
 
   /** Splits a row of bitmaps. */
-  cutApart(source: Bitmap, widths: readonly number[]): Bitmap[] {
+  cutApart(source: Jbig2Bitmap, widths: readonly number[]): Jbig2Bitmap[] {
     let x = 0;
     return widths.map(width => {
       x += width;
@@ -67,7 +67,7 @@ export class Bitmaps {
   }
 
   /** Decodes a bitmap in fax codes of group 4, and moves the reader to its end. */
-  fax(reader: Jbig2BitReader, width: number, height: number): Bitmap {
+  fax(reader: Jbig2BitReader, width: number, height: number): Jbig2Bitmap {
     const bitmap = this.create(width, height);
     const from = reader.align();
     const { engine } = this;
@@ -80,7 +80,7 @@ export class Bitmaps {
   }
 
   /** Returns the rows of a bitmap in the engine's memory. `stride` is the number of bytes per row. */
-  rows(bitmap: Bitmap): { bytes: Uint8Array; stride: number } {
+  rows(bitmap: Jbig2Bitmap): { bytes: Uint8Array; stride: number } {
     const { buffer } = this.engine.memory;
     const [, , stride, at] = new Int32Array(buffer, bitmap.at, 4);
     return { bytes: new Uint8Array(buffer, at, stride * bitmap.height), stride };

@@ -1,5 +1,5 @@
 import { Jbig2ArithState, type Offset } from './arithmetic';
-import type { Bitmap, Bitmaps } from './bitmaps';
+import type { Bitmaps, Jbig2Bitmap } from './bitmaps';
 import { damaged, type Jbig2BitReader } from './reader';
 
 /** The default positions of all movable pixels but the first. Only the first template has them. */
@@ -10,7 +10,7 @@ const OTHERS: readonly Offset[] = [
 ];
 
 /** Decodes the patterns of a dictionary, one for each level of gray. */
-export function decodePatterns(bitmaps: Bitmaps, reader: Jbig2BitReader): Bitmap[] {
+export function decodePatterns(bitmaps: Bitmaps, reader: Jbig2BitReader): Jbig2Bitmap[] {
   const flags = reader.bits(8);
   const width = reader.bits(8);
   const height = reader.bits(8);
@@ -49,9 +49,9 @@ const placeOf = (grid: Grid, column: number, row: number): Offset => [
 export function decodeHalftone(
   bitmaps: Bitmaps,
   reader: Jbig2BitReader,
-  patterns: readonly Bitmap[],
-  makeTarget: (isBlack: boolean) => Bitmap,
-): Bitmap {
+  patterns: readonly Jbig2Bitmap[],
+  makeTarget: (isBlack: boolean) => Jbig2Bitmap,
+): Jbig2Bitmap {
   const flags = reader.bits(8);
   const grid: Grid = {
     width: reader.bits(32),
@@ -92,8 +92,8 @@ function readPlanes(
   flags: number,
   { width, height }: Grid,
   patterns: number,
-  skip: Bitmap | undefined,
-): Bitmap[] {
+  skip: Jbig2Bitmap | undefined,
+): Jbig2Bitmap[] {
   const length = Math.max(1, Math.ceil(Math.log2(patterns)));
   if (flags & 1) return Array.from({ length }, () => bitmaps.fax(reader, width, height));
   const template = (flags >> 1) & 3;
@@ -104,7 +104,13 @@ function readPlanes(
 }
 
 /** Returns a bitmap that is black where a pattern would be entirely outside the region. */
-function outside(bitmaps: Bitmaps, grid: Grid, target: Bitmap, width: number, height: number): Bitmap {
+function outside(
+  bitmaps: Bitmaps,
+  grid: Grid,
+  target: Jbig2Bitmap,
+  width: number,
+  height: number,
+): Jbig2Bitmap {
   const skip = bitmaps.create(grid.width, grid.height);
   const { bytes, stride } = bitmaps.rows(skip);
   for (let row = 0; row < grid.height; row++)

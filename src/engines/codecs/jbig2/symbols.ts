@@ -1,5 +1,5 @@
 import { Jbig2ArithState, movableCount, type RefinementOptions, readOffsets } from './arithmetic';
-import type { Bitmap, Bitmaps } from './bitmaps';
+import type { Bitmaps, Jbig2Bitmap } from './bitmaps';
 import { type HuffmanTable, readHuffman, standardTable } from './huffman';
 import { damaged, type Jbig2BitReader } from './reader';
 import {
@@ -16,9 +16,9 @@ import {
 export function decodeSymbols(
   bitmaps: Bitmaps,
   reader: Jbig2BitReader,
-  known: readonly Bitmap[],
+  known: readonly Jbig2Bitmap[],
   custom: readonly HuffmanTable[],
-): Bitmap[] {
+): Jbig2Bitmap[] {
   const flags = reader.bits(16);
   const isHuffman = (flags & 1) === 1;
   const isAggregate = (flags & 2) === 2;
@@ -84,8 +84,8 @@ export function decodeSymbols(
 }
 
 /** Returns the symbols that other segments may use. Runs of hidden and of exported symbols alternate. */
-function exportedOf(all: readonly Bitmap[], nextRun: () => number | null): Bitmap[] {
-  const symbols: Bitmap[] = [];
+function exportedOf(all: readonly Jbig2Bitmap[], nextRun: () => number | null): Jbig2Bitmap[] {
+  const symbols: Jbig2Bitmap[] = [];
   for (let at = 0, isExported = false; at < all.length; isExported = !isExported) {
     const run = nextRun();
     if (run === null || run < 0) break;
@@ -102,7 +102,7 @@ function readRow(
   width: number,
   height: number,
   sizes: HuffmanTable,
-): Bitmap {
+): Jbig2Bitmap {
   const size = readHuffman(reader, sizes) ?? 0;
   const from = reader.align();
   if (size) {
@@ -129,7 +129,7 @@ function aggregateReader(
   bits: number,
   refinement: RefinementOptions,
   counts?: HuffmanTable,
-): (width: number, height: number, symbols: readonly Bitmap[]) => Bitmap {
+): (width: number, height: number, symbols: readonly Jbig2Bitmap[]) => Jbig2Bitmap {
   const fine = standardTable(15);
   const source: TextSource = counts
     ? huffmanText(

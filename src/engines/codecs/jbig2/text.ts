@@ -1,5 +1,5 @@
 import { Jbig2ArithState, type RefinementOptions, readOffsets } from './arithmetic';
-import { type Bitmap, type Bitmaps, OR } from './bitmaps';
+import { type Bitmaps, type Jbig2Bitmap, OR } from './bitmaps';
 import { type HuffmanTable, readHuffman, standardTable, tableOfLengths } from './huffman';
 import { damaged, type Jbig2BitReader, Jbig2Error } from './reader';
 
@@ -15,7 +15,7 @@ export interface TextSource {
   symbol(): number;
   isRefined(): boolean;
   /** Refines a bitmap with the data that follow. */
-  refine(width: number, height: number, reference: Bitmap, dx: number, dy: number): Bitmap;
+  refine(width: number, height: number, reference: Jbig2Bitmap, dx: number, dy: number): Jbig2Bitmap;
 }
 
 export type TextNumber =
@@ -45,8 +45,8 @@ export const AGGREGATE: Omit<TextLayout, 'instances'> = {
 /** Draws symbols on a bitmap. */
 export function setText(
   bitmaps: Bitmaps,
-  target: Bitmap,
-  symbols: readonly Bitmap[],
+  target: Jbig2Bitmap,
+  symbols: readonly Jbig2Bitmap[],
   source: TextSource,
   layout: TextLayout,
 ): void {
@@ -87,7 +87,11 @@ function number(source: TextSource, kind: TextNumber): number {
   return value;
 }
 
-function nextSymbol(source: TextSource, symbols: readonly Bitmap[], { isRefined }: TextLayout): Bitmap {
+function nextSymbol(
+  source: TextSource,
+  symbols: readonly Jbig2Bitmap[],
+  { isRefined }: TextLayout,
+): Jbig2Bitmap {
   const symbol = symbols[source.symbol()];
   if (!symbol) throw damaged('Unknown symbol');
   if (!isRefined || !source.isRefined()) return symbol;
@@ -155,10 +159,10 @@ export function huffmanText(
 export function decodeText(
   bitmaps: Bitmaps,
   reader: Jbig2BitReader,
-  symbols: readonly Bitmap[],
+  symbols: readonly Jbig2Bitmap[],
   custom: readonly HuffmanTable[],
-  makeTarget: (isBlack: boolean) => Bitmap,
-): Bitmap {
+  makeTarget: (isBlack: boolean) => Jbig2Bitmap,
+): Jbig2Bitmap {
   const flags = reader.bits(16);
   const isHuffman = (flags & 1) === 1;
   const isRefined = (flags & 2) === 2;
