@@ -6,7 +6,7 @@ import type { Paint, PatternPaint } from '../src/core/document/paint-types';
 import { ellipseAnchors } from '../src/core/geometry/shapes';
 import type { Matrix } from '../src/core/geometry/types';
 import { drawLayers } from '../src/core/render/draw-node';
-import { nodePath2D } from '../src/core/render/node-path';
+import { nodePath } from '../src/core/render/node-path';
 import { patternPaint } from '../src/engines/paint/pattern-definitions';
 import { installPatternPaints } from '../src/paint/patterns/install';
 import { builtinPatternLibraries } from '../src/paint/patterns/pattern-libraries';
@@ -41,7 +41,7 @@ function pass(size: number, paintOf: (i: number) => Paint, scale: number) {
   const bareLoop = () => {
     context.setTransform(scale, 0, 0, scale, 0, 0);
     const prepared = nodes.map(node => ({
-      path: nodePath2D(doc, node)!,
+      path: nodePath(doc, node)!,
       style: patternCanvasPaint(context, doc, node, node.fill as PatternPaint)!,
     }));
     return {

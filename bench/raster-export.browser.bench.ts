@@ -5,7 +5,7 @@ import type { PathNode } from '../src/core/document/node';
 import { Preferences } from '../src/core/document/preferences';
 import { Editor } from '../src/core/editor/editor';
 import { ellipseAnchors } from '../src/core/geometry/shapes';
-import { nodePath2D } from '../src/core/render/node-path';
+import { nodePath } from '../src/core/render/node-path';
 import { rasterExport } from '../src/raster/raster-export';
 import { addNodes } from '../test/fixtures/canvas';
 import { report } from './measure';
@@ -24,7 +24,7 @@ async function bare(doc: Document, nodes: readonly PathNode[]): Promise<Blob | n
   const context = canvas.getContext('2d')!;
   for (const node of nodes) {
     context.fillStyle = (node.fill as { color: string }).color;
-    context.fill(nodePath2D(doc, node)!);
+    context.fill(nodePath(doc, node)!);
   }
   return new Promise(resolve => canvas.toBlob(resolve));
 }

@@ -3,7 +3,7 @@ import { createPath } from '../src/core/document/create-node';
 import { Document } from '../src/core/document/document';
 import type { PathNode } from '../src/core/document/node';
 import { ellipseAnchors, polygonAnchors, roundedRectAnchors } from '../src/core/geometry/shapes';
-import { nodePath2D } from '../src/core/render/node-path';
+import { nodePath } from '../src/core/render/node-path';
 import type { CanvasRenderer } from '../src/core/render/screen/canvas-renderer';
 import { hitTestDocument } from '../src/editing/gestures/hit-test';
 import { addNodes, mountCanvas } from '../test/fixtures/canvas';
@@ -77,7 +77,7 @@ function bareLoop(doc: Document, nodes: readonly PathNode[]): Pass {
   document.body.append(canvas);
   const context = canvas.getContext('2d', { alpha: false })!;
   const prepared = nodes.map(node => ({
-    path: nodePath2D(doc, node)!,
+    path: nodePath(doc, node)!,
     fill: (node.fill as { color: string }).color,
     stroke: (node.stroke as { color: string }).color,
     width: node.strokeWidth,

@@ -6,7 +6,7 @@ import type { Node } from '../core/document/node';
 import { isInstance, type SymbolInstance } from '../core/document/symbol-records';
 import type { Editor } from '../core/editor/editor';
 import { generateLive, type LiveResult } from '../core/live/generate-live';
-import { nodePath2D } from '../core/render/node-path';
+import { nodePath } from '../core/render/node-path';
 import { OverlayBatch } from '../core/render/overlay-batch';
 import { boxOutline, layerColorOf, outlineLeaves } from '../core/render/selection-outlines';
 import { editingSymbolId } from './editing/symbol-editing-mode';
@@ -107,7 +107,7 @@ function outlinesOf(doc: DocumentView, nodes: readonly Node[]): Path2D[] {
       return outlinesOf(vdoc, items);
     }
     if (node.type === 'group') return outlinesOf(doc, childRecords(doc, node));
-    return ((node.type === 'path' || node.type === 'compound') && nodePath2D(doc, node)) || [];
+    return ((node.type === 'path' || node.type === 'compound') && nodePath(doc, node)) || [];
   });
 }
 

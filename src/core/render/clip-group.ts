@@ -8,7 +8,7 @@ import { textEngine } from '../text/text-engine';
 import { drawApart } from './draw-apart';
 import { type DrawOptions, thinnestLine } from './draw-options';
 import type { PaintNode } from './knockout-group';
-import { effectPath2D, fillRuleOf } from './node-path';
+import { effectPath, fillRuleOf } from './node-path';
 import { offscreenLayerPool } from './offscreen-layers';
 import { resolvePaint } from './paint-style';
 import { layOver } from './raster-effects';
@@ -48,7 +48,7 @@ export function drawClipped(
   }
   if (options.outline || (clip.type !== 'path' && clip.type !== 'compound')) return;
   if (options.leafFilter?.(clip.id) === false) return;
-  const path = clip.strokeWidth > 0 ? effectPath2D(doc, clip) : null;
+  const path = clip.strokeWidth > 0 ? effectPath(doc, clip) : null;
   const style = path && resolvePaint(context, doc, clip, clip.stroke);
   if (!path || !style) return;
   context.strokeStyle = style;
@@ -115,7 +115,7 @@ export function clipTo(context: CanvasRenderingContext2D, doc: DocumentView, gro
  * outline.
  */
 function clipShape(doc: DocumentView, node: Node): Path2D {
-  const path = effectPath2D(doc, node);
+  const path = effectPath(doc, node);
   if (path) return path;
   const shape = new Path2D();
   if (hasParts(node)) {

@@ -4,7 +4,7 @@ import { lineAfterEffects, pathAlong } from '../live/line-after-effects';
 import { effectSubpaths, groupSubpathsByPaint, hasPathEffects } from '../live/path-effects';
 import { drawHooks } from './draw-hooks';
 import { type DrawOptions, thinnestLine } from './draw-options';
-import { effectPath2D, fillRuleOf, nodePath2D } from './node-path';
+import { effectPath, fillRuleOf, nodePath } from './node-path';
 import { fillWithPaint, isOpaquePaint, resolvePaint } from './paint-style';
 import { isOutsideStroke, strokeAligned, strokeBothSides } from './stroke-path';
 import { tracedPath } from './trace-path';
@@ -16,7 +16,7 @@ export function drawPath(
   node: PathNode | CompoundNode,
   options: DrawOptions,
 ): void {
-  const path = options.outline ? nodePath2D(doc, node) : effectPath2D(doc, node);
+  const path = options.outline ? nodePath(doc, node) : effectPath(doc, node);
   if (!path) return;
   if (options.outline) {
     strokeHairline(context, path, options);

@@ -17,7 +17,7 @@ const compounds = new WeakMap<Node, { members: Node[]; path: Path2D }>();
 const reshaped = new WeakMap<object, Path2D>();
 
 /** Returns the outline of a path or compound path without its path effects, or null for other nodes. */
-export function nodePath2D(doc: DocumentView, node: Node): Path2D | null {
+export function nodePath(doc: DocumentView, node: Node): Path2D | null {
   if (node.type === 'compound') return compoundPath(doc, node);
   if (node.type !== 'path') return null;
   const paths = node.closed ? closedPaths : openPaths;
@@ -27,8 +27,8 @@ export function nodePath2D(doc: DocumentView, node: Node): Path2D | null {
 }
 
 /** Returns the outline of a path or compound path after its path effects. */
-export function effectPath2D(doc: DocumentView, node: Node): Path2D | null {
-  if (!hasPathEffects(node)) return nodePath2D(doc, node);
+export function effectPath(doc: DocumentView, node: Node): Path2D | null {
+  if (!hasPathEffects(node)) return nodePath(doc, node);
   if (node.type !== 'path' && node.type !== 'compound') return null;
   const subpaths = effectSubpaths(doc, node);
   let path = reshaped.get(subpaths);

@@ -5,7 +5,7 @@ import { flattenCurve, type PieceVisitor } from '../geometry/cubic';
 import { multiplyMatrix, scaleMatrix } from '../geometry/matrix';
 import type { Matrix, Subpath } from '../geometry/types';
 import { rawSubpaths } from '../live/path-effects';
-import { nodePath2D } from './node-path';
+import { nodePath } from './node-path';
 import { PixelBoard, pixelColor } from './pixel-board';
 
 /** Anchor squares that look the same. */
@@ -74,7 +74,7 @@ export class OverlayBatch {
     for (const [color, nodes] of this.shapes) {
       const pixel = nodes.length > MANY_OUTLINES ? pixelColor(color) : null;
       if (pixel !== null) setOutlines(context, doc, nodes, view, pixel);
-      else for (const node of nodes) this.outline(nodePath2D(doc, node)!, color);
+      else for (const node of nodes) this.outline(nodePath(doc, node)!, color);
     }
     this.shapes.clear();
     this.flushOutlines(context, view);

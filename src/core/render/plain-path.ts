@@ -7,7 +7,7 @@ import { liveGeneratorOf } from '../live/live-kinds';
 import { hasPathEffects } from '../live/path-effects';
 import { hasBlendMode } from './blend-modes';
 import { isElliptical } from './elliptical-gradient';
-import { fillRuleOf, nodePath2D } from './node-path';
+import { fillRuleOf, nodePath } from './node-path';
 import { ObjectSheet } from './object-sheet';
 import { type CanvasStyle, resolvePaint } from './paint-style';
 import { activeRasterEffects } from './raster-effects';
@@ -86,7 +86,7 @@ function prepared(
     paint?.type === 'pattern' ? null : resolvePaint(context, doc, node, paint);
   const isLate = node.fill?.type === 'pattern' || stroke?.type === 'pattern';
   return {
-    path: nodePath2D(doc, node)!,
+    path: nodePath(doc, node)!,
     fill: style(node.fill),
     fillRule: fillRuleOf(node),
     stroke: style(stroke),

@@ -14,7 +14,7 @@ import { generateLive } from '../live/generate-live';
 import { liveGeneratorOf } from '../live/live-kinds';
 import { shownCopy } from '../live/shown-copies';
 import { textEngine } from '../text/text-engine';
-import { nodePath2D } from './node-path';
+import { nodePath } from './node-path';
 import { type OverlayBatch, withDocumentTransform } from './overlay-batch';
 
 /**
@@ -123,7 +123,7 @@ export function drawNodeOutline(
   if (node.type === 'text') now(textEngine)?.drawTextOutline(context, view, node, width);
   else if (node.type === 'image') drawImageFrame(context, view, node, width);
   else {
-    const path = nodePath2D(doc, node);
+    const path = nodePath(doc, node);
     if (!path) return;
     withDocumentTransform(context, view, () => {
       context.lineWidth = width / view.zoom;

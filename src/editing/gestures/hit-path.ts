@@ -1,6 +1,6 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
-import { effectPath2D, nodePath2D } from '../../core/render/node-path';
+import { effectPath, nodePath } from '../../core/render/node-path';
 
 /**
  * Strokes are tested at a scale at which they are at least this wide, so that curves stay exact at any zoom.
@@ -19,7 +19,7 @@ export function scratchContext(): OffscreenCanvasRenderingContext2D | CanvasRend
 
 /** Returns true if a point lies inside the outline of a path or compound path, without its effects. */
 export function insideOutline(doc: DocumentView, node: Node, x: number, y: number): boolean {
-  const path = nodePath2D(doc, node);
+  const path = nodePath(doc, node);
   return !!path && scratchContext().isPointInPath(path, x, y, fillRuleOf(node));
 }
 
@@ -36,7 +36,7 @@ export function hitPathNode(
   outline: boolean,
   fillOnly: boolean,
 ): boolean {
-  const path = outline ? nodePath2D(doc, node) : effectPath2D(doc, node);
+  const path = outline ? nodePath(doc, node) : effectPath(doc, node);
   if (!path) return false;
   if (!outline && node.fill && scratchContext().isPointInPath(path, x, y, fillRuleOf(node))) return true;
   if (fillOnly) return false;

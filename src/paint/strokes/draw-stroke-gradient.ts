@@ -8,7 +8,7 @@ import { effectSubpaths } from '../../core/live/path-effects';
 import { translucent } from '../../core/render/canvas-colors';
 import { contextMatrix } from '../../core/render/device-rect';
 import { drawApart } from '../../core/render/draw-apart';
-import { effectPath2D, fillRuleOf } from '../../core/render/node-path';
+import { effectPath, fillRuleOf } from '../../core/render/node-path';
 import { strokeAligned, strokeBothSides } from '../../core/render/stroke-path';
 import { tracedPath } from '../../core/render/trace-path';
 import type { BandStyle } from '../../engines/paint/stroke-bands';
@@ -54,7 +54,7 @@ export function drawStrokeGradient(
   underFill: boolean,
   varying?: () => VaryingStroke,
 ): void {
-  const path = effectPath2D(doc, node);
+  const path = effectPath(doc, node);
   if (!path) return;
   const scale = matrixScaleFactor(contextMatrix(context));
   const { plain, bands, arrowheads, outline } = piecesOf(doc, node, scale, varying);
