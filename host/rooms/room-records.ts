@@ -47,7 +47,7 @@ export interface InviteRecord {
 }
 
 /** The artwork after a certain change, so that only later ones are replayed. Assets are stored separately. */
-interface Checkpoint {
+interface CheckpointRecord {
   seq: number;
   nodes: [id: string, node: Node][];
   comments: DocumentComments | null;
@@ -195,11 +195,11 @@ export class RoomRecords {
     return this.store.keys(['log', 0], ['log', Number.MAX_SAFE_INTEGER]);
   }
 
-  get checkpoint(): Checkpoint | undefined {
+  get checkpoint(): CheckpointRecord | undefined {
     return this.get('cp');
   }
 
-  set checkpoint(checkpoint: Checkpoint) {
+  set checkpoint(checkpoint: CheckpointRecord) {
     this.put(checkpoint, 'cp');
   }
 

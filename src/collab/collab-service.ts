@@ -40,7 +40,7 @@ interface Binding {
   editor: Editor;
   session: CollabSession;
   follower: ViewFollower | null;
-  members: { at: number; data: MembersAnswer } | null;
+  membersCache: { at: number; data: MembersAnswer } | null;
   /** The owner is ending sharing in this window and needs no notice of it. */
   isStopping: boolean;
 }
@@ -195,16 +195,16 @@ export class CollabService extends Emitter<CollabServiceEvents> {
   async members(editor: Editor, { fresh = false } = {}): Promise<MembersAnswer | null> {
     const binding = this.bindings.get(editor.doc);
     if (!binding) return null;
-    const { members } = binding;
-    if (members && !fresh && Date.now() - members.at < MEMBERS_CACHE_MS) return members.data;
+    const { membersCache } = binding;
+    if (membersCache && !fresh && Date.now() - membersCache.at < MEMBERS_CACHE_MS) return membersCache.data;
     const data = await this.manage(editor, { op: 'members' });
-    binding.members = { at: Date.now(), data };
+    binding.membersCache = { at: Date.now(), data };
     return data;
   }
 
   /** Returns the members from the last answer of `members`. */
   knownMembers(editor: Editor): readonly MemberSummary[] {
-    return this.bindings.get(editor.doc)?.members?.data.members ?? [];
+    return this.bindings.get(editor.doc)?.membersCache?.data.members ?? [];
   }
 
   /** Sends a management request to a tab's room. */
@@ -216,7 +216,7 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     if (!binding) throw new CollabError('This document is not shared.', 400);
     const { transport, room } = binding.session;
     const answer = await transport.call<K>({ room, ...request } as never);
-    binding.members = null;
+    binding.membersCache = null;
     return answer;
   }
 
@@ -356,7 +356,7 @@ export class CollabService extends Emitter<CollabServiceEvents> {
 
   private attach(editor: Editor, session: CollabSession): void {
     const { doc } = editor;
-    const binding: Binding = { editor, session, follower: null, members: null, isStopping: false };
+    const binding: Binding = { editor, session, follower: null, membersCache: null, isStopping: false };
     this.bindings.set(doc, binding);
     sharedDocuments.add(doc);
     this.outbox.follow(session);

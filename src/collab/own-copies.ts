@@ -30,7 +30,9 @@ export function keepUnsent(app: App, outbox: Outbox, entries: readonly OutboxEnt
   for (const { state, changes, name, session } of entries) {
     if (!state) continue;
     const known = copies.get(session)?.deref();
-    kept = known ?? keepOwnCopy(app, new SharedCopy(parseRoomState(state), 0, changes).wholeState(), name);
+    kept =
+      known ??
+      keepOwnCopy(app, new SharedCopy(parseRoomState(state), 0, changes).sessionDocumentData(), name);
     copies.set(session, new WeakRef(kept));
     void outbox.forget(session);
   }

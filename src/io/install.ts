@@ -3,7 +3,7 @@ import { plug } from '../base/plug';
 import { lastingFields } from '../core/document/in-place-of';
 import { ioContext } from '../raster/io-context';
 import type { App } from '../shell/app/app';
-import { installClipboard } from './clipboard/install-clipboard';
+import { installClipboardBridge } from './clipboard/install-clipboard';
 import { installDropTargets } from './place/canvas-drop';
 import { reportWarnings } from './report-warnings';
 
@@ -23,6 +23,6 @@ export function installIO(app: App): void {
     svg: async (editor, options) => (await svgExport()).writeSvg(app, editor, options),
   };
   app.tellImportWarnings = warnings => reportWarnings(app, warnings);
-  installClipboard(app);
+  installClipboardBridge(app);
   app.on('started', () => installDropTargets(app));
 }

@@ -56,7 +56,7 @@ export class ActionsEngine {
 
   /** Call after every change of the sets. */
   save(): void {
-    this.store();
+    this.saveActionSets();
     this.changed();
   }
 
@@ -132,7 +132,7 @@ export class ActionsEngine {
    * Stores the sets. Steps may contain artwork: sets too large for the storage are kept only for this
    * session, so that other preferences can still be stored.
    */
-  private store(): void {
+  private saveActionSets(): void {
     const { prefs } = this.app;
     const sets = structuredClone(this.sets);
     if (prefs.setIfStored('actionSets', sets)) return;

@@ -128,7 +128,7 @@ export class CollabSession extends Emitter<SessionEvents> {
   /** Joins a room and returns the document to show. */
   async join(invite?: string): Promise<LiveRoomState> {
     const answer = await this.transport.call({ op: 'join', room: this.room, ...(invite && { invite }) });
-    return this.adoptJoin(answer).wholeState();
+    return this.adoptJoin(answer).sessionDocumentData();
   }
 
   /** Continues offline from the state that an earlier session of the user stored. */
@@ -138,7 +138,7 @@ export class CollabSession extends Emitter<SessionEvents> {
     this.name = name;
     this.setRole(role);
     this.setStatus('offline');
-    return this.copy.wholeState();
+    return this.copy.sessionDocumentData();
   }
 
   /** Starts to synchronize the document with the room. */
@@ -338,7 +338,7 @@ export class CollabSession extends Emitter<SessionEvents> {
     this.backOff = 0;
     this.setStatus('live');
     // The room may have changed the authors of comments, so these are taken from its own record.
-    if (!change.comments.length) copy.take({ seq, batch: change.toBatch() });
+    if (!change.comments.length) copy.takeRecord({ seq, batch: change.toBatch() });
     if (seq <= copy.seq) {
       // The change's record arrived before the answer, perhaps on an earlier page.
       if (copy.pending.includes(change)) copy.drop(change);
@@ -379,7 +379,7 @@ export class CollabSession extends Emitter<SessionEvents> {
   /** Drops a rejected change. If it contained a picture, the changes that show the picture go, too. */
   private rejectBatch(change: PendingChange, error: CollabError): void {
     const copy = this.copy!;
-    const state = change.nodes.length || change.assets.size ? copy.wholeState() : null;
+    const state = change.nodes.length || change.assets.size ? copy.sessionDocumentData() : null;
     const showing = copy.pending.filter(({ nodes }) => assetsNamedIn(nodes, change.assets).length);
     for (const lost of new Set([change, ...showing])) copy.drop(lost);
     this.applyToDocument();
@@ -402,7 +402,7 @@ export class CollabSession extends Emitter<SessionEvents> {
   /** Drops all pending edits, which the room will never accept. Listeners of `locked` can keep a copy. */
   private giveUpEdits(): void {
     const copy = this.copy!;
-    this.emit('locked', copy.wholeState());
+    this.emit('locked', copy.sessionDocumentData());
     for (const change of copy.pending) if (change.nodes.length) copy.drop(change);
     this.applyToDocument();
   }
@@ -448,7 +448,7 @@ export class CollabSession extends Emitter<SessionEvents> {
     for (const record of records) {
       const { batch, by } = record;
       const isOwn = copy.pending.some(({ id }) => id === batch.id);
-      if (copy.take(record) && batch.comments && !isOwn)
+      if (copy.takeRecord(record) && batch.comments && !isOwn)
         this.emit('remote-comments', { ops: batch.comments, by });
     }
     this.applyToDocument();

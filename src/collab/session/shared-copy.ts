@@ -22,7 +22,7 @@ export class SharedCopy {
   /** Oldest first. */
   pending: PendingChange[];
   /** Ids of nodes that may differ between the document and this copy. */
-  private readonly dirty = new Set<string>();
+  private readonly dirtyIds = new Set<string>();
   private commentsDirty = false;
   /** Whether the document must be updated for more than its own edits. */
   private isChanged = false;
@@ -40,12 +40,12 @@ export class SharedCopy {
    * alone don't count, since thousands of them may be pending after an afternoon offline.
    */
   get isDirty(): boolean {
-    return this.isChanged || this.commentsDirty || (!this.pending.length && this.dirty.size > 0);
+    return this.isChanged || this.commentsDirty || (!this.pending.length && this.dirtyIds.size > 0);
   }
 
   /** Call after every edit in the document. */
   noteEdit(ids: Iterable<string>): void {
-    for (const id of ids) this.dirty.add(id);
+    for (const id of ids) this.dirtyIds.add(id);
   }
 
   /** Call when any part of the document may differ from this copy. */
@@ -56,7 +56,7 @@ export class SharedCopy {
   }
 
   /** Applies the room's next change. Returns false if `seq` isn't the next number. */
-  take({ seq, batch }: Pick<RoomRecord, 'seq' | 'batch'>): boolean {
+  takeRecord({ seq, batch }: Pick<RoomRecord, 'seq' | 'batch'>): boolean {
     if (seq !== this.seq + 1) return false;
     this.seq = seq;
     this.noteEdit(applyBatchToState(this.base, batch));
@@ -106,7 +106,7 @@ export class SharedCopy {
   }
 
   /** Returns the complete state that a new document should show. */
-  wholeState(): LiveRoomState {
+  sessionDocumentData(): LiveRoomState {
     const target = this.target();
     const { comments } = target;
     this.altered = new Set(target.nodes.own.keys());
@@ -129,14 +129,14 @@ export class SharedCopy {
     // A change that is computed anew would lose its effects on nodes that it doesn't name.
     if (this.open && reachesFurther) this.open.isOpen = false;
     const changes: NodeStates = new Map();
-    for (const id of new Set([...this.dirty, ...this.altered, ...nodes.own.keys()])) {
+    for (const id of new Set([...this.dirtyIds, ...this.altered, ...nodes.own.keys()])) {
       const [shown, wanted] = [doc.get(id), nodes.get(id)];
       const next = shown && wanted ? reuseEqualFields(shown, wanted) : wanted;
       if (next !== shown) changes.set(id, next);
       if (next?.type === 'text') setNames(next, names.get(id));
     }
     this.altered = new Set(nodes.own.keys());
-    this.dirty.clear();
+    this.dirtyIds.clear();
     this.isChanged = false;
     for (const [id, asset] of this.base.assets) if (!doc.assets.has(id)) doc.assets.set(id, asset);
     if (changes.size) {

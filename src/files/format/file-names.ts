@@ -37,7 +37,7 @@ export function fileExtension(name: string): string {
 }
 
 /** Returns the file name without folders and extension. */
-export function stemOf(path: string): string {
+export function fileBaseName(path: string): string {
   const name = baseName(path);
   return name.slice(0, name.length - fileExtension(name).length) || name;
 }

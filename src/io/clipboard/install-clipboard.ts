@@ -14,7 +14,7 @@ const PATIENCE = 250;
  * Connects the program's clipboard with the system's, so that Paste inserts the latest copy of either. The
  * shortcut makes the browser send its clipboard; the menu command must request it.
  */
-export function installClipboard(app: App): void {
+export function installClipboardBridge(app: App): void {
   app.clipboardToSystem = () => shareCopy(app);
   app.commands.wrap('edit.paste', ({ run }) => ({
     run: async (_, argument) => {
@@ -29,18 +29,18 @@ export function installClipboard(app: App): void {
     },
   }));
 
-  let waiting = 0;
+  let pendingPaste = 0;
   const hear = (event: KeyboardEvent): void => {
     if (!isBrowsersPaste(event) || app.commands.match(event) !== 'edit.paste') return;
     if (!pastesOnCanvas(app, event.target)) return;
     // Doesn't call `preventDefault`, since the browser then wouldn't paste.
     event.stopPropagation();
-    window.clearTimeout(waiting);
-    waiting = window.setTimeout(() => void app.commands.run('edit.paste', { isOwn: true }), PATIENCE);
+    window.clearTimeout(pendingPaste);
+    pendingPaste = window.setTimeout(() => void app.commands.run('edit.paste', { isOwn: true }), PATIENCE);
   };
   const take = (event: ClipboardEvent): void => {
     if (event.defaultPrevented || !pastesOnCanvas(app, event.target)) return;
-    window.clearTimeout(waiting);
+    window.clearTimeout(pendingPaste);
     const { clipboardData } = event;
     if (!clipboardData) return;
     event.preventDefault();
@@ -54,7 +54,7 @@ export function installClipboard(app: App): void {
   ignoreMiddleButton(app);
   window.addEventListener('keydown', hear, { capture: true, signal: app.ended });
   document.addEventListener('paste', take, { signal: app.ended });
-  app.own(() => window.clearTimeout(waiting));
+  app.own(() => window.clearTimeout(pendingPaste));
 }
 
 /**

@@ -9,7 +9,7 @@ import type { Matrix } from '../../core/geometry/types';
 import { familyNames } from '../../engines/type/fonts/catalog';
 import { loadTextFonts } from '../../engines/type/fonts/load-text-fonts';
 import { MAX_SIDE } from '../../files/format/check-root';
-import { stemOf } from '../../files/format/file-names';
+import { fileBaseName } from '../../files/format/file-names';
 import type { ImportedDocument } from '../../files/imported-document';
 import type { App } from '../../shell/app/app';
 import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
@@ -42,7 +42,7 @@ export async function openDxf(
   return documentFromImport({
     ...treeOf(read),
     artboard: { x: 0, y: 0, w: side(w), h: side(h) },
-    name: stemOf(fileName) || 'Untitled',
+    name: fileBaseName(fileName) || 'Untitled',
     units: Object.hasOwn(UNITS, read.unit) ? read.unit : 'pt',
   });
 }
@@ -59,7 +59,7 @@ export async function placeDxf(
   const read = await readDxf(app, bytes, file.name, 'Importing DXF', editor.doc.root.units);
   if (!read) return null;
   const placed = placeResultFromImport(treeOf(read), { keepsHidden: true });
-  const name = options.name || stemOf(file.name) || 'Untitled';
+  const name = options.name || fileBaseName(file.name) || 'Untitled';
   return placeImported(app, editor, placed, { ...options, name });
 }
 

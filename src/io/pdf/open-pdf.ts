@@ -3,7 +3,7 @@ import type { Editor } from '../../core/editor/editor';
 import { isPdfBytes } from '../../engines/pdf/objects/text-strings';
 import { familyNames } from '../../engines/type/fonts/catalog';
 import { findInstalledFonts } from '../../engines/type/fonts/load-fonts';
-import { stemOf } from '../../files/format/file-names';
+import { fileBaseName } from '../../files/format/file-names';
 import type { ImportedDocument } from '../../files/imported-document';
 import type { App } from '../../shell/app/app';
 import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
@@ -34,7 +34,7 @@ export async function openPdf(
   const info = await openPDFInfo(app, bytes, fileName);
   if (!info) return null;
   const { textMode } = app.prefs.get('interop.pdfOpen');
-  const name = stemOf(fileName) || 'Untitled';
+  const name = fileBaseName(fileName) || 'Untitled';
   const choices =
     info.pages.length > 1
       ? await openPdfDialog(app, info, { name: fileName, families: familyNames() })
@@ -63,7 +63,7 @@ export async function placePdf(
     importPdfPage(info.doc, { ...choices, families: familyNames(), signal }),
   );
   if (!placed) return null;
-  const stem = stemOf(file.name) || 'Untitled';
+  const stem = fileBaseName(file.name) || 'Untitled';
   const given = options.name || stem;
   // The page number tells several placed pages of a file apart.
   const isPageNamed = given === stem && info.pages.length > 1;

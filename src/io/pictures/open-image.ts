@@ -1,7 +1,7 @@
 import { UserError } from '../../base/user-error';
 import { multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
-import { stemOf } from '../../files/format/file-names';
+import { fileBaseName } from '../../files/format/file-names';
 import type { ImportedDocument } from '../../files/imported-document';
 import { documentFromImport } from '../import-document';
 import { forBrowsers, pictureNode } from './image-node';
@@ -15,7 +15,7 @@ export async function openImageFile(
   fileName: string,
   unit = 'pt',
 ): Promise<ImportedDocument> {
-  const name = stemOf(fileName) || 'Untitled';
+  const name = fileBaseName(fileName) || 'Untitled';
   const shown = await forBrowsers(bytes, fileName);
   if (!shown) throw new UserError('This image format is not supported.');
   const { node, assetId, asset, width, height, pointsPerPixel, isFirst } = await pictureNode(shown, name);

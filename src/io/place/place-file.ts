@@ -3,7 +3,7 @@ import { newId } from '../../core/document/ids';
 import type { Editor } from '../../core/editor/editor';
 import type { Point } from '../../core/geometry/types';
 import { type FileFormat, fileFormats, formatOfFile } from '../../files/file-formats';
-import { stemOf } from '../../files/format/file-names';
+import { fileBaseName } from '../../files/format/file-names';
 import type { App } from '../../shell/app/app';
 import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
 import type { PlaceOptions } from '../importers';
@@ -27,7 +27,7 @@ export async function placeFile(
     return null;
   }
   try {
-    return await format.place(app, editor, file, { name: stemOf(file.name), ...options });
+    return await format.place(app, editor, file, { name: fileBaseName(file.name), ...options });
   } catch (error) {
     if (isCanceled(error)) throw error;
     const { message = 'It could not be placed.' } = error as Partial<Error>;

@@ -1,6 +1,6 @@
 import type { Editor } from '../../core/editor/editor';
 import { familyNames } from '../../engines/type/fonts/catalog';
-import { stemOf } from '../../files/format/file-names';
+import { fileBaseName } from '../../files/format/file-names';
 import type { ImportedDocument } from '../../files/imported-document';
 import type { App } from '../../shell/app/app';
 import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
@@ -19,7 +19,7 @@ export async function openEps(
   const tree = await runWithProgress(app, 'Opening PostScript', (_, signal) =>
     importEps(bytes, { families: familyNames(), signal }),
   );
-  return tree && documentFromImport({ ...tree, name: stemOf(fileName) || 'Untitled' });
+  return tree && documentFromImport({ ...tree, name: fileBaseName(fileName) || 'Untitled' });
 }
 
 /** Places an EPS or PostScript file and returns the id of the new object, or null when the user cancels. */
@@ -35,6 +35,6 @@ export async function placeEps(
     importEps(bytes, { families: familyNames(), signal }),
   );
   if (!tree) return null;
-  const name = options.name || stemOf(file.name) || 'Untitled';
+  const name = options.name || fileBaseName(file.name) || 'Untitled';
   return placeImported(app, editor, placeResultFromImport(tree), { ...options, name });
 }

@@ -41,7 +41,7 @@ export function distortPatternFill(
   distortion.patternDepth++;
   const tiles = offsets.flatMap(({ dx, dy }) =>
     distortion.placed(multiplyMatrix(transform, translateMatrix(dx, dy)), () =>
-      items.flatMap(item => distortion.distort(item) ?? []),
+      items.flatMap(item => distortion.distortContentItem(item) ?? []),
     ),
   );
   distortion.patternDepth--;

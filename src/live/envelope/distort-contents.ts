@@ -82,7 +82,7 @@ export class ContentsDistortion {
   }
 
   /** Distorts an item. Returns the id of the new node, or null if nothing is left. */
-  distort(item: ContentItem): string | null {
+  distortContentItem(item: ContentItem): string | null {
     switch (item.kind) {
       case 'shape':
         return this.shape(item);
@@ -128,7 +128,7 @@ export class ContentsDistortion {
   apart(item: ContentItem): Subtree | null {
     const { extra } = this;
     this.extra = new Map();
-    const root = this.distort(item);
+    const root = this.distortContentItem(item);
     const nodes = [...this.extra.values()].reverse();
     this.extra = extra;
     return root === null ? null : { root, nodes };
@@ -238,7 +238,9 @@ export class ContentsDistortion {
 
   private group({ node, children, source }: ContentGroup): string | null {
     const clips = node.clip && children.length > 1;
-    const artwork = (clips ? children.slice(0, -1) : children).flatMap(child => this.distort(child) ?? []);
+    const artwork = (clips ? children.slice(0, -1) : children).flatMap(
+      child => this.distortContentItem(child) ?? [],
+    );
     if (!artwork.length) return null;
     if (clips) artwork.push(this.clippingPath(children.at(-1)!));
     return this.add({ ...without(node, 'live', 'frameAngle'), clip: clips, children: artwork }, source);

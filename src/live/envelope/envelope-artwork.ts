@@ -36,7 +36,7 @@ export function generateEnvelope(doc: DocumentView, node: Node): GeneratedArtwor
     step: Math.max(1e-4, size * 1e-6),
     detail: smallestBend(live, bounds),
   });
-  const artwork = items.flatMap(item => distortion.distort(item) ?? []);
+  const artwork = items.flatMap(item => distortion.distortContentItem(item) ?? []);
   boundsOfResults.set(distortion.extra, bounds);
   return { items: artwork, extra: distortion.extra };
 }

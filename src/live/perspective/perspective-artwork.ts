@@ -38,7 +38,7 @@ export function generatePerspective(doc: DocumentView, node: Node): GeneratedArt
   const source = { distortAppearance: true, source: node.id };
   const items = childRecords(doc, node).flatMap(child => {
     const item = collectContentItem(doc, child, source);
-    return (item && distortion.distort(item)) ?? [];
+    return (item && distortion.distortContentItem(item)) ?? [];
   });
   return { items, extra: distortion.extra };
 }

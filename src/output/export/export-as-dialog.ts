@@ -6,7 +6,7 @@ import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import { artworkBounds, type ExportRegion } from '../../core/editor/export-region';
 import type { DeliveryFile } from '../../files/deliver-files';
-import { safeFileName, stemOf } from '../../files/format/file-names';
+import { fileBaseName, safeFileName } from '../../files/format/file-names';
 import type { FormatOptions } from '../../io/exporters';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
@@ -196,7 +196,7 @@ async function renderFiles(
   const files: DeliveryFile[] = [];
   for (const { stem, title, region } of wanted) {
     options.signal?.throwIfAborted();
-    const fileName = stemOf(names.free(stem, ext));
+    const fileName = fileBaseName(names.free(stem, ext));
     const blob = await renderFile(app, editor, entries.format, region, {
       ...options,
       title,

@@ -3,7 +3,7 @@ import { roundedOut } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
 import { type ExportRegion, exportRegion } from '../../core/editor/export-region';
 import type { DeliveryFile } from '../../files/deliver-files';
-import { safeFileName, stemOf } from '../../files/format/file-names';
+import { fileBaseName, safeFileName } from '../../files/format/file-names';
 import type { FormatOptions } from '../../io/exporters';
 import type { App } from '../../shell/app/app';
 import { FileNames } from './file-names';
@@ -67,7 +67,7 @@ export async function renderScales(
       const folder = subfolders ? `${isPicture ? `${scale}x` : ext.toUpperCase()}/` : '';
       const file = names.free(folder + safeFileName(prefix + name + suffix), ext);
       const look = {
-        ...(format === 'svg' ? { ...svgOptions, fileName: stemOf(file) } : options),
+        ...(format === 'svg' ? { ...svgOptions, fileName: fileBaseName(file) } : options),
         scale: isPicture ? scale : 1,
         background: 'transparent',
         title: name,

@@ -3,7 +3,7 @@ import { dataUrlToBytes, sniffMime } from '../../base/image-bytes';
 import type { ZipEntry } from '../../base/zip';
 import { type DocumentView, shownNodes } from '../../core/document/document-view';
 import type { Asset, ImageNode } from '../../core/document/node';
-import { fileExtension, safeFileName, stemOf } from '../../files/format/file-names';
+import { fileBaseName, fileExtension, safeFileName } from '../../files/format/file-names';
 import { type LinkSource, loadLinkedFile } from '../../pictures/links/linked-file';
 
 const MIME_EXTENSIONS: Readonly<Record<string, string>> = {
@@ -68,7 +68,7 @@ export async function packageNamedPictures(
     const data = new Uint8Array(await file.arrayBuffer());
     const extension =
       MIME_EXTENSIONS[sniffMime(data) ?? file.type] ?? (fileExtension(path).slice(1) || 'bin');
-    const name = freeFileName(safeFileName(stemOf(path)), extension, taken);
+    const name = freeFileName(safeFileName(fileBaseName(path)), extension, taken);
     part.lines.push(`  ${name}  (${formatBytes(data.length)}, named as ${path})`);
     part.entries.push({ name: `${folder}/${name}`, data });
     places.set(path, name);
@@ -85,7 +85,7 @@ export interface NamedFiles {
 }
 
 function stemFor({ link, asset: id }: ImageNode, asset: Asset | undefined): string {
-  return safeFileName(stemOf(link?.name || asset?.name || id), safeFileName(id));
+  return safeFileName(fileBaseName(link?.name || asset?.name || id), safeFileName(id));
 }
 
 /** Ignores case, as some file systems do. */

@@ -4,7 +4,7 @@ import { createImage } from '../../core/document/create-node';
 import { newId } from '../../core/document/ids';
 import type { Asset } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import { baseName, joinPath, parentPath, stemOf } from '../../files/format/file-names';
+import { baseName, fileBaseName, joinPath, parentPath } from '../../files/format/file-names';
 import { isNotFoundError } from '../../files/store/storage-errors';
 import type { ImageNodeData } from '../../io/import-types';
 import { imageNodeData } from '../../io/pictures/image-node';
@@ -81,7 +81,7 @@ export async function loadLinkedPicture(
   const file = await loadLinkedFile(source, path).catch(error => {
     throw new UserError((error as Partial<Error>)?.message || `Could not load ${path}.`);
   });
-  return imageNodeData(file, { name: isAddress(path) ? nameOfAddress(path) : stemOf(path), drawnSoon });
+  return imageNodeData(file, { name: isAddress(path) ? nameOfAddress(path) : fileBaseName(path), drawnSoon });
 }
 
 /** Returns the link for an image that was just read from a path or address. */

@@ -7,7 +7,7 @@ import type { ImageNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { transactionsEnded } from '../../editing/operations/results';
 import { canSaveToCirrane, downloadBlob } from '../../files/deliver-files';
-import { stemOf } from '../../files/format/file-names';
+import { fileBaseName } from '../../files/format/file-names';
 import { picked } from '../../files/picker-result';
 import { imageInfo } from '../../io/pictures/image-info';
 import type { App } from '../../shell/app/app';
@@ -105,6 +105,6 @@ function fileOf(doc: DocumentView, image: ImageNode): File | null {
   const content = asset && !asset.external ? dataUrlToBytes(asset.data) : null;
   if (!content) return null;
   const { name, format } = imageInfo(doc, image);
-  const fileName = `${stemOf(name) || 'Image'}.${EXTENSIONS[format] ?? 'png'}`;
+  const fileName = `${fileBaseName(name) || 'Image'}.${EXTENSIONS[format] ?? 'png'}`;
   return new File([content.bytes], fileName, { type: content.mime });
 }

@@ -6,7 +6,7 @@ import { declarePreferences } from '../../core/document/preferences';
 import { samePicture } from '../../core/document/same-picture';
 import type { Editor } from '../../core/editor/editor';
 import { transactionsEnded } from '../../editing/operations/results';
-import { stemOf } from '../../files/format/file-names';
+import { fileBaseName } from '../../files/format/file-names';
 import { fromCloudLabel, hasCloudFiles, pickCirraneFiles } from '../../files/pick-cloud-files';
 import { pickWithInput } from '../../files/pick-files';
 import type { ImageNodeData } from '../../io/import-types';
@@ -62,7 +62,7 @@ async function relinkImageNodes(
   { link, label = 'Relink', step }: RelinkOptions = {},
 ): Promise<ImageNodeData> {
   const placement = chosenPlacement(app);
-  const picture = await imageNodeData(file, { name: stemOf(file.name) });
+  const picture = await imageNodeData(file, { name: fileBaseName(file.name) });
   await transactionsEnded(doc);
   if (step) doc.continueStep(step);
   const replace = (): void => {

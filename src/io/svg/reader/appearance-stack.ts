@@ -52,7 +52,7 @@ export function rebuildAppearanceStack(
   if (!ids.length || ids.length !== elements.length) return null;
   const made = ids.flatMap(id => nodes.get(id) ?? []);
   if (made.length !== ids.length) return null;
-  const text = fromTexts(nodes, elements, made);
+  const text = appearanceFromTexts(nodes, elements, made);
   if (text) return text;
   const specs = elements.map(specOf);
   const written = outline(stack.getAttribute('data-appearance-d') ?? '').filter(
@@ -60,13 +60,17 @@ export function rebuildAppearanceStack(
   );
   const isWritten = written.length > 0 || specs.some(Boolean);
   return (
-    (isWritten && fromAttributes(nodes, elements, made, specs, written, stack)) ||
-    fromCopies(nodes, elements, made)
+    (isWritten && appearanceFromAttrs(nodes, elements, made, specs, written, stack)) ||
+    appearanceFromCopies(nodes, elements, made)
   );
 }
 
 /** Merges copies of a text that only show further fills and strokes into one text with a stack. */
-function fromTexts(nodes: Nodes, elements: readonly Element[], made: readonly Node[]): string | null {
+function appearanceFromTexts(
+  nodes: Nodes,
+  elements: readonly Element[],
+  made: readonly Node[],
+): string | null {
   const own = made.filter((_, i) => !elements[i].hasAttribute('data-appearance-item'));
   const [text] = own;
   if (own.length !== 1 || text.type !== 'text' || made.length < 2) return null;
@@ -92,7 +96,7 @@ function fromTexts(nodes: Nodes, elements: readonly Element[], made: readonly No
 }
 
 /** Rebuilds the object from the outline and settings that the writer noted. */
-function fromAttributes(
+function appearanceFromAttrs(
   nodes: Nodes,
   elements: readonly Element[],
   made: readonly Node[],
@@ -123,7 +127,7 @@ function fromAttributes(
   // The fill of an object always lies below its stroke, whatever the order of the elements.
   if (isObject) items.sort((a, b) => Number(a.type === 'stroke') - Number(b.type === 'stroke'));
   const result = withStack({ ...object, ...turn, name: made[0].name, effects }, items);
-  for (const { id } of made) deleteSubtree(nodes, id);
+  for (const { id } of made) deleteSubtreeFromMap(nodes, id);
   nodes.set(result.id, result);
   return result.id;
 }
@@ -158,7 +162,11 @@ function notedItem(nodes: Nodes, node: Node, element: Element, spec: Entries | n
 }
 
 /** Merges objects with identical outlines into one object. */
-function fromCopies(nodes: Nodes, elements: readonly Element[], made: readonly Node[]): string | null {
+function appearanceFromCopies(
+  nodes: Nodes,
+  elements: readonly Element[],
+  made: readonly Node[],
+): string | null {
   const signature = geometrySignature(nodes, made[0]);
   if (!signature) return null;
   if (made.some(node => node.type !== made[0].type || geometrySignature(nodes, node) !== signature))
@@ -183,7 +191,7 @@ function fromCopies(nodes: Nodes, elements: readonly Element[], made: readonly N
     { ...keeper, effects: [] },
     items.map(({ item }) => item),
   );
-  for (const { id } of made) if (id !== keeper.id) deleteSubtree(nodes, id);
+  for (const { id } of made) if (id !== keeper.id) deleteSubtreeFromMap(nodes, id);
   nodes.set(keeper.id, result);
   return keeper.id;
 }
@@ -293,10 +301,10 @@ function geometrySignature(nodes: Nodes, node: Node): string | null {
   );
 }
 
-function deleteSubtree(nodes: Nodes, id: string): void {
+function deleteSubtreeFromMap(nodes: Nodes, id: string): void {
   const node = nodes.get(id);
   nodes.delete(id);
-  for (const child of node?.children ?? []) deleteSubtree(nodes, child);
+  for (const child of node?.children ?? []) deleteSubtreeFromMap(nodes, child);
 }
 
 /** Returns the noted settings of an item; null if the element has none. */

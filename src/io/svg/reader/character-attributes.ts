@@ -19,7 +19,7 @@ export function isVertical(style: ComputedStyle): boolean {
 }
 
 /** Returns the character attributes for a style. */
-export function characterOf(style: ComputedStyle): CharAttrs {
+export function charOf(style: ComputedStyle): CharAttrs {
   const fontSize = style['font-size'];
   const spacing = style['letter-spacing'];
   const letterSpacing = spacing === 'normal' ? 0 : svgLength(spacing, { ref: fontSize, fontSize });

@@ -62,7 +62,7 @@ function* clipPieces(
   const piece = { style, ctm, rule: style['clip-rule'] === 'evenodd' ? 'evenodd' : 'nonzero' } as const;
   if (name === 'text') {
     const { width, height } = source;
-    const context = { ctm, style, width, height, depth, uses: new Set<Element>() };
+    const context = { ctm, style, width, height, depth, useStack: new Set<Element>() };
     const texts = yield* convertText(source, element, context);
     return texts.length ? [{ ...piece, subpaths: [], texts }] : [];
   }
@@ -78,7 +78,7 @@ function* clipPieces(
  * Returns the matrix from the unit square to the bounding box of some artwork, for `objectBoundingBox` units;
  * null if it is empty.
  */
-export function boxUnits({ art }: SvgSource, ctm: Matrix, ids: readonly string[]): Matrix | null {
+export function obbTransform({ art }: SvgSource, ctm: Matrix, ids: readonly string[]): Matrix | null {
   const bounds = art.boundsIn(invertMatrix(ctm), ids);
   return bounds && [bounds.w, 0, 0, bounds.h, bounds.x, bounds.y];
 }

@@ -2,7 +2,7 @@ import { reverseAnchors, signedArea, transformAnchors } from '../../../core/geom
 import { invertMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Subpath } from '../../../core/geometry/types';
 import { basicClipShape } from './basic-clip-shapes';
-import { boxUnits, type ClipPiece, clipGeometry } from './clip-geometry';
+import { type ClipPiece, clipGeometry, obbTransform } from './clip-geometry';
 import { isGiven } from './computed-style';
 import { styleWhereDefined } from './defined-style';
 import type { ImportedArtwork } from './imported-artwork';
@@ -19,29 +19,29 @@ export function* applyClip(
   const { art } = source;
   const element = source.referenced(value, 'clipPath');
   if (!element) return clipToShape(art, value, ids, context);
-  if (context.uses.has(element)) return ids;
+  if (context.useStack.has(element)) return ids;
   const style = styleWhereDefined(source, element);
   const own = elementTransform(element, style, source);
   const space = own ? multiplyMatrix(context.ctm, own) : context.ctm;
   let ctm = space;
   if (element.getAttribute('clipPathUnits') === 'objectBoundingBox') {
-    const units = boxUnits(source, context.ctm, ids);
+    const units = obbTransform(source, context.ctm, ids);
     if (!units) return ids;
     ctm = multiplyMatrix(space, units);
   }
   const pieces = yield* clipGeometry(source, element, ctm, style);
   if (!pieces.length) return [];
 
-  const uses = new Set(context.uses).add(element);
+  const useStack = new Set(context.useStack).add(element);
   const isEachClipped = pieces.length > 1 && pieces.some(piece => isGiven(piece.style['clip-path']));
   let clipped = isEachClipped
-    ? yield* maskWithPieces(source, ids, pieces, { ...context, uses })
+    ? yield* maskWithPieces(source, ids, pieces, { ...context, useStack })
     : [clipTo(art, ids, pieces)];
   const clips = [{ style, ctm: space }, ...(pieces.length === 1 ? pieces : [])];
   for (const each of clips) {
     const further = each.style['clip-path'];
     if (clipped.length && isGiven(further))
-      clipped = yield* applyClip(source, further, clipped, { ...context, ctm: each.ctm, uses });
+      clipped = yield* applyClip(source, further, clipped, { ...context, ctm: each.ctm, useStack });
   }
   return clipped;
 }

@@ -1,7 +1,7 @@
 import { createText } from '../../../core/document/create-node';
 import { PARA_DEFAULTS } from '../../../core/document/node-defaults';
 import { subpathsBounds } from '../../../core/geometry/curves';
-import { characterOf } from './character-attributes';
+import { charOf } from './character-attributes';
 import { alignmentOf } from './convert-text';
 import { paintStyle } from './paint-styles';
 import { SHAPE_NAMES, shapeOutline } from './shape-outlines';
@@ -33,7 +33,7 @@ export function convertFlowText(source: SvgSource, element: Element, context: Wa
     width,
     height,
     transform: context.ctm,
-    char: characterOf(style),
+    char: charOf(style),
     para: { ...PARA_DEFAULTS, align: alignmentOf(style) },
   });
   return [source.art.add(withShownSizes(node))];

@@ -72,7 +72,7 @@ export function* convertUse(source: SvgSource, element: Element, context: WalkCo
     if (hrefOf(element)) art.warn('Some <use> references point outside the file and were skipped.');
     return [];
   }
-  if (context.uses.has(target) || target.contains(element) || context.uses.size > MAX_USES) {
+  if (context.useStack.has(target) || target.contains(element) || context.useStack.size > MAX_USES) {
     art.warn('A recursive <use> reference was skipped.');
     return [];
   }
@@ -81,7 +81,7 @@ export function* convertUse(source: SvgSource, element: Element, context: WalkCo
   const inner: WalkContext = {
     ...context,
     ctm: multiplyMatrix(context.ctm, place),
-    uses: new Set(context.uses).add(target),
+    useStack: new Set(context.useStack).add(target),
     shown: undefined,
   };
   const show = (within: WalkContext) =>

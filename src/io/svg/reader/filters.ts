@@ -6,7 +6,7 @@ import { normalizeEffect } from '../../../core/live/effect-types';
 import { FilterSpace } from '../../../engines/filters/svg/filter-space';
 import { markupOf, nameOfFilter, readFilter } from '../../../engines/filters/svg/parse-svg-filter';
 import { BLEND_MODES } from './blend-modes';
-import { boxUnits } from './clip-geometry';
+import { obbTransform } from './clip-geometry';
 import type { ComputedStyle } from './computed-style';
 import { styleWhereDefined } from './defined-style';
 import { type FilterLayer, filterLayers } from './filter-layers';
@@ -36,7 +36,7 @@ export function effectsOf(
   if (!referenced.children.length) return [];
   const filter = withPlainColors(source, referenced);
   const { layers, isWhole } = filterLayers([...filter.children]);
-  const units = boxUnits(source, ctm, made);
+  const units = obbTransform(source, ctm, made);
   const box = units && { x: units[4], y: units[5], w: units[0], h: units[3] };
   const top = layers.findLast(layer => !layer.isInside);
   // Effects are applied in sequence, so a shadow can't be sharper than its object.

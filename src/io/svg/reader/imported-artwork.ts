@@ -41,7 +41,7 @@ export class ImportedArtwork {
   readonly sublayers = new Set<string>();
   /** The number of elements converted so far. */
   count = 0;
-  private readonly assetIds = new Map<string, string>();
+  private readonly assetByHref = new Map<string, string>();
   private readonly view = new VirtualDocument(Document.create(), this.nodes);
 
   warn(text: string): void {
@@ -84,7 +84,7 @@ export class ImportedArtwork {
     return this.add(createGroup(ids, extra));
   }
 
-  bounds(ids: readonly string[]): Rect | null {
+  contentBounds(ids: readonly string[]): Rect | null {
     return idsBounds(this.view, ids);
   }
 
@@ -128,10 +128,10 @@ export class ImportedArtwork {
 
   /** Returns the asset id of an image. Each image is stored once. */
   assetFor(href: string, asset: Asset): string {
-    let id = this.assetIds.get(href);
+    let id = this.assetByHref.get(href);
     if (!id) {
       id = newId('img');
-      this.assetIds.set(href, id);
+      this.assetByHref.set(href, id);
       this.assets.set(id, asset);
     }
     return id;
@@ -171,7 +171,7 @@ export class ImportedArtwork {
    */
   clipToBox(ids: string[], box: Rect, matrix: Matrix, painted?: Rect | null): string[] {
     const back = invertMatrix(matrix);
-    const around = painted ?? (isTurned(matrix) ? null : this.bounds(ids));
+    const around = painted ?? (isTurned(matrix) ? null : this.contentBounds(ids));
     const bounds = around ? transformRectBounds(around, back) : this.boundsIn(back, ids);
     const margin = 0.001 / (matrixScaleFactor(matrix) || 1);
     const isInside = bounds && containsRect(inflateRect(box, margin), bounds);

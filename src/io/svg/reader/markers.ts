@@ -22,13 +22,13 @@ interface PlacedMarker {
 }
 
 /** Returns the markers of a shape with the given style. */
-export function markersOf(source: SvgSource, { style, uses }: WalkContext): PlacedMarker[] {
+export function markersOf(source: SvgSource, { style, useStack }: WalkContext): PlacedMarker[] {
   if (!style['marker-start'] && !style['marker-mid'] && !style['marker-end']) return [];
   const markers = PLACES.flatMap(place => {
     const marker = source.referenced(style[`marker-${place}`], 'marker');
     return marker ? [{ place, marker }] : [];
   });
-  return markers.some(({ marker }) => uses.has(marker)) ? [] : markers;
+  return markers.some(({ marker }) => useStack.has(marker)) ? [] : markers;
 }
 
 /** Converts the markers of a shape. The outlines are in its user space. */
@@ -80,8 +80,8 @@ function* drawMarker(
     [fit[0], fit[1], fit[2], fit[3], 0, 0] as Matrix,
     reference,
   ].reduce(multiplyMatrix, context.ctm);
-  const uses = new Set(context.uses).add(marker);
-  const inner = { ...context, ...size, ctm, style, uses };
+  const useStack = new Set(context.useStack).add(marker);
+  const inner = { ...context, ...size, ctm, style, useStack };
   const ids = yield* source.walk.convertChildren(source, marker, inner);
   if (!ids.length) return null;
   const [x, y, w, h] = viewBox ?? [0, 0, width, height];

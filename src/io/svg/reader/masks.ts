@@ -2,7 +2,7 @@ import type { Node } from '../../../core/document/node';
 import type { Paint } from '../../../core/document/paint-types';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../../core/geometry/types';
-import { boxUnits } from './clip-geometry';
+import { obbTransform } from './clip-geometry';
 import { type ComputedStyle, isGiven } from './computed-style';
 import { styleWhereDefined } from './defined-style';
 import type { ImportedArtwork } from './imported-artwork';
@@ -24,18 +24,18 @@ export function* applyMask(
 ): Steps<string[]> {
   const { art } = source;
   const element = source.referenced(value, 'mask');
-  const units = element && boxUnits(source, context.ctm, ids);
-  if (!units || context.uses.has(element)) return ids;
+  const units = element && obbTransform(source, context.ctm, ids);
+  if (!units || context.useStack.has(element)) return ids;
   const style = styleWhereDefined(source, element);
   const isInBox = element.getAttribute('maskContentUnits') === 'objectBoundingBox';
   const ctm = isInBox ? multiplyMatrix(context.ctm, units) : context.ctm;
-  const uses = new Set(context.uses).add(element);
+  const useStack = new Set(context.useStack).add(element);
   const inverted = invertedContent(source, element, style);
   let shapes = yield* source.walk.convertChildren(source, inverted ?? element, {
     ...context,
     ctm,
     style,
-    uses,
+    useStack,
   });
 
   const region = maskRegion(element, new Lengths(source, style), units);
@@ -47,7 +47,7 @@ export function* applyMask(
   }
   if (shapes.length && region) shapes = art.clipToBox(shapes, region, context.ctm);
   if (shapes.length && isGiven(style.mask))
-    shapes = yield* applyMask(source, style.mask, shapes, { ...context, uses });
+    shapes = yield* applyMask(source, style.mask, shapes, { ...context, useStack });
   // An empty mask hides everything.
   if (!shapes.length) return [];
   if (style['mask-type'] === 'alpha') paintWhite(art, shapes);
@@ -97,7 +97,7 @@ function shareOf(text: string): number {
 /** Returns the color of a mask's background rectangle; null if it has none. */
 function groundTone(art: ImportedArtwork, id: string): 'white' | 'black' | null {
   const node = art.nodes.get(id)!;
-  const isVast = (art.bounds([id])?.w ?? 0) >= GROUND_SIZE;
+  const isVast = (art.contentBounds([id])?.w ?? 0) >= GROUND_SIZE;
   const tone = node.type === 'path' && isVast ? toneOf(node) : null;
   return tone === 'white' || tone === 'black' ? tone : null;
 }

@@ -34,7 +34,7 @@ export function patternTile(
 ): PatternTile | null {
   const chain = patternChain(source, pattern);
   const content = chain.find(element => element.firstElementChild);
-  if (!bbox || !content || context.uses.has(content)) return null;
+  if (!bbox || !content || context.useStack.has(content)) return null;
   const isInBox = chainAttribute(chain, 'patternUnits') !== 'userSpaceOnUse';
   const read = (name: string, ref: number) => {
     const fontSize = context.style['font-size'];
@@ -78,13 +78,13 @@ export function* tileArtwork(
   place: Matrix,
 ): Steps<string[]> {
   const { content, inner, style, viewport, w, h } = tile;
-  const uses = new Set(context.uses).add(content);
+  const useStack = new Set(context.useStack).add(content);
   const ctm = multiplyMatrix(place, inner);
   const made = yield* source.walk.convertChildren(source, content, {
     ...context,
     ...viewport,
     style,
-    uses,
+    useStack,
     ctm,
   });
   if (!made.length || !isCutOff(style)) return made;

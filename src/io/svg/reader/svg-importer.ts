@@ -145,7 +145,7 @@ export class SvgImporter {
 
   private artboard({ size }: RootView, layers: readonly ImportLayer[]): Rect {
     if (size) return { x: 0, y: 0, w: size.width, h: size.height };
-    const bounds = this.art.bounds(layers.flatMap(layer => layer.ids));
+    const bounds = this.art.contentBounds(layers.flatMap(layer => layer.ids));
     if (!bounds?.w || !bounds.h) return { x: 0, y: 0, w: 612, h: 792 };
     const { x, y, w, h } = bounds;
     return x >= 0 && y >= 0

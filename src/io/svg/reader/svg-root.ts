@@ -47,7 +47,7 @@ export function openRoot(source: SvgSource): RootView {
   const style = source.styleOf(svg, SVG_STYLE_DEFAULTS);
   const ctm = fit ? multiplyMatrix(own, fit) : own;
   return {
-    context: { ctm, style, width: source.width, height: source.height, depth: 0, uses: new Set() },
+    context: { ctm, style, width: source.width, height: source.height, depth: 0, useStack: new Set() },
     size,
     unit,
   };

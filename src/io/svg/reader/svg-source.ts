@@ -43,7 +43,7 @@ export interface WalkContext extends Viewport {
   /** The nesting depth of the element. */
   depth: number;
   /** Elements that are being shown by a reference, to prevent endless recursion. */
-  uses: ReadonlySet<Element>;
+  useStack: ReadonlySet<Element>;
   /**
    * The element is one of the fills and strokes of an appearance stack, each of which keeps its own opacity.
    */

@@ -4,7 +4,7 @@ import type { CharAttrs } from '../../../core/document/text-types';
 import { svgLength } from '../../../engines/svg/lengths';
 import { isDrawnFamily } from '../../../engines/type/fonts/drawn-families';
 import { announceNow, loadFontFace } from '../../../engines/type/fonts/load-fonts';
-import { characterOf, isVertical } from './character-attributes';
+import { charOf, isVertical } from './character-attributes';
 import type { ComputedStyle } from './computed-style';
 import { isMeant } from './element-names';
 import { asWritten, hasLettersFromRight, withoutMarks } from './seen-order';
@@ -192,7 +192,7 @@ export class TextReader {
    * Applies the kerning between two characters, which also holds for those that are positioned one by one.
    */
   private kern(pair: string, style: ComputedStyle): void {
-    const char = characterOf(style);
+    const char = charOf(style);
     if (char.kernMode !== 'none')
       this.x += widthOf(pair, char) - widthOf(pair[0], char) - widthOf(pair[1], char);
   }
@@ -240,7 +240,7 @@ export class TextReader {
     if (gap < -0.3 * size || gap > (isNextWord ? 1.5 : 0.3) * size) return false;
     if (isPlaced && Math.abs(this.y - y) > 0.75 * size) return false;
     // If the font is missing, gaps within words only show that its letters have other widths.
-    const isWanted = isNextWord || isDrawnFamily(characterOf(style).fontFamily);
+    const isWanted = isNextWord || isDrawnFamily(charOf(style).fontFamily);
     if (isFurther || (isWanted && Math.abs(gap) > 0.02 * size)) this.lean -= gap;
     return true;
   }
@@ -260,7 +260,7 @@ export class TextReader {
     const needsNoSpace = !keepsSpaces && (!last || last.text.endsWith(' '));
     const text = needsNoSpace ? given.replace(/^ +/, '') : given;
     if (!text) return;
-    const plain = characterOf(style);
+    const plain = charOf(style);
     const font = loadFontFace(plain.fontFamily, plain.fontWeight, plain.fontStyle);
     if (font) yield font.then(announceNow);
     const offset = turnOffset(text[0], plain, turn);

@@ -10,7 +10,7 @@ import { ruleAttr } from './write-paths';
 import { textShapes } from './write-text';
 
 /** Writes a clip path with the area of a node and returns its id; null if the node has no area. */
-export function clipPathOf(writer: SvgFileWriter, node: Node): string | null {
+export function clipDef(writer: SvgFileWriter, node: Node): string | null {
   const shapes = clipShapes(writer, node).map(shape => writer.nl(3) + shape);
   if (!shapes.length) return null;
   return writer.def(

@@ -3,7 +3,7 @@ import { blendOperation } from '../../../core/render/blend-modes';
 import { holdsBlending } from '../../../core/render/blended-artwork';
 import type { Markup } from '../../export-hooks';
 import type { SvgFileWriter } from './svg-writer';
-import { effectsAttr, filterOf, splitFilterOf, type WrittenFilter } from './write-filters';
+import { effectsAttr, filterDef, splitFilterDef, type WrittenFilter } from './write-filters';
 import { maskAttr } from './write-masks';
 
 /** Returns the attributes for a node's opacity, blend mode and filter. */
@@ -26,7 +26,7 @@ export function blendAttr(node: Node): Markup {
 }
 
 function filterAttr(writer: SvgFileWriter, node: Node): Markup {
-  const id = filterOf(writer, node)?.id;
+  const id = filterDef(writer, node)?.id;
   return id ? ` filter="url(#${id})"` : '';
 }
 
@@ -48,7 +48,7 @@ export function composited(
 ): Markup {
   const id = writer.nameOf(node);
   const hooks = writer.hookAttrs(node);
-  const { filter, blended } = splitFilterOf(writer, node);
+  const { filter, blended } = splitFilterDef(writer, node);
   const opacity = opacityAttr(writer, node);
   // Effects apply to the isolated object, so its members must not blend with a shadow that is written
   // separately.

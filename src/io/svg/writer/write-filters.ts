@@ -62,7 +62,7 @@ export function effectsAttr(writer: SvgFileWriter, { effects }: Node): Markup {
 }
 
 /** Returns the filter for a node's shadows, glows and blurs; null if there are none. */
-export function filterOf(writer: SvgFileWriter, node: Node): WrittenFilter | null {
+export function filterDef(writer: SvgFileWriter, node: Node): WrittenFilter | null {
   const effects = node.effects?.filter(isWritten) ?? [];
   return objectFilter(writer, node, effects, effects.flatMap(shadowsOf));
 }
@@ -75,10 +75,10 @@ export function hasBlendedShadows(node: Node): boolean {
 }
 
 /**
- * Like `filterOf`, but returns shadows and glows that blend with the drawing separately, since a filter can't
+ * Like `filterDef`, but returns shadows and glows that blend with the drawing separately, since a filter can't
  * read the drawing.
  */
-export function splitFilterOf(
+export function splitFilterDef(
   writer: SvgFileWriter,
   node: Node,
 ): { filter: WrittenFilter | null; blended: readonly BlendedShadow[] } {

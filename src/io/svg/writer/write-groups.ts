@@ -4,7 +4,7 @@ import { lastingFieldsOf } from '../../../core/document/in-place-of';
 import type { GroupNode, LayerNode, Node, PathNode } from '../../../core/document/node';
 import { unbaked } from '../../baked-document';
 import type { Markup } from '../../export-hooks';
-import { clipPathOf } from './clip-paths';
+import { clipDef } from './clip-paths';
 import { blendsThrough, groupContents, holdsBlending } from './group-contents';
 import type { SvgFileWriter } from './svg-writer';
 import { around, blendAttr, clipped, composited, group } from './write-compositing';
@@ -29,7 +29,7 @@ export function writeGroup(writer: SvgFileWriter, node: GroupNode | LayerNode, d
 function writeClipGroup(writer: SvgFileWriter, node: GroupNode, depth: number): Markup {
   const others = node.children.slice(0, -1);
   const clip = writer.doc.get(node.children[others.length]);
-  const clipId = clip && clipPathOf(writer, clip);
+  const clipId = clip && clipDef(writer, clip);
   if (!clipId) return '';
   const border = borderOf(clip);
   if (blendsThrough(writer.doc, node)) {

@@ -82,17 +82,12 @@ function paintValue(
     return paint.pageColor === paint.color ? 'currentColor' : writer.color(paint.color);
   const id =
     paint.type === 'linear' || paint.type === 'radial'
-      ? gradientDefinition(writer, node, paint, mapped)
+      ? gradientDef(writer, node, paint, mapped)
       : (svgPaintWriters[paint.type] as SvgPaintWriter | undefined)?.(writer, paint, node, mapped);
   return id ? `url(#${id})` : 'none';
 }
 
-function gradientDefinition(
-  writer: SvgFileWriter,
-  node: Node,
-  paint: GradientPaint,
-  mapped: PaintSpace,
-): string {
+function gradientDef(writer: SvgFileWriter, node: Node, paint: GradientPaint, mapped: PaintSpace): string {
   const bounds = sharedBounds(writer.doc, node, 'geometric') ?? UNIT_SQUARE;
   const placed = gradientGeometry(paint, bounds);
   const { x1, y1, x2, y2, r } = inSpace(writer, node, placed, mapped);

@@ -179,7 +179,7 @@ class TextMarkup {
   private prepared(run: OutputTextRun, space: Matrix | null, known: Map<ResolvedStyle, Markup>): WrittenRun {
     const { style, size } = run;
     let paints = known.get(style);
-    if (paints === undefined) known.set(style, (paints = this.paintsOf(style, space ?? false)));
+    if (paints === undefined) known.set(style, (paints = this.textPaintAttrs(style, space ?? false)));
     const own = spacing(this.writer, run) + this.ownLanguage(style);
     return { run, font: fontAttrs(this.writer, style, size), paints, own };
   }
@@ -192,7 +192,7 @@ class TextMarkup {
     return `<rect x="${n(x)}" y="${n(y)}" width="${n(w)}" height="${n(h)}"${place}${fill}/>`;
   }
 
-  private paintsOf({ fill, stroke, strokeWidth }: ResolvedStyle, mapped: Matrix | false): Markup {
+  private textPaintAttrs({ fill, stroke, strokeWidth }: ResolvedStyle, mapped: Matrix | false): Markup {
     const styled = { ...this.node, stroke, strokeWidth };
     return fillAttrs(this.writer, this.node, fill, { mapped }) + strokeAttrs(this.writer, styled, { mapped });
   }
