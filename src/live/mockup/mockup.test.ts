@@ -34,7 +34,7 @@ import {
   type Quad,
   squareToQuad,
 } from './quad';
-import { detectSurfaceQuad } from './surface/find-surface';
+import { detectSurfaceQuad } from './surface/detect-surface-quad';
 
 registerEnvelopes();
 registerMockups();

@@ -72,7 +72,7 @@ function asStored({ name, paint, global, spot, mode }: Swatch | SwatchOptionsRes
   };
 }
 
-/** Asks for a new name for a color group. */
+/** Renames a color group in a dialog. */
 export async function renameGroup(app: App, id: string): Promise<void> {
   const { editor } = app;
   const group = editor && swatchGroupsOf(editor.doc).find(each => each.id === id);

@@ -15,7 +15,7 @@ import type { App } from '../../../shell/app/app';
 import { setMockupQuad } from '../mockup-operations';
 import { mockupParts, mockupQuad, singleSelectedMockup } from '../mockup-records';
 import { centroid, orderQuadCorners, type Quad } from '../quad';
-import { detectSurfaceQuad, SURFACE_MAX_SIDE } from './find-surface';
+import { detectSurfaceQuad, SURFACE_MAX_SIDE } from './detect-surface-quad';
 
 /**
  * Finds the flat surface of the photo under the artwork of the selected mockup, and places the artwork on it.
