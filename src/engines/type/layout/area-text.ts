@@ -38,8 +38,7 @@ export interface AreaFlow {
 export function layoutAreaText(story: AreaStory): AreaFlow {
   const flow = new StoryFlow(story).whole();
   if (!isAligned(story)) return flow;
-  const refined = alignBesideWraps(story, flow);
-  return { ...refined, lines: alignCellLines(refined) };
+  return { ...flow, lines: alignCellLines(alignBesideWraps(story, flow)) };
 }
 
 /** Whether any frame aligns its lines vertically, which happens after all of them are set. */
