@@ -4,7 +4,7 @@ import { plug, wrap } from '../../base/plug';
 import type { Editor } from '../../core/editor/editor';
 import type { LastTransform } from '../../core/editor/editor-types';
 import type { Point } from '../../core/geometry/types';
-import { selectionCentre } from '../../editing/gestures/selection-middle';
+import { selectionCenter } from '../../editing/gestures/selection-middle';
 import { panelEdits } from '../../editing/operations/panel-edits';
 import { fittingStyle } from '../../engines/paint/fitting-paint';
 import type { App } from '../../shell/app/app';
@@ -68,7 +68,7 @@ export class ActionRecorder {
       this.remember(editor);
       editor.on('selection', () => {
         const known = this.before.get(editor);
-        if (this.action && known && !editor.doc.tx) known.center = selectionCentre(editor);
+        if (this.action && known && !editor.doc.tx) known.center = selectionCenter(editor);
       });
       editor.doc.on('transaction', () => {
         const isHeard = this.hears(editor);
@@ -93,7 +93,7 @@ export class ActionRecorder {
   }
 
   private remember(editor: Editor): void {
-    const center = this.action ? selectionCentre(editor) : null;
+    const center = this.action ? selectionCenter(editor) : null;
     this.before.set(editor, { transform: editor.lastTransform, center });
   }
 

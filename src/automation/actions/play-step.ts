@@ -3,7 +3,7 @@ import { takeOver } from '../../core/document/definitions';
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import { selectionCentre } from '../../editing/gestures/selection-middle';
+import { selectionCenter } from '../../editing/gestures/selection-middle';
 import { applyStyleToSelection } from '../../editing/operations/apply-paint';
 import { applyTransparency } from '../../editing/operations/apply-transparency';
 import { changeEach, type EachEdits } from '../../editing/operations/change-each';
@@ -78,7 +78,7 @@ function applyStyle(app: App, editor: Editor, step: StyleStep): void {
 }
 
 function transform(editor: Editor, step: TransformStep): void {
-  const center = selectionCentre(editor);
+  const center = selectionCenter(editor);
   if (!center) throw new UserError('Select objects to transform.');
   applySelectionTransform(editor, step.label || 'Transform', absoluteTransform(step, center), {
     copy: step.copy,

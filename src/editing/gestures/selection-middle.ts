@@ -11,7 +11,7 @@ export interface SelectionMiddles {
 }
 
 /** Returns the center of the selection's bounding box, without strokes and effects. */
-export function selectionCentre(editor: Editor): Point | null {
+export function selectionCenter(editor: Editor): Point | null {
   const bounds = editor.selectionBounds(false);
   return bounds && rectCenter(bounds);
 }
@@ -19,7 +19,7 @@ export function selectionCentre(editor: Editor): Point | null {
 export function selectionMiddles(editor: Editor): SelectionMiddles {
   const frame = editor.selectionFrame();
   const middle = frame && rectCenter(frame);
-  return { box: selectionCentre(editor), frame: middle && fromFramePoint(frame!, middle.x, middle.y) };
+  return { box: selectionCenter(editor), frame: middle && fromFramePoint(frame!, middle.x, middle.y) };
 }
 
 /** Returns the center of the selection that a transform leaves in place, or undefined if it moves both. */

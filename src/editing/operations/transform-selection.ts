@@ -6,7 +6,7 @@ import { reflectMatrix, rotateMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import { copyInPlace } from '../gestures/copy-in-place';
 import { PATTERNS_ONLY, preferredTransform } from '../gestures/preferred-transform';
-import { aboutMiddleNow, middleKept, selectionCentre, selectionMiddles } from '../gestures/selection-middle';
+import { aboutMiddleNow, middleKept, selectionCenter, selectionMiddles } from '../gestures/selection-middle';
 import { transformEach } from './transform-each';
 
 declare module '../../core/document/preferences' {
@@ -49,7 +49,7 @@ export function transformAgain(editor: Editor): void {
 /** Flips the selection about its center. */
 export function flipSelection(editor: Editor, axis: 'horizontal' | 'vertical'): void {
   const horizontal = axis === 'horizontal';
-  const center = selectionCentre(editor);
+  const center = selectionCenter(editor);
   if (!center) return;
   const matrix = reflectMatrix(center.x, center.y, horizontal ? 90 : 0);
   applySelectionTransform(editor, horizontal ? 'Flip Horizontal' : 'Flip Vertical', matrix);
@@ -57,7 +57,7 @@ export function flipSelection(editor: Editor, axis: 'horizontal' | 'vertical'): 
 
 /** Rotates the selection about its center. Positive angles are clockwise on screen. */
 export function rotateSelection(editor: Editor, degrees: number): void {
-  const center = selectionCentre(editor);
+  const center = selectionCenter(editor);
   if (center) applySelectionTransform(editor, 'Rotate', rotateMatrix(degrees, center.x, center.y));
 }
 

@@ -4,7 +4,7 @@ import type { Matrix, Point } from '../../core/geometry/types';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
 import { type Gesture, isDragged, reachOf } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
-import { selectionCentre } from '../../editing/gestures/selection-middle';
+import { selectionCenter } from '../../editing/gestures/selection-middle';
 import { snapPoint } from '../../editing/gestures/snap';
 import { collectSnapPoints } from '../../editing/gestures/snap-points';
 import { TransformSession } from '../../editing/gestures/transform-session';
@@ -53,7 +53,7 @@ export abstract class ReferencePointTransformTool extends GestureTool {
   get origin(): Point | null {
     const { editor, reference } = this;
     if (!editor?.hasSelection()) return null;
-    return reference?.key === selectionKey(editor) ? reference : selectionCentre(editor);
+    return reference?.key === selectionKey(editor) ? reference : selectionCenter(editor);
   }
 
   override onHover(event: ToolEvent): void {

@@ -5,7 +5,7 @@ import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { Editor } from '../../core/editor/editor';
 import type { TransformEachParams } from '../../core/editor/editor-types';
 import type { Matrix, Point } from '../../core/geometry/types';
-import { selectionCentre } from '../../editing/gestures/selection-middle';
+import { selectionCenter } from '../../editing/gestures/selection-middle';
 import { transformEach } from '../../editing/operations/transform-each';
 import { applySelectionTransform, transformTop } from '../../editing/operations/transform-selection';
 import type { App } from '../../shell/app/app';
@@ -33,7 +33,7 @@ export async function openTransformDialog(
   options: TransformDialogOptions = {},
 ): Promise<void> {
   const { editor, prefs } = app;
-  const origin = options.origin ?? (editor && selectionCentre(editor));
+  const origin = options.origin ?? (editor && selectionCenter(editor));
   if (!editor?.hasSelection() || !origin) return;
   const { doc } = editor;
   const title = TITLES[kind];
