@@ -1,6 +1,6 @@
 import { fnv1a } from '../base/hash';
 import { geometricBounds } from '../core/bounds/node-bounds';
-import { paintedStrokeOutset } from '../core/bounds/outsets';
+import { strokeOutset } from '../core/bounds/outsets';
 import { createCompound, createPath } from '../core/document/create-node';
 import type { Document } from '../core/document/document';
 import type { DocumentView } from '../core/document/document-view';
@@ -73,14 +73,14 @@ export function brushedReach(doc: DocumentView, node: Node): number {
   if (known?.brush === brush) return known.reach;
   const resolved = node.stroke && resolveBrush(doc, node);
   const painted = resolved ? brushReach(resolved, strokeAttributes(node), effectSubpaths(doc, node)) : 0;
-  const reach = Math.max(painted, paintedStrokeOutset(node));
+  const reach = Math.max(painted, strokeOutset(node));
   if (node.type === 'path') reaches.set(node, { brush, reach });
   return reach;
 }
 
 /** Returns the same for a stroke with a width profile. The factor 2 covers strokes that aren't centered. */
 export function variableWidthReach(node: Node): number {
-  return 2 * paintedStrokeOutset(node) * widthProfileMaxFactor(node.widthProfile);
+  return 2 * strokeOutset(node) * widthProfileMaxFactor(node.widthProfile);
 }
 
 /** Generates the fill and the stroke with its width profile. */

@@ -16,7 +16,7 @@ import { hasPathEffects, onPathEffectCachesCleared, pathEffectOutset } from '../
 import { textEngine } from '../text/text-engine';
 import type { BoundsKind } from './bounds-kind';
 import { warnOfDamage } from './damaged-nodes';
-import { effectMargin, letterOutset, paintedStrokeOutset } from './outsets';
+import { effectMargin, letterOutset, strokeOutset } from './outsets';
 import { inflateRect, transformRectBounds, unionRect } from './rects';
 import { stretchBounds } from './stretch-bounds';
 import { effectSubpathsIn, strokedBounds } from './stroked-bounds';
@@ -233,7 +233,7 @@ function measurePaintBeforeEffects(
   }
   if (isPathOrCompound(node)) {
     const bounds = lineBounds(doc, node, space);
-    return painted ? grown(bounds, paintedStrokeOutset(node)) : bounds && strokedBounds(doc, node, space);
+    return painted ? grown(bounds, strokeOutset(node)) : bounds && strokedBounds(doc, node, space);
   }
   if (node.type === 'text') {
     if (painted) return inkBounds(node, space);

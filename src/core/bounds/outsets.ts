@@ -17,7 +17,7 @@ export function letterOutset({ stroke, strokeWidth, transform }: TextNode): numb
 /**
  * Returns how far a path's stroke can reach beyond its outline at most, assuming the longest possible miter.
  */
-export function paintedStrokeOutset(node: Node): number {
+export function strokeOutset(node: Node): number {
   const width = node.strokeWidth;
   if (!node.stroke || !width) return 0;
   // Strokes of open paths are always centered.

@@ -137,13 +137,13 @@ function fitCubic(samples: Samples, guessed: Stretch, tolerance: number, refits 
   }
   const u = chordParameters(samples, first, last);
   const stretch = settleEnds(samples, guessed, u);
-  let cubic = nearestCubic(samples, stretch, u);
+  let cubic = generateBezier(samples, stretch, u);
   let { error, index } = maxFitError(samples, first, last, cubic, u);
   if (error < tolerance) return cubic;
   if (error < tolerance * refits.within) {
     for (let round = 0; round < refits.most; round++) {
       reparameterize(samples, first, cubic, u);
-      cubic = nearestCubic(samples, stretch, u);
+      cubic = generateBezier(samples, stretch, u);
       ({ error, index } = maxFitError(samples, first, last, cubic, u));
       if (error < tolerance) return cubic;
     }
@@ -152,7 +152,7 @@ function fitCubic(samples: Samples, guessed: Stretch, tolerance: number, refits 
 }
 
 /** Returns the curve with the smallest squared error, or a simple one if its handles would be unusable. */
-function nearestCubic(samples: Samples, stretch: Stretch, u: Float64Array): Segment {
+function generateBezier(samples: Samples, stretch: Stretch, u: Float64Array): Segment {
   const { first, last, start, end } = stretch;
   const [left, right] = handleLengths(samples, stretch, u);
   const chordX = samples.x[last] - samples.x[first];

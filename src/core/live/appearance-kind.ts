@@ -18,7 +18,7 @@ export const appearanceKind: LiveKind = {
   bounds: 'source',
   test: node => node.type !== 'layer' && hasAppearance(node),
   generate: generateAppearance,
-  expand: expandAppearance,
+  expand: expandAppearanceLive,
 };
 
 const appearanceOfAny = { key: 'appearance', ...appearanceKind };
@@ -29,7 +29,7 @@ export function appearanceExpansion(doc: DocumentView, node: Node): LiveResult {
 }
 
 /** Replaces a node by a group with one object for each item of its stack. */
-function expandAppearance(doc: Document, node: Node): Node {
+function expandAppearanceLive(doc: Document, node: Node): Node {
   const { root, nodes } = expandLiveToNodes(doc, node);
   const plain = nodes.map(each => {
     const { appearanceItem: _, ...rest } = each;

@@ -46,7 +46,9 @@ export function generateAppearance(doc: DocumentView, node: Node): GeneratedArtw
     }
     if (!appearanceItemPaint(node, item) || (item.type === 'stroke' && !isVisibleStroke(node, item)))
       return [];
-    return container ? itemGroup(doc, node, item, extra) : keep(extra, itemNode(node, item, spread));
+    return container
+      ? appearanceItemGroup(doc, node, item, extra)
+      : keep(extra, appearanceItemNode(node, item, spread));
   });
   return { items, extra };
 }
@@ -63,7 +65,7 @@ function contentsNode(node: Node, effects: Effect[]): Node {
 }
 
 /** Returns a copy of a path or text that shows one item. */
-function itemNode(node: Node, item: AppearanceItem, spread: Effect[]): Node {
+function appearanceItemNode(node: Node, item: AppearanceItem, spread: Effect[]): Node {
   return generated(node, {
     ...OF_THE_WHOLE,
     isolate: undefined,
@@ -78,7 +80,12 @@ function itemNode(node: Node, item: AppearanceItem, spread: Effect[]): Node {
 }
 
 /** Returns a group with copies of everything in a container, painted with one item. */
-function itemGroup(doc: DocumentView, node: Node, item: AppearanceItem, extra: Map<string, Node>): string {
+function appearanceItemGroup(
+  doc: DocumentView,
+  node: Node,
+  item: AppearanceItem,
+  extra: Map<string, Node>,
+): string {
   const effects = item.effects ?? [];
   // If an effect combines outlines, all effects have to work on the whole group, in their order.
   const joins = effects.some(effect => !effect.hidden && pathEffectDefinition(effect.type)?.combine);

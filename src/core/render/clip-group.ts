@@ -36,7 +36,7 @@ export function drawClipped(
   }
   if (options.outline) paintNode(context, doc, clip, options);
   else if (clip.type === 'text' || clip.type === 'group') {
-    drawMasked(context, doc, clip, options, drawOthers);
+    drawMaskClippedChildren(context, doc, clip, options, drawOthers);
     return;
   }
   context.save();
@@ -60,7 +60,7 @@ export function drawClipped(
  * Clips to text or a group with a mask bitmap. Text can't be a clip path, and overlapping outlines with
  * opposite directions would leave holes.
  */
-function drawMasked(
+function drawMaskClippedChildren(
   context: CanvasRenderingContext2D,
   doc: DocumentView,
   clip: Node,

@@ -22,7 +22,7 @@ import { drawImageNode } from './draw-image';
 import { drawItems } from './draw-items';
 import type { DrawOptions } from './draw-options';
 import { drawPath } from './draw-path';
-import { drawKnockout } from './knockout-group';
+import { drawKnockoutGroup } from './knockout-group';
 import { drawNodePicture, pictureWithEffects } from './node-pictures';
 import { offscreenLayerPool } from './offscreen-layers';
 import { isOverprinted, partsByOverprint } from './overprint';
@@ -112,7 +112,7 @@ function composite(
   options: DrawOptions,
 ): void {
   if (options.outline) {
-    drawContent(context, doc, node, options);
+    drawNodeContent(context, doc, node, options);
     return;
   }
   const parts = options.overprint ? partsByOverprint(node) : null;
@@ -133,14 +133,14 @@ function composite(
     return;
   }
   if (!blends) {
-    drawContent(context, doc, node, options);
+    drawNodeContent(context, doc, node, options);
     return;
   }
   context.save();
   try {
     if (alpha < 1) context.globalAlpha *= alpha;
     context.globalCompositeOperation = operation;
-    drawContent(context, doc, node, options);
+    drawNodeContent(context, doc, node, options);
   } finally {
     context.restore();
   }
@@ -213,7 +213,7 @@ function drawOnLayer(
     layer.context.setTransform(a, b, c, d, e - rect.x, f - rect.y);
     if (picture) drawNodePicture(layer.context, picture);
     else {
-      drawContent(layer.context, doc, node, inner);
+      drawNodeContent(layer.context, doc, node, inner);
       if (masked) drawHooks.opacityMask!(layer, rect, transform, doc, node, options);
     }
     context.save();
@@ -237,7 +237,7 @@ function drawOnLayer(
   }
 }
 
-function drawContent(
+function drawNodeContent(
   context: CanvasRenderingContext2D,
   doc: DocumentView,
   node: Node,
@@ -315,7 +315,7 @@ function drawArtwork(
   options: DrawOptions,
 ): void {
   if (node.knockout && !options.outline && !hasAppearance(node))
-    drawKnockout(context, vdoc, items, options, paintNode);
+    drawKnockoutGroup(context, vdoc, items, options, paintNode);
   else drawItems(context, vdoc, items, options, paintNode);
 }
 
@@ -347,7 +347,7 @@ function drawMembers(
 ): void {
   if (container.knockout && !options.outline) {
     const members = container.children.slice(0, count).flatMap(id => doc.get(id) ?? []);
-    drawKnockout(context, doc, members, options, paintNode);
+    drawKnockoutGroup(context, doc, members, options, paintNode);
   } else if (!drawChildTable(context, doc, container, options, count, paintNode))
     for (let i = 0; i < count; i++) paintNode(context, doc, doc.get(container.children[i]), options);
 }

@@ -17,7 +17,7 @@ export type PaintNode = (
  * Draws nodes so that each hides everything below it within its shape, even if it is transparent. `context`
  * must belong to the group's own layer.
  */
-export function drawKnockout(
+export function drawKnockoutGroup(
   context: CanvasRenderingContext2D,
   doc: DocumentView,
   members: readonly Node[],

@@ -133,7 +133,7 @@ export function drawNodeOutline(
 }
 
 /** Adds the anchors of a path; with `direct`, also the handles next to the selected ones. */
-export function addPathAnchors(
+export function drawPathAnchors(
   editor: Editor,
   path: PathNode,
   color: string,

@@ -7,7 +7,7 @@ import { makeAnchor } from '../../core/geometry/curves';
 import type { Point, Subpath } from '../../core/geometry/types';
 import { generateLive } from '../../core/live/generate-live';
 import { OverlayBatch } from '../../core/render/overlay-batch';
-import { addPathAnchors, layerColorOf } from '../../core/render/selection-outlines';
+import { drawPathAnchors, layerColorOf } from '../../core/render/selection-outlines';
 import { tracedPath } from '../../core/render/trace-path';
 import { isMesh, meshOutline } from '../../engines/mesh/mesh-node';
 import { isWarpedImage } from '../envelope/warped-image';
@@ -32,7 +32,7 @@ export function drawAttachmentOutlines(context: CanvasRenderingContext2D, editor
     shown.add(group.id);
     const paths = seenPaths(doc, id);
     const marks = paths.reduce((sum, { anchors }) => sum + anchors.length, 0);
-    if (marks <= MOST_MARKS) for (const path of paths) addPathAnchors(editor, path, color, mode, batch);
+    if (marks <= MOST_MARKS) for (const path of paths) drawPathAnchors(editor, path, color, mode, batch);
   }
   batch.flushHandles(context);
   batch.flushOutlines(context, view);

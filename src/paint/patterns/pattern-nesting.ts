@@ -1,15 +1,15 @@
 /** The maximum nesting depth of patterns, which also limits patterns that contain themselves. */
 export const MOST_NESTED_PATTERNS = 3;
 
-let depth = 0;
+let patternNestingDepth = 0;
 
 /** Calls `draw` for a pattern's artwork, or returns null if patterns are nested too deeply. */
 export function enterPattern<T>(draw: () => T): T | null {
-  if (depth > MOST_NESTED_PATTERNS) return null;
-  depth++;
+  if (patternNestingDepth > MOST_NESTED_PATTERNS) return null;
+  patternNestingDepth++;
   try {
     return draw();
   } finally {
-    depth--;
+    patternNestingDepth--;
   }
 }

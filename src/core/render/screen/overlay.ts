@@ -10,9 +10,9 @@ import { overlayPainters, type ThemeColors } from '../canvas-hooks';
 import { newLayer } from '../offscreen-layers';
 import { OverlayBatch } from '../overlay-batch';
 import {
-  addPathAnchors,
   boxOutline,
   drawNodeOutline,
+  drawPathAnchors,
   type HighlightLeaf,
   highlightLeaves,
   layerColorOf,
@@ -108,7 +108,7 @@ function drawSelectedArtwork(
   const batch = new OverlayBatch();
   const anchorsOf = (node: Node | undefined, color: string) => {
     const path = mode === 'direct' || node?.type === 'path' ? editablePath(node) : null;
-    if (path) addPathAnchors(editor, path, color, mode, batch);
+    if (path) drawPathAnchors(editor, path, color, mode, batch);
   };
   const { leaves, colors, boxes } = selectionLeaves(editor, mode);
   // With direct selection, handles may lie far outside their path.
