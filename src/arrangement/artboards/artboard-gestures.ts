@@ -10,13 +10,13 @@ import { boundingBoxHandles, type HandleName } from '../../core/render/bounding-
 import { dragRect } from '../../editing/gestures/drag-rect';
 import { type Gesture, isDragged, showDistance, showSize } from '../../editing/gestures/gesture';
 import { clearMovedPicture, movesAsPicture, showMovedPicture } from '../../editing/gestures/moved-picture';
+import { resizeRectByHandle } from '../../editing/gestures/resize-rect';
 import { snapMove, snapPoint } from '../../editing/gestures/snap';
 import type { SnapContext } from '../../editing/gestures/snap-points';
 import { artboardArtwork } from './artboard-artwork';
 import { addArtboard, artboardStep, duplicateArtboard, updateArtboard } from './artboard-list';
 import { outlineRect } from './artboard-overlay';
 import { artboardSnapContext } from './artboard-snap';
-import { resizeRectByHandle } from './resize-rect';
 
 /** Starts a change. Returns null if the document can't be changed. */
 export type OpenChange = <T>(begin: () => T) => T | null;

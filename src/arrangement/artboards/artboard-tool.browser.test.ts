@@ -2,10 +2,10 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
+import { resizeRectByHandle } from '../../editing/gestures/resize-rect';
 import { installArrangeFeatures } from '../install';
 import { addArtboard, updateArtboard } from './artboard-list';
 import { artboardReference } from './artboard-size';
-import { resizeRectByHandle } from './resize-rect';
 
 let hand: Hand;
 

@@ -1,6 +1,7 @@
 import type { PixelSize } from '../../base/image-bytes';
 import { clamp } from '../../base/numbers';
 import type { Point, Rect } from '../../core/geometry/types';
+import { resizeRectByHandle } from '../../editing/gestures/resize-rect';
 
 /** Named after the sides that they move. */
 export const CROP_HANDLES = ['nw', 'se', 'n', 's', 'ne', 'sw', 'e', 'w'] as const;
@@ -42,47 +43,13 @@ export function cropHandlePoint({ x, y, w, h }: Rect, handle: CropHandle): Point
   };
 }
 
-/** Returns the crop box after dragging a handle to a point. */
+/** Returns the crop box after dragging a handle to a point. Only corners can keep the proportions. */
 export function resizeCropRect(
   start: Rect,
   handle: CropHandle,
-  { x, y }: Point,
+  point: Point,
   { keepRatio = false, fromCenter = false } = {},
 ): Rect {
-  const [cx, cy] = [start.x + start.w / 2, start.y + start.h / 2];
-  const side = (from: number, to: number, center: number, moved: 'from' | 'to' | null, at: number) => {
-    if (!moved) return [from, to];
-    const other = fromCenter ? 2 * center - at : moved === 'from' ? to : from;
-    return moved === 'from' ? [at, other] : [other, at];
-  };
-  const isWest = handle.includes('w');
-  const isNorth = handle.includes('n');
-  const [left, right] = side(
-    start.x,
-    start.x + start.w,
-    cx,
-    isWest ? 'from' : handle.includes('e') ? 'to' : null,
-    x,
-  );
-  const [top, bottom] = side(
-    start.y,
-    start.y + start.h,
-    cy,
-    isNorth ? 'from' : handle.includes('s') ? 'to' : null,
-    y,
-  );
-  const box = {
-    x: Math.min(left, right),
-    y: Math.min(top, bottom),
-    w: Math.abs(right - left),
-    h: Math.abs(bottom - top),
-  };
-  if (!keepRatio || handle.length === 1 || !start.w || !start.h) return box;
-  const ratio = start.w / start.h;
-  if (box.w > box.h * ratio) box.h = box.w / ratio;
-  else box.w = box.h * ratio;
-  if (fromCenter) return { ...box, x: cx - box.w / 2, y: cy - box.h / 2 };
-  if (isWest) box.x = right - box.w;
-  if (isNorth) box.y = bottom - box.h;
-  return box;
+  const shift = keepRatio && handle.length === 2;
+  return resizeRectByHandle(start, handle, point, { shift, alt: fromCenter, min: 0 });
 }

@@ -1,5 +1,4 @@
 import type { OpenChange } from '../../../arrangement/artboards/artboard-gestures';
-import { resizeRectByHandle } from '../../../arrangement/artboards/resize-rect';
 import type { Transaction } from '../../../core/document/history';
 import type { Editor } from '../../../core/editor/editor';
 import type { ToolEvent } from '../../../core/editor/tool-event';
@@ -8,6 +7,7 @@ import type { HandleName } from '../../../core/render/bounding-box';
 import { polygon } from '../../../core/render/selection-outlines';
 import { dragRect } from '../../../editing/gestures/drag-rect';
 import { type Gesture, isDragged } from '../../../editing/gestures/gesture';
+import { resizeRectByHandle } from '../../../editing/gestures/resize-rect';
 import { cornersOnScreen, sliceStrokeColor } from './slice-overlay';
 import { setSliceSelection, sliceSelection } from './slice-selection';
 import { addSlices, pixelRect, type SlicePatch, sliceById, type UserSlice, updateSlices } from './slices';
