@@ -10,7 +10,7 @@ import { cellHash } from './noise';
 import { type PixelPlanes, pixelsToPlanes, planesToPixels } from './pixel-planes';
 import { reusingPlanes, unwrittenPlane } from './plane-memory';
 import { sampleClamped, sampleZero } from './sampling';
-import { blurColor, dragDiagonally, edgePreservingSmooth } from './soften';
+import { blurColor, edgePreservingSmooth, motionBlur } from './soften';
 
 const stack = (...entries: [string, object?][]) => ({
   stack: entries.map(([filter, values]) => makeGalleryEntry(filter, values as Record<string, unknown>)!),
@@ -131,7 +131,7 @@ test('sums that run down a picture are exact, so that they are the same wherever
   });
   const softeners: ((planes: PixelPlanes) => PixelPlanes)[] = [
     planes => blurColor(planes, 6),
-    planes => dragDiagonally(planes, 1, 30),
+    planes => motionBlur(planes, 1, 30),
     planes => edgePreservingSmooth(planes, 18),
   ];
   for (const soften of softeners) {

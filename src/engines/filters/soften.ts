@@ -34,7 +34,7 @@ export function unsharpMask(planes: PixelPlanes, sigma: number, amount: number):
  * Blurs colors along a diagonal of `length` pixels: down to the right for a `slope` of 1, up for -1. Uses
  * running sums, so the time doesn't depend on the length.
  */
-export function dragDiagonally(planes: PixelPlanes, slope: 1 | -1, length: number): PixelPlanes {
+export function motionBlur(planes: PixelPlanes, slope: 1 | -1, length: number): PixelPlanes {
   const steps = length / 2 / Math.SQRT2;
   if (steps < 0.35) return planes;
   const { w, h } = planes;
@@ -42,7 +42,7 @@ export function dragDiagonally(planes: PixelPlanes, slope: 1 | -1, length: numbe
 }
 
 /** Returns how many rows above and below a pixel the diagonal blur reads. */
-export function dragReach(length: number): number {
+export function motionBlurReach(length: number): number {
   return Math.ceil(length / 2 / Math.SQRT2) + 1;
 }
 

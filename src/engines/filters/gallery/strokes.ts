@@ -5,7 +5,7 @@ import { clamp01, luminance, mapChannels, mapPlane, smoothstep } from '../mix-co
 import { cellHash, noiseAlong, valueNoise } from '../noise';
 import { edgesOf, outlined } from '../relief';
 import { remapPlanes } from '../sampling';
-import { blurColor, dragDiagonally, dragReach, unsharpMask } from '../soften';
+import { blurColor, motionBlur, motionBlurReach, unsharpMask } from '../soften';
 import { defineFilter, length, number } from './gallery-filter';
 
 export const STROKES = {
@@ -17,11 +17,11 @@ export const STROKES = {
       smoothness: number('Smoothness', 1, 15, 5),
     },
     reach: ({ width, smoothness }, k) =>
-      dragReach(1.5 * k) + blurReach(smoothness * 0.12 * k) + 1 + blurReach(width * 0.2 * k),
+      motionBlurReach(1.5 * k) + blurReach(smoothness * 0.12 * k) + 1 + blurReach(width * 0.2 * k),
     run(planes, { width, brightness, smoothness }, context) {
       const { w, h } = planes;
       const { k } = context;
-      const soft = blurColor(dragDiagonally(planes, 1, 1.5 * k), smoothness * 0.12 * k);
+      const soft = blurColor(motionBlur(planes, 1, 1.5 * k), smoothness * 0.12 * k);
       const edges = gaussianBlur(edgesOf(outlined(soft, context), w, h, k), w, h, width * 0.2 * k);
       const target = brightness >= 25 ? 1 : 0;
       const strength = Math.abs(brightness - 25) / 25;
@@ -36,11 +36,11 @@ export const STROKES = {
       sharpness: number('Sharpness', 0, 20, 6),
       strength: number('Strength', 1, 3, 1),
     },
-    reach: ({ length }, k) => dragReach((length / 2) * k) + blurReach(Math.max(1, k)),
+    reach: ({ length }, k) => motionBlurReach((length / 2) * k) + blurReach(Math.max(1, k)),
     run(planes, { length, sharpness, strength }, context) {
       const { k, finalK, ox, oy, seed } = context;
-      const down = dragDiagonally(planes, 1, (length / 2) * k);
-      const up = dragDiagonally(planes, -1, (length / 2) * k);
+      const down = motionBlur(planes, 1, (length / 2) * k);
+      const up = motionBlur(planes, -1, (length / 2) * k);
       const noise = noiseAlong(seed);
       const share = docField(planes, context, (X, Y) =>
         smoothstep(0.4, 0.6, noise((X + Y) / length, (X - Y) / length)),
@@ -74,11 +74,11 @@ export const STROKES = {
       dark: number('Dark Intensity', 0, 50, 20),
       light: number('Light Intensity', 0, 50, 10),
     },
-    reach: ({ length }, k) => dragReach(length * 0.4 * k) + blurReach(0.4 * k) + 1,
+    reach: ({ length }, k) => motionBlurReach(length * 0.4 * k) + blurReach(0.4 * k) + 1,
     run(planes, { length, dark, light }, context) {
       const { w, h } = planes;
       const { k } = context;
-      const drawn = dragDiagonally(planes, -1, length * 0.4 * k);
+      const drawn = motionBlur(planes, -1, length * 0.4 * k);
       const tone = luminance(drawn);
       const edges = edgesOf(gaussianBlur(outlined(drawn, context), w, h, 0.4 * k), w, h, k);
       const [ink, glare] = [dark / 50, light / 50];

@@ -1,16 +1,20 @@
 import type { BlendMode } from '../../../core/document/node';
 import { CHANNEL_BLENDS } from '../../paint/composite-color';
 import { clamp01 } from '../mix-colors';
-import { emptyImage, type FilterImage } from './filter-image';
+import { emptyImage, type FilterPlanes } from './filter-planes';
 import { type FilterPart, type FilterPrimitive, filterNumber, filterNumberList } from './svg-filter';
 
 /** Draws an image over another one. */
-export function over(above: FilterImage, below: FilterImage): FilterImage {
+export function over(above: FilterPlanes, below: FilterPlanes): FilterPlanes {
   return eachPixel(above, below, (a, b, alpha) => a + b * (1 - alpha));
 }
 
 /** Combines two images with the operator of a step. */
-export function composite({ attrs }: FilterPrimitive, first: FilterImage, second: FilterImage): FilterImage {
+export function composite(
+  { attrs }: FilterPrimitive,
+  first: FilterPlanes,
+  second: FilterPlanes,
+): FilterPlanes {
   switch (attrs.operator) {
     case 'in':
       return eachPixel(first, second, (a, _b, _aa, ab) => a * ab);
@@ -36,7 +40,7 @@ export function composite({ attrs }: FilterPrimitive, first: FilterImage, second
 }
 
 /** Blends two images with a CSS blend mode. Those that mix all channels, such as `hue`, count as normal. */
-export function blend(mode: string | undefined, above: FilterImage, below: FilterImage): FilterImage {
+export function blend(mode: string | undefined, above: FilterPlanes, below: FilterPlanes): FilterPlanes {
   const name = (mode ?? '').replace(/-[a-z]/, letter => letter[1].toUpperCase());
   const mix = Object.hasOwn(CHANNEL_BLENDS, name) ? CHANNEL_BLENDS[name as BlendMode] : null;
   if (!mix) return over(above, below);
@@ -48,10 +52,10 @@ export function blend(mode: string | undefined, above: FilterImage, below: Filte
 }
 
 function eachPixel(
-  first: FilterImage,
-  second: FilterImage,
+  first: FilterPlanes,
+  second: FilterPlanes,
   mix: (a: number, b: number, alphaA: number, alphaB: number, channel: number) => number,
-): FilterImage {
+): FilterPlanes {
   const result = emptyImage(first.w, first.h, first.isLinear ?? second.isLinear);
   const [alphaA, alphaB] = [first.planes[3], second.planes[3]];
   result.planes.forEach((plane, channel) => {
@@ -62,7 +66,7 @@ function eachPixel(
 }
 
 /** Applies a color matrix. */
-export function colorMatrix({ attrs }: FilterPrimitive, image: FilterImage): FilterImage {
+export function colorMatrix({ attrs }: FilterPrimitive, image: FilterPlanes): FilterPlanes {
   const rows = matrixOf(attrs.type ?? 'matrix', attrs.values);
   const result = emptyImage(image.w, image.h, image.isLinear);
   const [r, g, b, a] = image.planes;
@@ -122,7 +126,7 @@ function matrixOf(type: string, values: string | undefined): readonly (readonly 
 }
 
 /** Applies a transfer function to each channel. */
-export function transfer({ children }: FilterPrimitive, image: FilterImage): FilterImage {
+export function transfer({ children }: FilterPrimitive, image: FilterPlanes): FilterPlanes {
   const [changeR, changeG, changeB, changeA] = ['feFuncR', 'feFuncG', 'feFuncB', 'feFuncA'].map(name =>
     transferCurve(children.findLast(({ type }) => type === name)),
   );

@@ -1,6 +1,6 @@
 import { clamp01 } from '../mix-colors';
 import { slopes } from '../relief';
-import { emptyImage, type FilterImage } from './filter-image';
+import { emptyImage, type FilterPlanes } from './filter-planes';
 import type { FilterSpace } from './filter-space';
 import { type Attributes, type FilterPrimitive, filterNumber } from './svg-filter';
 
@@ -11,10 +11,10 @@ type Vector = readonly [number, number, number];
  */
 export function lit(
   step: FilterPrimitive,
-  image: FilterImage,
+  image: FilterPlanes,
   space: FilterSpace,
   color: Vector,
-): FilterImage {
+): FilterPlanes {
   const { w, h } = image;
   const { attrs, type } = step;
   const height = image.planes[3];

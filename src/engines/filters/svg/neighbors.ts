@@ -1,12 +1,16 @@
 import { clamp } from '../../../base/numbers';
 import { clamp01, mapPlane } from '../mix-colors';
 import { newPlane } from '../plane-memory';
-import { emptyImage, type FilterImage, mapImage } from './filter-image';
+import { emptyImage, type FilterPlanes, mapImage } from './filter-planes';
 import type { FilterSpace } from './filter-space';
 import { type FilterPrimitive, filterNumber, filterNumberList, pairIn } from './svg-filter';
 
 /** Makes shapes thicker or thinner. */
-export function morphology({ attrs }: FilterPrimitive, image: FilterImage, space: FilterSpace): FilterImage {
+export function morphology(
+  { attrs }: FilterPrimitive,
+  image: FilterPlanes,
+  space: FilterSpace,
+): FilterPlanes {
   const { w, h } = image;
   const [x, y] = space.lengths(attrs.radius);
   if (!(x > 0 || y > 0) || x < 0 || y < 0) return image;
@@ -49,7 +53,7 @@ function slide(
 }
 
 /** Applies a convolution matrix, whose cells are one filter unit apart. */
-export function convolve({ attrs }: FilterPrimitive, image: FilterImage, space: FilterSpace): FilterImage {
+export function convolve({ attrs }: FilterPrimitive, image: FilterPlanes, space: FilterSpace): FilterPlanes {
   const { w, h, planes } = image;
   const [columns, rows] = pairIn(attrs.order, 3);
   const kernel = filterNumberList(attrs.kernelMatrix);

@@ -11,11 +11,11 @@ import { lastUsesIn, namesDoneWith } from './filter-cost';
 import {
   clipToSubregion,
   emptyImage,
-  type FilterImage,
-  inSpace,
+  type FilterPlanes,
   mapImage,
   srgbToLinear,
-} from './filter-image';
+  toFilterSpace,
+} from './filter-planes';
 import { FilterSpace, type PlacedFilter } from './filter-space';
 import { lit } from './lighting';
 import { convolve, morphology } from './neighbors';
@@ -27,7 +27,7 @@ export function runSvgFilter(planes: PixelPlanes, placed: PlacedFilter, context:
   const { w, h, r, g, b, a } = planes;
   const space = new FilterSpace(placed, context);
   const times = (plane: Float32Array) => multiplyPlanes(plane, a);
-  const whole: FilterImage = {
+  const whole: FilterPlanes = {
     w,
     h,
     area: null,
@@ -35,9 +35,9 @@ export function runSvgFilter(planes: PixelPlanes, placed: PlacedFilter, context:
     planes: [times(r), times(g), times(b), a],
   };
   // Pixels outside the region must not affect the result, for example through a blur.
-  const source: FilterImage = { ...clipToSubregion(whole, space.region), area: null };
+  const source: FilterPlanes = { ...clipToSubregion(whole, space.region), area: null };
   const { steps, attrs } = placed.filter;
-  const named = new Map<string, FilterImage>();
+  const named = new Map<string, FilterPlanes>();
   const lastUses = lastUsesIn(steps);
   let last = source;
   steps.forEach((step, at) => {
@@ -45,7 +45,7 @@ export function runSvgFilter(planes: PixelPlanes, placed: PlacedFilter, context:
     const find = (name: string | undefined) => imageNamed(name, { source, last, named });
     const area = space.areaOf(step);
     last = clipToSubregion(
-      resultOf(step, name => inSpace(find(name), isLinear), space, isLinear),
+      resultOf(step, name => toFilterSpace(find(name), isLinear), space, isLinear),
       area,
     );
     if (step.attrs.result) named.set(step.attrs.result, last);
@@ -53,7 +53,7 @@ export function runSvgFilter(planes: PixelPlanes, placed: PlacedFilter, context:
     for (const name of namesDoneWith(step, at, lastUses)) named.delete(name);
     context.onProgress?.((at + 1) / steps.length);
   });
-  const shown = clipToSubregion(inSpace(last, false), space.region).planes;
+  const shown = clipToSubregion(toFilterSpace(last, false), space.region).planes;
   const alpha = mapPlane(shown[3], clamp01);
   // Transparent pixels keep their previous color, for filters that mix adjacent pixels.
   const straight = (channel: number, before: Float32Array) =>
@@ -69,8 +69,8 @@ function imageNamed(
     source,
     last,
     named,
-  }: { source: FilterImage; last: FilterImage; named: ReadonlyMap<string, FilterImage> },
-): FilterImage {
+  }: { source: FilterPlanes; last: FilterPlanes; named: ReadonlyMap<string, FilterPlanes> },
+): FilterPlanes {
   const { w, h } = source;
   switch (name) {
     case 'SourceGraphic':
@@ -91,10 +91,10 @@ function imageNamed(
 
 function resultOf(
   step: FilterPrimitive,
-  input: (name: string | undefined) => FilterImage,
+  input: (name: string | undefined) => FilterPlanes,
   space: FilterSpace,
   isLinear: boolean,
-): FilterImage {
+): FilterPlanes {
   const { attrs, type, children } = step;
   const image = MAKES_ITS_OWN.has(type) ? input('SourceAlpha') : input(attrs.in);
   const { w, h } = image;
@@ -148,12 +148,12 @@ function resultOf(
 /** Steps that ignore the `in` attribute. Their input image is only used for its size. */
 const MAKES_ITS_OWN = new Set(['feFlood', 'feMerge', 'feTurbulence']);
 
-function blurred(image: FilterImage, [x, y]: [number, number]): FilterImage {
+function blurred(image: FilterPlanes, [x, y]: [number, number]): FilterPlanes {
   if (x < 0 || y < 0 || !(x || y)) return image;
   return mapImage(image, plane => gaussianBlur(plane, image.w, image.h, x, y));
 }
 
-function moved(image: FilterImage, [dx, dy]: [number, number]): FilterImage {
+function moved(image: FilterPlanes, [dx, dy]: [number, number]): FilterPlanes {
   return resampled(image, (x, y, at) => {
     at.x = x - dx;
     at.y = y - dy;
@@ -162,10 +162,10 @@ function moved(image: FilterImage, [dx, dy]: [number, number]): FilterImage {
 
 /** Creates an image by reading each pixel from another position. `sourceOf` writes the position into `at`. */
 function resampled(
-  image: FilterImage,
+  image: FilterPlanes,
   sourceOf: (x: number, y: number, at: { x: number; y: number }) => void,
   sample = sampleZero,
-): FilterImage {
+): FilterPlanes {
   const { w, h, planes } = image;
   const result = emptyImage(w, h, image.isLinear);
   const at = { x: 0, y: 0 };
@@ -182,10 +182,10 @@ const CHANNELS = ['R', 'G', 'B', 'A'];
 
 function displaced(
   { attrs }: FilterPrimitive,
-  image: FilterImage,
-  map: FilterImage,
+  image: FilterPlanes,
+  map: FilterPlanes,
   space: FilterSpace,
-): FilterImage {
+): FilterPlanes {
   const alpha = map.planes[3];
   const channel = (name: string | undefined) => {
     const found = CHANNELS.indexOf(name ?? 'A');
@@ -204,7 +204,7 @@ function displaced(
 }
 
 /** Repeats the area of the previous step as a tile. */
-function tiled(image: FilterImage): FilterImage {
+function tiled(image: FilterPlanes): FilterPlanes {
   const { x: tx, y: ty, w: tw, h: th } = image.area ?? { x: 0, y: 0, w: image.w, h: image.h };
   if (tw < 1 || th < 1) return emptyImage(image.w, image.h);
   const wrapped = (value: number, size: number) => ((value % size) + size) % size;
@@ -221,7 +221,7 @@ function tiled(image: FilterImage): FilterImage {
 type Rgba = readonly [number, number, number, number];
 
 /** Fills an image with a color, optionally masked by `shape`. */
-function flooded({ w, h }: FilterImage, color: Rgba, isLinear: boolean, shape?: Float32Array): FilterImage {
+function flooded({ w, h }: FilterPlanes, color: Rgba, isLinear: boolean, shape?: Float32Array): FilterPlanes {
   const result = emptyImage(w, h, isLinear);
   result.planes.forEach((plane, channel) => {
     const value = color[channel] * (channel < 3 ? color[3] : 1);

@@ -1,5 +1,5 @@
 import { clamp01 } from '../mix-colors';
-import { emptyImage, type FilterImage } from './filter-image';
+import { emptyImage, type FilterPlanes } from './filter-planes';
 import type { FilterSpace } from './filter-space';
 import { type FilterPrimitive, filterNumber, pairIn } from './svg-filter';
 
@@ -29,10 +29,10 @@ interface Stitch {
 /** Fills an image with noise. */
 export function turbulence(
   { attrs }: FilterPrimitive,
-  { w, h }: FilterImage,
+  { w, h }: FilterPlanes,
   space: FilterSpace,
   isLinear: boolean,
-): FilterImage {
+): FilterPlanes {
   const result = emptyImage(w, h, isLinear);
   const tables = initTurbulence(filterNumber(attrs.seed));
   const octaves = Math.min(10, Math.max(0, Math.round(filterNumber(attrs.numOctaves, 1))));

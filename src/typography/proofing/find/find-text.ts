@@ -48,7 +48,7 @@ export const lastFind: FindSettings & { current: TextMatch | null } = {
   current: null,
 };
 
-function searchableTexts(doc: DocumentView): DocumentText[] {
+function searchableTextNodes(doc: DocumentView): DocumentText[] {
   const { includeLocked, includeHidden } = lastFind;
   return documentTexts(doc).filter(
     ({ node, isLocked, isHidden }) =>
@@ -61,7 +61,7 @@ const matchesIn = ({ node }: DocumentText) =>
 
 /** Shows the next match. Returns `empty` if there is no search text or no text to search. */
 export function findNext(app: App): 'found' | 'none' | 'empty' {
-  const texts = app.editor && lastFind.query ? searchableTexts(app.editor.doc) : [];
+  const texts = app.editor && lastFind.query ? searchableTextNodes(app.editor.doc) : [];
   if (!texts.length) return 'empty';
   const found = nextRange(texts, startOfSearch(app), matchesIn, lastFind.backwards);
   lastFind.current = found && { id: found.text.id, node: found.text.node, ...found.range };
@@ -140,7 +140,7 @@ export function replaceAll(app: App): number {
   if (!doc || !lastFind.query) return 0;
   endEditing(app, { select: false });
   const insert = replacement();
-  const meant = new Set(searchableTexts(doc).map(({ id }) => id));
+  const meant = new Set(searchableTextNodes(doc).map(({ id }) => id));
   const locked = new Set(documentTexts(doc).flatMap(({ id, isLocked }) => (isLocked ? id : [])));
   let count = 0;
   doc.transact('Replace All', () => {

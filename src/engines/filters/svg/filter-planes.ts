@@ -5,7 +5,7 @@ import { copyPlane, newPlane } from '../plane-memory';
 type Planes = readonly [Float32Array, Float32Array, Float32Array, Float32Array];
 
 /** The result of a filter step. */
-export interface FilterImage {
+export interface FilterPlanes {
   w: number;
   h: number;
   /** Red, green, blue and alpha, with premultiplied alpha. */
@@ -16,16 +16,16 @@ export interface FilterImage {
   area: Rect | null;
 }
 
-export function emptyImage(w: number, h: number, isLinear: boolean | null = null): FilterImage {
+export function emptyImage(w: number, h: number, isLinear: boolean | null = null): FilterPlanes {
   const plane = () => newPlane(w * h);
   return { w, h, planes: [plane(), plane(), plane(), plane()], isLinear, area: null };
 }
 
 /** Creates an image by converting each plane of another one. */
 export function mapImage(
-  { w, h, planes, isLinear }: FilterImage,
+  { w, h, planes, isLinear }: FilterPlanes,
   make: (plane: Float32Array, channel: number) => Float32Array,
-): FilterImage {
+): FilterPlanes {
   return { w, h, planes: planes.map(make) as unknown as Planes, isLinear, area: null };
 }
 
@@ -57,7 +57,7 @@ function linearToSrgb(value: number): number {
 }
 
 /** Converts an image to linear RGB or sRGB. Returns the same image if no conversion is necessary. */
-export function inSpace(image: FilterImage, isLinear: boolean): FilterImage {
+export function toFilterSpace(image: FilterPlanes, isLinear: boolean): FilterPlanes {
   if (image.isLinear === null || image.isLinear === isLinear) return image;
   const [, , , alpha] = image.planes;
   const convert = isLinear ? srgbToLinear : linearToSrgb;
@@ -72,7 +72,7 @@ export function inSpace(image: FilterImage, isLinear: boolean): FilterImage {
 }
 
 /** Crops an image to a rectangle, with antialiased edges. */
-export function clipToSubregion(image: FilterImage, area: Rect): FilterImage {
+export function clipToSubregion(image: FilterPlanes, area: Rect): FilterPlanes {
   const { w, h } = image;
   if (area.x <= 0 && area.y <= 0 && area.x + area.w >= w && area.y + area.h >= h) return { ...image, area };
   const cover = (pixel: number, start: number, size: number) =>
