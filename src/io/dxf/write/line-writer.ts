@@ -32,9 +32,9 @@ export class DxfLineWriter {
    * Returns the lines of a section, which aren't kept in the writer. Sections are created in another order
    * than they have in the file.
    */
-  section(name: string, write: () => void): string[] {
+  async section(name: string, write: () => void | Promise<void>): Promise<string[]> {
     this.pairs(0, 'SECTION', 2, name);
-    write();
+    await write();
     this.pair(0, 'ENDSEC');
     return this.text();
   }
@@ -68,5 +68,7 @@ export function encodeDxf(text: string): Uint8Array<ArrayBuffer> {
   const escaped = text.replace(/[^\0-\x7f\xa0-\xff]/g, letter =>
     special!.has(letter) ? letter : `\\U+${letter.charCodeAt(0).toString(16).toUpperCase().padStart(4, '0')}`,
   );
-  return Uint8Array.from(escaped, letter => special!.get(letter) ?? letter.charCodeAt(0));
+  const bytes = new Uint8Array(escaped.length);
+  for (let i = 0; i < bytes.length; i++) bytes[i] = special.get(escaped[i]) ?? escaped.charCodeAt(i);
+  return bytes;
 }

@@ -1,3 +1,4 @@
+import { timeSlices } from '../../../base/time-slices';
 import type { DocumentView } from '../../../core/document/document-view';
 import { applyMatrix } from '../../../core/geometry/matrix';
 import type { Point, Rect } from '../../../core/geometry/types';
@@ -47,21 +48,25 @@ export async function writeDxf(view: DocumentView, options: DxfWriting): Promise
   const writer = new DxfEntityWriter({ rect, scale: 1 / dxfUnit(unit).pt, r12, curves, fills });
   const images = new DxfImages(writer, view, imageName);
   // Written first, since the sections before it depend on what the objects use, and on the highest handle.
-  const entities = writer.section('ENTITIES', () => {
-    for (const item of items)
+  const pause = timeSlices();
+  const entities = await writer.section('ENTITIES', async () => {
+    for (const item of items) {
+      await pause();
+      signal?.throwIfAborted();
       if (item.kind === 'shape') writer.writeShape(item);
       else if (item.kind === 'image') images.writeDxfImage(item);
       else writer.writeDxfText(item.node, item.layer.name, item.opacity);
+    }
   });
   const extents = extentsOf(items, writer);
-  const tables = writer.section('TABLES', () => writeTables(writer, layers, extents));
-  const blocks = writer.section('BLOCKS', () => (r12 ? undefined : writeBlocks(writer)));
-  const objects = r12 ? [] : writer.section('OBJECTS', () => writeObjects(writer, images));
-  const classes = images.all.length ? writer.section('CLASSES', () => writeClasses(writer)) : [];
-  const header = writer.section('HEADER', () => writeHeader(writer, extents, unit));
+  const tables = await writer.section('TABLES', () => writeTables(writer, layers, extents));
+  const blocks = await writer.section('BLOCKS', () => (r12 ? undefined : writeBlocks(writer)));
+  const objects = r12 ? [] : await writer.section('OBJECTS', () => writeObjects(writer, images));
+  const classes = images.all.length ? await writer.section('CLASSES', () => writeClasses(writer)) : [];
+  const header = await writer.section('HEADER', () => writeHeader(writer, extents, unit));
   const file = [header, classes, tables, blocks, entities, objects, ['0', 'EOF']];
   return {
-    text: file.map(lines => lines.map(line => `${line}\r\n`).join('')).join(''),
+    text: `${file.flat().join('\r\n')}\r\n`,
     warnings: [...warnings],
     images: images.all.map(({ assetId, name }) => ({ assetId, name })),
   };
