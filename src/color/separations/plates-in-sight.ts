@@ -17,6 +17,7 @@ import {
   forgetPatches,
   type PatchedScene,
   patchable,
+  startAnew,
 } from '../../core/render/screen/patched-scene';
 import { deviceMatrix } from '../../core/render/screen/scene';
 import { namesInks } from './plate-document';
@@ -88,7 +89,7 @@ export class PlatesInSight {
     const parts = patched && changedParts(canvas, scene, patched);
     this.changed = parts && { since: this.version, parts };
     this.version = editor.doc.nodesVersion;
-    if (parts) patched!.damage.clear();
+    if (parts) startAnew(patched!, scene);
     else {
       forgetPatches(scene, patched);
       this.patched = patchable(canvas, scene);

@@ -115,6 +115,11 @@ export function drawPatches(
     const viewRect = transformRectBounds(part, toDocument);
     drawPart(context, part, () => draw(context, { ...scene, viewRect }));
   }
+  startAnew(patched, scene);
+}
+
+/** Must be called when the drawing shows the current document again. */
+export function startAnew(patched: PatchedScene, scene: ShownDocument): void {
   patched.origin = originOn(scene);
   patched.picture = null;
   patched.damage.clear();
