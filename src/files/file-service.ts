@@ -163,11 +163,11 @@ export class FileService {
    */
   private async write(
     documentName: string,
-    { bytes }: EncodedDocument,
+    encoded: EncodedDocument,
     { file, isNew = false }: SaveTarget,
   ): Promise<FileBinding | 'saveAs' | 'downloaded' | null> {
     const { app } = this;
-    const data = new Blob([bytes], { type: DOCUMENT_MIME });
+    const data = new Blob([encoded.bytes], { type: DOCUMENT_MIME });
     // Pickers and downloads find their own place.
     const isKnown = !!(file.path || file.handle);
     let [expected, isChanged, failures] = [file.modified ?? 0, false, 0];
@@ -178,6 +178,7 @@ export class FileService {
         const answer = await (isNew ? replaceDialog(file.name) : changedElsewhereDialog(file.name));
         if (answer !== 'replace') return isNew || answer === 'saveAs' ? 'saveAs' : null;
         isNew = false;
+        encoded.edited = true;
       }
       if (isKnown && !isNew)
         await app.versions?.keepReplaced(file, () => readFile(app, file), {

@@ -70,19 +70,21 @@ describe('versions', () => {
     await app.commands.run('file.save');
     await versions(2);
     const theirs = app.newDocument();
-    for (let i = 0; i < 5; i++) drawLine(theirs);
-    cloud.clock += 60_000;
-    cloud.files.set(PLAN, new Blob([await serializeDocument(theirs.doc)]));
-    app.activate(editor);
+    const saveOverTheirs = async (lines: number) => {
+      while (theirs.doc.leaves().length < lines) drawLine(theirs);
+      cloud.clock += 60_000;
+      cloud.files.set(PLAN, new Blob([await serializeDocument(theirs.doc)]));
+      app.activate(editor);
+      const saving = app.commands.run('file.save');
+      await pressInDialog('Replace');
+      await saving;
+    };
     drawLine(editor);
-    const saving = app.commands.run('file.save');
-    await vi.waitFor(() => expect(topDialog()).toBeTruthy());
-    const replace = [...topDialog()!.querySelectorAll('button')].find(each =>
-      /replace/i.test(each.textContent!),
-    )!;
-    replace.click();
-    await saving;
+    await saveOverTheirs(5);
     expect((await versions(4)).sort()).toEqual([1, 2, 3, 5]);
+    // What is saved without an edit replaces theirs all the same.
+    await saveOverTheirs(7);
+    expect((await versions(6)).sort()).toEqual([1, 2, 3, 3, 5, 7]);
   });
 
   it('come back as one step under the document’s present name', async () => {
