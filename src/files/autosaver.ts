@@ -267,7 +267,6 @@ export class Autosaver {
 
   private async abandonedCopies(): Promise<StoredRecoveryEntry[]> {
     const entries = await this.store.list();
-    if (!entries.length) return [];
     const live = await liveSessions(this.app.cirrane?.pages);
     live.add(this.session);
     const abandoned = entries.filter(entry => !entry.session || !live.has(entry.session));
