@@ -34,7 +34,7 @@ export async function rgbaToPng(image: RasterImage): Promise<Uint8Array<ArrayBuf
   ]);
 }
 
-export function isOpaqueRgba({ data }: RasterImage): boolean {
+export function isOpaqueRgba({ data }: Pick<RasterImage, 'data'>): boolean {
   for (let i = 3; i < data.length; i += 4) if (data[i] < 255) return false;
   return true;
 }

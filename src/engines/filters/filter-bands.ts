@@ -1,3 +1,4 @@
+import { isOpaqueRgba } from '../../base/encode-png';
 import type { FilterJob } from './filter-job';
 import { type GalleryStack, galleryReach } from './gallery/gallery-stack';
 import { takeAnswer } from './handed-bytes';
@@ -34,7 +35,8 @@ function reachOf({ settings, context, w, h }: FilterJob): number {
 export function bandsOf(job: FilterJob, count: number): FilterJob[] {
   const { bytes, w, h, context } = job;
   const reach = reachOf(job);
-  const surroundings = surroundingsOf(bytes, w, h);
+  // Only transparent pixels take their color from their surroundings.
+  const surroundings = isOpaqueRgba({ data: bytes }) ? null : surroundingsOf(bytes, w, h);
   const start = (n: number) => Math.round((h * n) / count);
   return Array.from({ length: count }, (_, n) => {
     const [first, end] = [start(n), start(n + 1)];
