@@ -53,10 +53,10 @@ it('checks a long text', async () => {
   })();
   const start = performance.now();
   const found = new Promise<void>(resolve => {
-    editor.on('overlay', () => cache.issuesOf(node()).length && resolve());
+    editor.on('overlay', () => cache.spellingIssuesOf(node()).length && resolve());
   });
   cache.refresh();
-  cache.issuesOf(node());
+  cache.spellingIssuesOf(node());
   await found;
   const whole = performance.now() - start;
   checking = false;
@@ -70,7 +70,7 @@ it('checks a long text', async () => {
     );
     const before = performance.now();
     cache.refresh();
-    cache.issuesOf(node());
+    cache.spellingIssuesOf(node());
     return performance.now() - before;
   });
   hand.close();

@@ -317,7 +317,7 @@ export class ActionsPanel extends Panel {
     this.engine.save();
   }
 
-  private async insert(
+  private async insertStep(
     make: (app: App) => ActionStep | undefined | Promise<ActionStep | undefined>,
   ): Promise<void> {
     const { action, index } = this.located ?? {};
@@ -395,10 +395,10 @@ export class ActionsPanel extends Panel {
       ),
       '-',
       item('Start Recording', isIdle && !!action, () => this.record()),
-      item('Insert Menu Item...', !!action, () => this.insert(menuItemStep)),
-      item('Insert Stop...', !!action, () => this.insert(stopStep)),
-      item('Insert Selected Path', !!action && !!editor?.hasSelection(), () => this.insert(pathStep)),
-      item('Select Object...', !!action, () => this.insert(selectStep)),
+      item('Insert Menu Item...', !!action, () => this.insertStep(menuItemStep)),
+      item('Insert Stop...', !!action, () => this.insertStep(stopStep)),
+      item('Insert Selected Path', !!action && !!editor?.hasSelection(), () => this.insertStep(pathStep)),
+      item('Select Object...', !!action, () => this.insertStep(selectStep)),
       '-',
       item('Action Options...', !!action, () => this.openOptions({ kind: 'action', id: action!.id })),
       item('Set Options...', !!located, () => this.openOptions({ kind: 'set', id: located!.set.id })),

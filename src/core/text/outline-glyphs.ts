@@ -129,7 +129,7 @@ function outlineString(
   { style, size, m, widthOf, unitAt }: StringPlace,
 ): OutlinedGlyph[] {
   const { text, rtl } = string;
-  const kern = (before: string, after: string) => meterOf(style).kern(before, after);
+  const kern = (before: string, after: string) => meterOf(style).pairKerning(before, after);
   return shapeString({ ...string, kern }, fontsOfStyle(fonts, style), widthOf).map(cluster => {
     const { start, end, font, glyphs, advance, x } = cluster;
     return {

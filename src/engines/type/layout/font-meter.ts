@@ -31,7 +31,7 @@ export class FontMeter {
   }
 
   /** Returns the width of a separate character. */
-  advance(character: string): number {
+  glyphAdvance(character: string): number {
     let width = this.advances.get(character);
     if (width === undefined) {
       if (character > '\u00ff') TextEngineHooks.ensureFont?.(this.style, character);
@@ -43,17 +43,17 @@ export class FontMeter {
 
   /** Whether the font turns digits around a fraction slash into a fraction, which is narrower. */
   drawsFractions(): boolean {
-    return this.advance('1\u20442') < 0.9 * (2 * this.advance('1') + this.advance('\u2044'));
+    return this.glyphAdvance('1\u20442') < 0.9 * (2 * this.glyphAdvance('1') + this.glyphAdvance('\u2044'));
   }
 
   /** Returns the difference between the width of a pair and the sum of its characters. */
-  kern(before: string, character: string): number {
+  pairKerning(before: string, character: string): number {
     const single = before.length === 1 && character.length === 1;
     const pair = single ? (before.charCodeAt(0) << 16) | character.charCodeAt(0) : before + character;
     let kern = this.kerns.get(pair);
     if (kern === undefined) {
       const both = this.measure(before + character, true)?.width;
-      kern = both === undefined ? 0 : both - this.advance(before) - this.advance(character);
+      kern = both === undefined ? 0 : both - this.glyphAdvance(before) - this.glyphAdvance(character);
       if (Math.abs(kern) < 0.001) kern = 0;
       this.kerns.set(pair, kern);
     }
@@ -104,7 +104,7 @@ export class FontMeter {
       if (!character) continue;
       prefix += character;
       const joins = joinsAt(word, prefix.length) ? JOINER : '';
-      const next = this.measure(prefix + joins)?.width ?? width + this.advance(character);
+      const next = this.measure(prefix + joins)?.width ?? width + this.glyphAdvance(character);
       widths[i] = next - width;
       if (i && isOneLetter(characters[last], character))
         widths[last] = widths[i] = (widths[last] + widths[i]) / 2;
@@ -123,7 +123,7 @@ export class FontMeter {
     let previous = '';
     characters.forEach((character, i) => {
       if (!character) return;
-      changes[i] = this.advance(character) + (previous ? this.kern(previous, character) : 0);
+      changes[i] = this.glyphAdvance(character) + (previous ? this.pairKerning(previous, character) : 0);
       apart += changes[i];
       previous = character;
     });
@@ -143,7 +143,7 @@ export class FontMeter {
   sideBearings(character: string): [number, number] {
     let sides = this.bearings.get(character);
     if (!sides) {
-      const advance = this.advance(character);
+      const advance = this.glyphAdvance(character);
       const ink = this.measure(character);
       const left = ink ? -ink.actualBoundingBoxLeft : Number.NaN;
       const right = ink ? ink.actualBoundingBoxRight : Number.NaN;

@@ -151,11 +151,11 @@ function measureWidths(chars: CharMetrics, start: number, end: number, style: Re
       continue;
     }
     chars.disp[i] = shown;
-    const width = (meter.advance(shown) * size) / 100;
+    const width = (meter.glyphAdvance(shown) * size) / 100;
     chars.gw[i] = width * h;
     chars.adv[i] = (vertical ? column : width * h) + tracking * (isSpelledOut ? character.length : 1);
     if (!vertical && previous && previousSize === size)
-      chars.kern[i] = ((meter.kern(previous, shown) * size) / 100) * h;
+      chars.kern[i] = ((meter.pairKerning(previous, shown) * size) / 100) * h;
     previous = shown;
     previousSize = size;
   }

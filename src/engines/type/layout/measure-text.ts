@@ -80,7 +80,7 @@ export function measureTextWidth(string: string, style: ResolvedStyle): number {
   let width = 0;
   let previous = '';
   for (const c of text) {
-    width += meter.advance(c) + (previous ? meter.kern(previous, c) : 0);
+    width += meter.glyphAdvance(c) + (previous ? meter.pairKerning(previous, c) : 0);
     previous = c;
   }
   if (SHAPED.test(text)) width = meter.stringWidth(text) ?? width;
@@ -90,7 +90,7 @@ export function measureTextWidth(string: string, style: ResolvedStyle): number {
 
 /** Returns the width of a space at a font size. Letter spacing is measured in this unit. */
 export function spaceWidth(style: ResolvedStyle, size: number): number {
-  return widthInPoints(meterOf(style).advance(' '), style, size);
+  return widthInPoints(meterOf(style).glyphAdvance(' '), style, size);
 }
 
 /** Returns the width of a hyphen after a unit. */

@@ -72,7 +72,7 @@ export function applyVerticalForms(
       (chars.glyph?.[i] ?? UNSHAPED) !== UNSHAPED
     )
       continue;
-    kern[i] = widthInPoints(meterOf(style).kern(disp[i - 1], character), style, size[i]);
+    kern[i] = widthInPoints(meterOf(style).pairKerning(disp[i - 1], character), style, size[i]);
   }
 }
 

@@ -60,7 +60,7 @@ export class IssueCache {
    * Returns the issues of a text. Empty while a long text is being checked, after which the overlay is
    * redrawn.
    */
-  issuesOf(node: TextNode): readonly SpellingIssue[] {
+  spellingIssuesOf(node: TextNode): readonly SpellingIssue[] {
     const known = this.issues.get(node);
     if (known) return known;
     if (!this.rules || this.waiting.get(node.id)?.node === node) return NONE;

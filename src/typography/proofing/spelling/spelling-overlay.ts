@@ -61,7 +61,7 @@ export function underlinedTexts(editor: Editor): UnderlinedText[] {
     const layout = layoutText(node);
     if (!layout.text) continue;
     for (const { key } of languageSegments(layout.source)) if (key) requestDictionary(editor, key);
-    texts.push({ node, underlines: underlinesOf(layout, cache.issuesOf(layout.source)) });
+    texts.push({ node, underlines: underlinesOf(layout, cache.spellingIssuesOf(layout.source)) });
   }
   return texts;
 }
