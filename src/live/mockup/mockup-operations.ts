@@ -122,8 +122,9 @@ function artOf(doc: Document, id: string) {
 export function releaseMockup(doc: Document, id: string): string[] {
   const mockup = doc.get(id);
   if (!isMockup(mockup)) return [];
-  // The opacity belongs to the mockup, not to the artwork.
-  setMockupArtPaint(doc, id, { opacity: 1 });
+  const { art } = mockupParts(doc, mockup);
+  // Opacity, blend mode and lighting belong to the mockup, not to the artwork.
+  if (art) doc.update(art.id, { opacity: 1, blendMode: 'normal', effects: [] });
   return dissolve(doc, [id]).flatMap(child => (isMockupArt(doc.get(child)) ? dissolve(doc, [child]) : child));
 }
 

@@ -14,6 +14,7 @@ import { applyMockupLighting, type LightMap, lightMapOf } from './light-map';
 import {
   makeMockup,
   releaseMockup,
+  setMockupArtPaint,
   setMockupFit,
   setMockupLighting,
   setMockupQuad,
@@ -127,6 +128,15 @@ describe('a mockup', () => {
     const [, art] = group.children!.map(child => doc.get(child)!);
     expect([isMockup(group), group.name, art.live]).toEqual([false, 'Mockup', undefined]);
     expect(lightingEffectOf(art)).toMatchObject({ strength: 1, displace: 2 });
+  });
+
+  test('gives back a single object without the light and the blend mode of the mockup', () => {
+    const { doc, id } = start(['a', 100, 100, 80, 40]);
+    doc.transact('Release', () => {
+      setMockupArtPaint(doc, id, { opacity: 0.5, blendMode: 'multiply' });
+      releaseMockup(doc, id);
+    });
+    expect(doc.get('a')).toMatchObject({ effects: [], opacity: 1, blendMode: 'normal' });
   });
 });
 
