@@ -97,10 +97,10 @@ export interface PlaybackOptions {
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
     actionSets: ActionSet[] | null;
-    actionPlayback: Partial<PlaybackOptions>;
+    actionPlayback: PlaybackOptions;
   }
 }
-declarePreferences({ actionSets: null, actionPlayback: {} });
+declarePreferences({ actionSets: null, actionPlayback: { mode: 'accelerated', pause: 1 } });
 
 type StepOf<K extends ActionStep['kind']> = Extract<ActionStep, { kind: K }>;
 

@@ -4,7 +4,7 @@ import type { App } from '../../shell/app/app';
 import { dialogHooks } from '../../shell/ui/dialog-types';
 import { ActionPlayer, type PlaybackResult } from './action-player';
 import { ActionRecorder } from './action-recorder';
-import { type Action, type ActionSet, findAction, type PlaybackOptions } from './action-records';
+import { type Action, type ActionSet, findAction } from './action-records';
 import { loadActionSets } from './sound-actions';
 
 declare module '../../shell/app/app' {
@@ -13,8 +13,6 @@ declare module '../../shell/app/app' {
     actions?: ActionsEngine;
   }
 }
-
-const PLAYBACK_DEFAULTS: PlaybackOptions = { mode: 'accelerated', pause: 1 };
 
 /** Keeps the user's action sets, records actions and plays them on open documents. */
 export class ActionsEngine {
@@ -90,10 +88,7 @@ export class ActionsEngine {
     if (player.isPlaying) return { ok: false, done: 0, message: 'An action is already playing.' };
     const { editor } = app;
     if (!editor) throw new UserError('Open a document to play an action.');
-    const playing = player.play(editor, action.steps.slice(from), {
-      ...PLAYBACK_DEFAULTS,
-      ...app.prefs.get('actionPlayback'),
-    });
+    const playing = player.play(editor, action.steps.slice(from), app.prefs.get('actionPlayback'));
     this.changed();
     const result = await playing;
     this.changed();

@@ -272,7 +272,7 @@ test('playing keeps to the document that it began in', async () => {
   const { app, editor } = hand;
   const other = app.addDocument(drawing(rectPath('z', 0, 0, 10, 10)), { activate: false });
   other.select(['z']);
-  app.prefs.set('actionPlayback', { mode: 'step' });
+  app.prefs.set('actionPlayback', { mode: 'step', pause: 1 });
   action.steps = [1, 2, 3].map(() => commandStep('object.rotate90cw', 'Rotate'));
   const playing = play(['a']);
   await settled();

@@ -2,7 +2,7 @@ import type { App } from '../../shell/app/app';
 import type { PlaybackOptions } from './action-records';
 
 export async function askPlayback(app: App): Promise<void> {
-  const { mode = 'accelerated', pause = 1 } = app.prefs.get('actionPlayback');
+  const { mode, pause } = app.prefs.get('actionPlayback');
   const answer = await app.dialogs.form<PlaybackOptions>({
     title: 'Playback Options',
     fields: [
