@@ -443,3 +443,8 @@ test('what a mask leaves of an area has an outline to cut along, though its line
   expect(await types({ version: 'R12' })).toBe('POLYLINE');
   expect(await types({})).toBe('HATCH');
 });
+
+test('a canceled export writes nothing more', async () => {
+  const canceled = written([createPath(box(10, 10, 30, 20), true, LINE)], { signal: AbortSignal.abort() });
+  await expect(canceled).rejects.toThrow('aborted');
+});
