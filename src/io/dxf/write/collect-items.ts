@@ -1,4 +1,3 @@
-import { timeSlices } from '../../../base/time-slices';
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../../core/bounds/rects';
 import { isPathOrCompound } from '../../../core/document/appearance';
@@ -89,7 +88,8 @@ export interface ItemsToCollect {
   r12: boolean;
   /** Writes filled areas as hatches, not only as outlines. */
   fills: boolean;
-  signal?: AbortSignal;
+  /** Awaited before each object. */
+  pause(): Promise<void> | undefined;
   warn(sentence: string): void;
 }
 
@@ -142,7 +142,6 @@ class LayerCollector {
   private readonly layer: DxfExportLayer;
   private readonly items: DxfExportItem[];
   private readonly options: ItemsToCollect;
-  private readonly pause = timeSlices();
 
   constructor(view: DocumentView, layer: DxfExportLayer, items: DxfExportItem[], options: ItemsToCollect) {
     this.view = view;
@@ -165,8 +164,7 @@ class LayerCollector {
     const opacity = around * (node.opacity ?? 1);
     if (!opacity) return;
     const { view, items, options } = this;
-    await this.pause();
-    options.signal?.throwIfAborted();
+    await options.pause();
     if (hasBlendMode(node) || isPaintedAsOne(node)) options.warn(LEFT_OUT);
     if (node.type === 'image') this.image(node, opacity, region);
     else if (node.type === 'text') await this.text(node, opacity, region);

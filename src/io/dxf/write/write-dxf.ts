@@ -44,15 +44,18 @@ export async function writeDxf(view: DocumentView, options: DxfWriting): Promise
   const fills = !r12 && options.fills !== false;
   const warnings = new Set<string>();
   const warn = (sentence: string) => void warnings.add(sentence);
-  const { layers, items } = await collectItems(view, { ids, rect, outlines, r12, fills, signal, warn });
+  const slice = timeSlices();
+  const pause = () => {
+    signal?.throwIfAborted();
+    return slice();
+  };
+  const { layers, items } = await collectItems(view, { ids, rect, outlines, r12, fills, pause, warn });
   const writer = new DxfEntityWriter({ rect, scale: 1 / dxfUnit(unit).pt, r12, curves, fills });
   const images = new DxfImages(writer, view, imageName);
   // Written first, since the sections before it depend on what the objects use, and on the highest handle.
-  const pause = timeSlices();
   const entities = await writer.section('ENTITIES', async () => {
     for (const item of items) {
       await pause();
-      signal?.throwIfAborted();
       if (item.kind === 'shape') writer.writeShape(item);
       else if (item.kind === 'image') images.writeDxfImage(item);
       else writer.writeDxfText(item.node, item.layer.name, item.opacity);
