@@ -1,8 +1,9 @@
 import { runAtOnce } from '../../../base/time-slices';
-import { idsBounds } from '../../../core/bounds/node-bounds';
+import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { unionRect } from '../../../core/bounds/rects';
 import type { DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
+import { IDENTITY_MATRIX } from '../../../core/geometry/matrix';
 import type { Rect } from '../../../core/geometry/types';
 import type { PatternSwatch } from '../../../engines/paint/pattern-definitions';
 import type { BuilderLayer } from '../../import-tree/import-tree-builder';
@@ -71,11 +72,15 @@ function heightOf({ hasAreas, drawnAt, count }: UsedLayer): number {
   return hasAreas ? drawnAt / count : Number.MAX_VALUE;
 }
 
-/** Measures nodes in steps, since each text needs a layout for that. */
+/**
+ * Measures nodes in steps, since each text needs a layout for that. Naming a space keeps their bounds out of the
+ * cache: they are moved afterwards.
+ */
 function* boundsOf(view: DocumentView, ids: readonly string[]): Generator<void, Rect | null> {
   let bounds: Rect | null = null;
   for (let i = 0; i < ids.length; i += MEASURED_A_STEP) {
-    bounds = unionRect(bounds, idsBounds(view, ids.slice(i, i + MEASURED_A_STEP)));
+    for (const id of ids.slice(i, i + MEASURED_A_STEP))
+      bounds = unionRect(bounds, sharedBounds(view, view.get(id), 'geometric', IDENTITY_MATRIX));
     yield;
   }
   return bounds;
