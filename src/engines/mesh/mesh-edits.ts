@@ -1,6 +1,7 @@
 import { clamp } from '../../base/numbers';
 import { nearestOnSegment, splitCubic } from '../../core/geometry/curves';
-import type { Point, Segment } from '../../core/geometry/types';
+import { distanceBetween } from '../../core/geometry/points';
+import type { Segment } from '../../core/geometry/types';
 import { patchColumnCurve, patchRowCurve } from './coons';
 import { hitMeshLine, meshPatchAt } from './mesh-hits';
 import {
@@ -221,12 +222,10 @@ function mergeCubicPieces(first: Segment, second: Segment, ratio: number): Segme
 
 /** Returns the ratio at which a point splits its line, based on the lengths of its handles. */
 function handleSplitRatio(point: GridPoint, axis: MeshAxis): number {
-  const [before, after] = HANDLES[axis].map(direction => distance(point, meshHandle(point, direction)));
+  const [before, after] = HANDLES[axis].map(direction =>
+    distanceBetween(point, meshHandle(point, direction)),
+  );
   return before + after > 0 ? clamp(before / (before + after), 0.02, 0.98) : 0.5;
-}
-
-function distance(a: Point, b: Point): number {
-  return Math.hypot(a.x - b.x, a.y - b.y);
 }
 
 /** Returns the index difference between neighboring points along an axis. */
