@@ -20,7 +20,13 @@ const shaperReady: Plugin = {
 /** Relative addresses, so that the built page also runs from a sub-folder of any web server. */
 export default defineConfig({
   base: './',
-  build: { outDir: 'dist/page', target: 'es2023', sourcemap: false, chunkSizeWarningLimit: 1500 },
+  build: {
+    outDir: 'dist/page',
+    target: 'es2023',
+    sourcemap: false,
+    chunkSizeWarningLimit: 1500,
+    rolldownOptions: { external: ['module'] }, // The shaper imports it in Node alone.
+  },
   worker: { format: 'es' },
   plugins: [shaperReady],
   // Loaded on first use; finding them only then would reload the page while someone draws. The shaper finds its other half

@@ -4,6 +4,7 @@ import { plug } from '../base/plug';
 import type { TextNode } from '../core/document/node';
 import { onArtwork, overlayPainters } from '../core/render/canvas-hooks';
 import type { TextOutlineItem, TextShapeItem } from '../core/text/text-outlines';
+import { loadTextFonts } from '../engines/type/fonts/load-text-fonts';
 import type { App } from '../shell/app/app';
 import { installPaintRouting } from './attributes/paint-routing';
 import { installTypeMenu } from './commands/install-type-menu';
@@ -13,7 +14,6 @@ import { THREAD_TOOL, TYPE_TOOLS, VERTICAL_FRAME_TOOLS } from './tools/type-tool
 import { WRAP_COMMANDS } from './wrap/wrap-commands';
 
 const newType = loadOnce(() => import('./tools/new-type'));
-const textFonts = loadOnce(() => import('../engines/type/fonts/load-text-fonts'));
 const textOutlines = loadOnce(() => import('../core/text/text-outlines'));
 
 declare module '../shell/app/app' {
@@ -43,7 +43,7 @@ export function installType(app: App): void {
   installPaintRouting(app);
   app.newText = async text => {
     const node = (await newType()).newTextNode(app, false, 0, 0, { text });
-    await (await textFonts()).loadTextFonts([node]);
+    await loadTextFonts([node]);
     return node;
   };
   app.textOutlines = async node => (await textOutlines()).textOutlineItems(node);
