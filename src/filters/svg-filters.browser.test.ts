@@ -138,10 +138,12 @@ describe('filters on each other', () => {
           ]);
     const inverted = [47, 191, 223, 255];
     const shown = () => pixelsOf(doc, { drafts: 'test', scale: 1 });
-    await expect.poll(() => shown()(100, 50)).toEqual(inverted);
+    // Images become whole only while nothing is drawn.
+    const resting = { interval: 300 };
+    await expect.poll(() => shown()(100, 50), resting).toEqual(inverted);
     const exported = pixelsOf(doc);
     const edge = [19, 20, 21, 22, 100];
-    await expect.poll(() => edge.map(x => shown()(x, 50))).toEqual(edge.map(x => exported(x, 50)));
+    await expect.poll(() => edge.map(x => shown()(x, 50)), resting).toEqual(edge.map(x => exported(x, 50)));
     expect(exported(100, 50)).toEqual(inverted);
   });
 });
