@@ -115,6 +115,21 @@ test('a press outside closes the whole menu; one on its anchor is the anchor’s
   expect([openMenus(), onClose.mock.calls]).toEqual([[], [['outside']]]);
 });
 
+test('a click that chooses nothing leaves the keys in the menu', () => {
+  popupMenu(app, [cmd('Off', false), sub('More', cmd('Off too', false))]);
+  row('More').dispatchEvent(new PointerEvent('pointermove', { bubbles: true }));
+  for (const [label, left] of [
+    ['More', ['Menu']],
+    ['Off', []],
+  ] as const) {
+    // As after any click.
+    app.canvasHost.focus();
+    row(label).click();
+    press('Escape');
+    expect(openMenus()).toEqual(left);
+  }
+});
+
 test('a menu that opens while a modal dialog has the page to itself belongs to it, and closes alone', async () => {
   const dialog = document.body.appendChild(document.createElement('dialog'));
   dialog.showModal();

@@ -90,6 +90,7 @@ class PopupMenu implements MenuHandle {
       'aria-label': options.label ?? 'Menu',
       tabindex: '-1',
       popover: 'manual',
+      onclick: () => this.keepKeys(),
       onkeydown: event => this.onKey(event),
       onpointermove: event => this.onMove(event),
       onpointerleave: () => {
@@ -285,6 +286,11 @@ class PopupMenu implements MenuHandle {
     const parent = this.parentMenu;
     this.close('back');
     parent?.refocus();
+  }
+
+  /** A click gives the keys to the canvas. If it chose nothing, the menu is still open and takes them back. */
+  private keepKeys(): void {
+    if (this.open && !document.activeElement?.closest('[role="menu"]')) (this.child ?? this).el.focus();
   }
 
   private readonly onOutsidePress = (event: PointerEvent): void => {
