@@ -1,5 +1,6 @@
 import type { App } from '../app/app';
 import { buildElement } from '../ui/build-element';
+import { lastInput } from '../ui/last-input';
 import type { Menu } from './menu-bar-table';
 import { menuItems, orNone } from './menu-items';
 import { type MenuHandle, popupMenu } from './popup-menu';
@@ -45,6 +46,7 @@ export function menuBar(app: App, menus: readonly Menu[]): HTMLElement {
   const showNow = (index: number, focus: Focus) => {
     open?.handle.close('switch');
     const button = buttons[index]!;
+    const { byPointer } = lastInput;
     const { left, bottom } = button.getBoundingClientRect();
     const handle = popupMenu(app, orNone(menuItems(app, menus[index]!.submenu)), {
       x: left,
@@ -55,7 +57,8 @@ export function menuBar(app: App, menus: readonly Menu[]): HTMLElement {
       onClose: reason => {
         if (open?.button === button) open = null;
         button.setAttribute('aria-expanded', 'false');
-        if (reason === 'escape') focusButton(index);
+        // After a click, the keys belong to the canvas and the text that is edited there.
+        if (reason === 'escape' && !byPointer) focusButton(index);
       },
     });
     handle.onNavigate = direction => show(neighbor(index, direction), 'first');

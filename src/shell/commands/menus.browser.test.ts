@@ -178,7 +178,7 @@ describe('the menu bar', () => {
     expect([openMenus(), focused()]).toEqual([[], 'File']);
   });
 
-  test('a second click closes, the pointer switches, and the canvas has the focus after a command', async () => {
+  test('a second click closes, the pointer switches, and the canvas has the focus afterwards', async () => {
     buttons[0]!.click();
     buttons[0]!.click();
     expect(openMenus()).toEqual([]);
@@ -191,6 +191,9 @@ describe('the menu bar', () => {
     row('two').click();
     await vi.waitFor(() => expect(ran).toHaveBeenCalledWith('two'));
     expect(document.activeElement).toBe(app.canvasHost);
+    await userEvent.click(buttons[0]!);
+    await userEvent.keyboard('{Escape}');
+    expect([openMenus(), document.activeElement]).toEqual([[], app.canvasHost]);
   });
 });
 
