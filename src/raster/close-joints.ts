@@ -101,7 +101,7 @@ export function closeJoints(picture: HTMLCanvasElement, part: DeviceRect, draw: 
     if (covered[4 * i + 3] < WHOLE) return;
     joints.data.set(pixels.data.subarray(4 * i, 4 * i + 3), 4 * i);
     joints.data[4 * i + 3] = 255;
-    takeAfterSides(joints.data, i, pixels.data, thin.sides[n]);
+    takeAfterSides(joints.data, i, pixels.data, thin.sides[n], pixels.data[4 * i + 3]);
   });
   const left: number[] = [];
   for (let i = 3; i < covered.length; i += 4)
@@ -169,25 +169,27 @@ export function removeGround(data: Uint8ClampedArray, ground: Uint8ClampedArray,
       const at = 4 * place + channel;
       data[at] = (data[at] - (1 - alpha) * ground[channel]) / alpha;
     }
-    takeAfterSides(data, place, data, joints.sides[i]);
+    takeAfterSides(data, place, data, joints.sides[i], 255 * alpha);
   });
 }
 
 /**
  * Gives a joint the color of its sides if these look alike. Otherwise shadows would be darker there, as they
- * are on translucent artwork.
+ * are on translucent artwork. What differs by more than shows through the joint is a thin line, and stays.
  */
 function takeAfterSides(
   data: Uint8ClampedArray,
   place: number,
   around: Uint8ClampedArray,
   [before, after]: Thin['sides'][number],
+  alpha: number,
 ): void {
   const [one, other] = [before < 0 ? after : before, after < 0 ? before : after];
   if (one < 0) return;
+  const most = Math.min(LIKE_SIDES, 255 - alpha);
   for (let channel = 0; channel < 3; channel++) {
     const [a, b] = [around[4 * one + channel], around[4 * other + channel]];
-    if (Math.abs(a - b) > ALIKE || Math.abs(data[4 * place + channel] - (a + b) / 2) > LIKE_SIDES) return;
+    if (Math.abs(a - b) > ALIKE || Math.abs(data[4 * place + channel] - (a + b) / 2) > most) return;
   }
   for (let channel = 0; channel < 3; channel++)
     data[4 * place + channel] = (around[4 * one + channel] + around[4 * other + channel]) / 2;

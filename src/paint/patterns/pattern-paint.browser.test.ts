@@ -67,6 +67,21 @@ test.each([
     }
 });
 
+test('thin lines between paving stones are seen at any zoom', () => {
+  const stone = rectPath('t', 0.125, 0.125, 11.35, 11.35, {
+    fill: { type: 'solid', color: '#e4ddd0' },
+    stroke: { type: 'solid', color: '#000000' },
+    strokeWidth: 0.25,
+  });
+  const swatch = pattern({ width: 11.6, height: 11.6 }, stone);
+  for (const scale of [0.4, 0.7, 1, 2]) {
+    const { canvas } = rasterizePatternTile(filled(swatch), swatch, scale)!;
+    const half = canvas.width / 2;
+    const red = (x: number, y: number) => canvas.getContext('2d')!.getImageData(x, y, 1, 1).data[0];
+    expect(Math.max(red(0, half), red(half, 0)), `at ${scale}`).toBeLessThan(red(half, half) - 10);
+  }
+});
+
 test('shapes that touch in a tile are as dark as they are drawn, also where they are smaller than pixels', () => {
   const cells = Array.from({ length: 100 }, (_, i) =>
     rectPath(`c${i}`, 3 * (i % 10), 2 * Math.floor(i / 10), 3, 2, { fill: blue }),
