@@ -61,6 +61,20 @@ test('two clicks and a place measure a length, in one step and with the document
   expect(dimensions()).toHaveLength(1);
 });
 
+test('a dimension follows an object that was locked when it was measured', async () => {
+  const { click, editor } = await start();
+  editor.doc.transact('Lock', () => editor.doc.update('a', { locked: true }));
+  for (const place of [
+    [100, 200],
+    [200, 200],
+    [150, 230],
+  ] as const)
+    click(place);
+  const { anchors } = rectPath('a', 100, 100, 160, 100);
+  editor.doc.transact('Widen', () => editor.doc.update('a', { anchors, locked: false }));
+  expect(dimensions().map(text)).toEqual(['160.00 pt']);
+});
+
 test('a circle is measured by its edge, an angle by its corner and arms', async () => {
   const { click, app } = await start({ kind: 'radial' });
   click([400, 150]);
