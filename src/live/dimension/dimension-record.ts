@@ -25,7 +25,7 @@ export type DimensionRef = { id: string; anchor: number } | { id: string; box: [
 
 /**
  * The objects that the points are attached to. Only valid for the dimension with the id `of`, so that copies
- * aren't attached.
+ * aren't attached to the originals.
  */
 export type Attachment = { [Part in HeldPoint]?: DimensionRef } & { of: string };
 
@@ -130,6 +130,18 @@ export const DIMENSION_KIND_LABELS: Readonly<Record<DimensionKind, string>> = {
 
 export function isDimension(node: Node | null | undefined): node is DimensionNode {
   return node?.type === 'dimension';
+}
+
+/** Attaches a copied dimension to the copies of the objects that the original is attached to. */
+export function attachToCopies(copy: Node, copyOf: (id: string) => string | undefined): Node {
+  const attach = isDimension(copy) && copy.attach;
+  if (!attach || attach.of === copy.id || copyOf(attach.of) !== copy.id) return copy;
+  const own: Attachment = { of: copy.id };
+  for (const part of HELD_POINTS) {
+    const id = attach[part] && copyOf(attach[part].id);
+    if (id) own[part] = { ...attach[part]!, id };
+  }
+  return { ...copy, attach: own };
 }
 
 /** Returns all dimensions of a document, in the order in which they were added. */

@@ -4,6 +4,7 @@ import { plug } from '../../base/plug';
 import { transformedTogether } from '../../core/bounds/transform-hooks';
 import { transformNodes } from '../../core/bounds/transform-nodes';
 import { ENLARGED } from '../../core/bounds/transform-options';
+import { copyHooks } from '../../core/document/copy-subtrees';
 import type { Document } from '../../core/document/document';
 import type { Node, NodePatch } from '../../core/document/node';
 import { stepEndings } from '../../core/document/step-endings';
@@ -14,7 +15,13 @@ import { registerLiveKind } from '../../core/live/live-kinds';
 import { checkDimension } from './check-dimension';
 import { createDimension } from './create-dimension';
 import { dimensionLayout } from './dimension-layout';
-import { type DimensionNode, dimensionStyle, isDimension, type StoredStyle } from './dimension-record';
+import {
+  attachToCopies,
+  type DimensionNode,
+  dimensionStyle,
+  isDimension,
+  type StoredStyle,
+} from './dimension-record';
 import { dimensionGeometry } from './held-points';
 import { keepHolds, settleMovedDimensions } from './keep-holds';
 import { transformDimension } from './transform-dimension';
@@ -25,7 +32,11 @@ registerLiveKind('dimension', {
   generate: () => ({ items: [] }),
   transformParams: (node, ...how) => transformDimension(node as DimensionNode, ...how),
 });
-const unplug = [plug(transformedTogether, settleMovedDimensions), plug(stepEndings, keepHolds)];
+const unplug = [
+  plug(transformedTogether, settleMovedDimensions),
+  plug(stepEndings, keepHolds),
+  plug(copyHooks, { links: [], detach: () => [], relink: attachToCopies }),
+];
 afterAll(() => {
   for (const out of unplug) out();
 });
@@ -246,16 +257,18 @@ describe('what a dimension measures', () => {
     expect(holds(doc)).toEqual({ of: 'd', p2: { id: 'a', anchor: 0 } });
   });
 
-  it('is left alone by copies of the dimension, which stay where it was drawn', () => {
+  it('is followed by a copy only if it was copied, too', () => {
     const doc = measured();
-    scale(doc, ['a'], 2);
-    const copy = (...ids: string[]): Node[] =>
-      doc.transact('Copy', () =>
-        doc.cloneSubtrees(ids).map(({ node, descendants }) => doc.insert(node, 'layer', 0, descendants)),
-      );
-    const [square, made] = copy('a', 'd');
-    scale(doc, ['a', square.id], 2);
-    expect([layout(doc).value, layout(doc, made.id).value]).toEqual([400, 200]);
+    const [[square, both], [alone]] = [['a', 'd'], ['d']].map(ids =>
+      doc.transact('Copy', () => {
+        const copies = doc.cloneSubtrees(ids);
+        for (const { node, descendants } of copies) doc.insert(node, 'layer', undefined, descendants);
+        return copies.map(({ node }) => node.id);
+      }),
+    );
+    scale(doc, [square], 2);
+    scale(doc, ['a'], 3);
+    expect([both, alone].map(id => layout(doc, id).value)).toEqual([200, 100]);
   });
 });
 

@@ -2,6 +2,7 @@ import { artworkModule, now } from '../../base/artwork-modules';
 import { loadOnce } from '../../base/load-once';
 import { lateHook, plug } from '../../base/plug';
 import { transformedTogether } from '../../core/bounds/transform-hooks';
+import { copyHooks } from '../../core/document/copy-subtrees';
 import { stepEndings } from '../../core/document/step-endings';
 import type { Editor } from '../../core/editor/editor';
 import { registerLiveKind } from '../../core/live/live-kinds';
@@ -17,7 +18,7 @@ import { addIcons } from '../../shell/ui/icons';
 import { directSelectionPlugins } from '../../tools/selection/direct-selection-hooks';
 import { doubleClickHandlers } from '../../tools/selection/double-click-handlers';
 import { DIMENSION_PAINTS } from './dimension-paints';
-import { DIMENSION_KIND_LABELS, type DimensionNode, isDimension } from './dimension-record';
+import { attachToCopies, DIMENSION_KIND_LABELS, type DimensionNode, isDimension } from './dimension-record';
 
 const artwork = artworkModule(() => import('./dimension-kind'));
 const editing = artworkModule(() => import('./dimension-editing'));
@@ -51,6 +52,7 @@ export function installDimensions(app: App): void {
   app.commands.register(COMMANDS);
   app.own(
     plug(keptPaints, DIMENSION_PAINTS),
+    plug(copyHooks, { links: [], detach: () => [], relink: attachToCopies }),
     plug(
       overlayPainters,
       onArtwork((context, editor) => {
