@@ -49,29 +49,14 @@ export function pickDimensionPoint(
   return held ? { ...held, ref, guides } : { x, y, ref: null, guides };
 }
 
-/**
- * Returns the nearest point that a dimension can be attached to. Locked objects count only where no other
- * object has a point.
- */
+/** Returns the nearest point that a dimension can be attached to, also of locked objects. */
 function nearestAttachPoint(editor: Editor, point: Point, reach: number): DimensionRef | null {
-  return (
-    nearestPointOf(node => !node.locked, editor, point, reach) ??
-    nearestPointOf(() => true, editor, point, reach)
-  );
-}
-
-function nearestPointOf(
-  counts: (node: Node) => boolean,
-  editor: Editor,
-  point: Point,
-  reach: number,
-): DimensionRef | null {
   const { doc } = editor;
   let found: DimensionRef | null = null;
   let least = reach;
   const absent = leftOut(doc);
   doc.walk(node => {
-    if (node.hidden || !counts(node) || isDimension(node) || absent.has(node.id)) return false;
+    if (node.hidden || isDimension(node) || absent.has(node.id)) return false;
     if (node.type === 'layer' || node.type === 'compound') return true;
     if (node.type === 'group') return showsChildrenInPlace(node);
     const bounds = geometricBounds(doc, node);
