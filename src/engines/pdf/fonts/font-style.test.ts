@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { type FontDescription, fontStyleOf } from './font-style';
 
 test.each<[string, FontDescription | undefined, object]>([
-  ['Arial-BoldItalicMT', undefined, { family: 'Arial', weight: 700, style: 'italic' }],
+  ['Arial-BoldItalicMT', undefined, { family: 'Arial', weight: 700, style: 'italic', standard: true }],
   ['ABCDEF+MinionPro-Semibold', undefined, { family: 'Minion Pro', weight: 600, style: 'normal' }],
   ['Foo,BoldItalic', undefined, { family: 'Foo', weight: 700, style: 'italic' }],
   ['GaramondLight', undefined, { family: 'Garamond', weight: 300, style: 'normal' }],
@@ -17,7 +17,7 @@ test.each<[string, FontDescription | undefined, object]>([
     { italicAngle: -12, flags: 3, family: ' Föö ' },
     { family: 'Föö', style: 'italic', category: 'mono' },
   ],
-  ['', undefined, { family: '', weight: 400, category: 'sans' }],
+  ['', undefined, { family: '', weight: 400, category: 'sans', standard: false }],
 ])('the name %s with %o tells the style', (name, description, style) => {
   expect(fontStyleOf(name, description)).toMatchObject(style);
 });

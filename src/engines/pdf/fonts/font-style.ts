@@ -7,6 +7,8 @@ export interface FontStyle {
   weight: number;
   style: 'normal' | 'italic';
   category: 'sans' | 'serif' | 'mono' | 'symbol';
+  /** Whether it is a standard font that every reader of PDF and PostScript files has. */
+  standard: boolean;
 }
 
 /** What a file states about a font, in addition to its name. */
@@ -30,7 +32,7 @@ export const FONT_FLAGS = {
 export function fontStyleOf(fontName: string | null | undefined, description?: FontDescription): FontStyle {
   const name = withoutSubsetPrefix(fontName ?? '');
   const standard = STANDARD_FONTS.get(name);
-  if (standard) return { ...standard, family: baseOf(name) };
+  if (standard) return { ...standard, family: baseOf(name), standard: true };
   const { base, words } = splitName(name);
   const { italicAngle, flags = 0 } = description ?? {};
   return {
@@ -39,6 +41,7 @@ export function fontStyleOf(fontName: string | null | undefined, description?: F
     style:
       /italic|oblique|slanted/.test(words) || italicAngle || flags & FONT_FLAGS.italic ? 'italic' : 'normal',
     category: flags & FONT_FLAGS.fixedPitch ? 'mono' : flags & FONT_FLAGS.serif ? 'serif' : categoryOf(base),
+    standard: false,
   };
 }
 
@@ -84,9 +87,8 @@ function categoryOf(family: string): FontStyle['category'] {
   return ({ monospace: 'mono', serif: 'serif', 'sans-serif': 'sans' } as const)[genericByName(family)];
 }
 
-type Standard = Omit<FontStyle, 'family'>;
+type Standard = Pick<FontStyle, 'category' | 'weight' | 'style'>;
 
-/** The fonts that every reader of PDF and PostScript files has. */
 const STANDARD_FONTS: ReadonlyMap<string, Standard> = new Map([
   ...variants('sans', 'Helvetica', 'Helvetica-Bold', 'Helvetica-Oblique', 'Helvetica-BoldOblique'),
   ...variants('sans', 'Arial', 'Arial-BoldMT', 'Arial-ItalicMT', 'Arial-BoldItalicMT'),

@@ -29,10 +29,17 @@ export interface PdfColorSpace extends ColorSpace {
   toSpot?(components: readonly number[]): { ink: SpotInk; tint: number } | null;
   /** Whether its colors paint nothing. */
   none?: true;
+  /** Whether its colors print on all plates. */
+  all?: true;
   /** The base of an indexed space, or the space for the colors of uncolored patterns. */
   base?: PdfColorSpace | null;
+  hival?: number;
+  /** The color for each index. */
+  table?: number[][];
   /** The inks that are mixed. */
   names?: string[];
+  /** The inks that aren't process inks. */
+  spotNames?: string[];
 }
 
 /** The document that colors depend on, with its objects and the profile that it was made for. */
@@ -241,6 +248,8 @@ function indexed(
     kind: 'indexed',
     n: 1,
     initial: [0],
+    hival,
+    table,
     base,
     toRGB: components => table[indexOf(components)],
     toCmyk: components => base.toCmyk?.(entries[indexOf(components)]) ?? null,
@@ -292,8 +301,10 @@ function inked(
     n,
     initial: new Array<number>(n).fill(1),
     names,
+    spotNames,
     toRGB,
     ...(isNone && { none: true }),
+    ...(isAll && { all: true }),
     toCmyk(components) {
       if (isAll) return percent(new Array<number>(4).fill(components[0]));
       const isPlain = names.every((name, i) => !spotNames.includes(name) || !(components[i] > 0));

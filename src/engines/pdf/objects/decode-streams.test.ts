@@ -102,7 +102,7 @@ test('colors keep the inks that they stand for', () => {
   expect(gold.toCmyk!([0.5])).toBeNull();
   expect(space('[/Separation /Black /DeviceGray null]').toCmyk!([0.4])).toEqual({ c: 0, m: 0, y: 0, k: 40 });
   const one = space(`[/DeviceN [/Gold] /DeviceCMYK ${TINT}]`);
-  expect(one).toMatchObject({ kind: 'separation', names: ['Gold'] });
+  expect(one).toMatchObject({ kind: 'separation', spotNames: ['Gold'] });
   const mixed = space('[/DeviceN [/Cyan /Gold] /DeviceCMYK null]');
   expect(mixed.toCmyk!([0.5, 0])).toEqual({ c: 50, m: 0, y: 0, k: 0 });
   expect(mixed.toSpot!([0, 0.3])).toMatchObject({ ink: { name: 'Gold' }, tint: 0.3 });
@@ -119,7 +119,7 @@ test('damaged spaces are plain ones', () => {
     [0, 0, 1],
     [0, 0, 1],
   ]);
-  expect(space('[/Indexed /DeviceGray 300 ()]').toRGB([300])).toEqual([0, 0, 0]);
+  expect(space('[/Indexed /DeviceGray 300 ()]').table!.length).toBe(256);
   expect(space('[/Separation /All /DeviceGray null]').toRGB([0.25])).toEqual([0.75, 0.75, 0.75]);
   expect(space('[/ICCBased << /N 4 >>]')).toBe(DEVICE_SPACES.cmyk);
   expect(space('[/Unknown]')).toBe(DEVICE_SPACES.gray);
