@@ -22,12 +22,13 @@ export function dissolveBlendRegions(
   image: RasterImage,
   scale: number,
 ): boolean {
-  const { width } = image;
+  const { width, height } = image;
   const widest = WIDEST_EDGE * Math.max(1, scale);
   const thin = thinParts(region, width, widest / 2);
   const parts = labelComponents(
     region.map((n, i) => 2 * n + thin[i]),
     width,
+    height,
   );
   const part = parts.comp;
   const owners = Array.from(parts.label, label => regions[label >> 1]);

@@ -10,8 +10,8 @@ export interface Components {
   area: Int32Array;
 }
 
-export function labelComponents(labels: Int32Array, width: number): Components {
-  const comp = new Int32Array(labels.length);
+export function labelComponents(labels: Int32Array, width: number, height: number): Components {
+  const comp = new Int32Array(width * height);
   joinPixels(labels, width, comp);
   let count = 0;
   const label = new Int32Array(comp.length);
@@ -52,10 +52,10 @@ function joinPixels(labels: Int32Array, width: number, first: Int32Array): void 
 }
 
 export interface MergeOptions {
-  minArea: number;
-  maxRegions: number;
+  minArea?: number;
+  maxRegions?: number;
   /** Returns how different two labels are. Used to choose between neighbors with equally long borders. */
-  distance(a: number, b: number): number;
+  distance?(a: number, b: number): number;
 }
 
 export interface MergedRegions {
@@ -68,7 +68,8 @@ export interface MergedRegions {
 export function mergeRegions(
   components: Components,
   width: number,
-  { minArea, maxRegions, distance }: MergeOptions,
+  height: number,
+  { minArea = 1, maxRegions = width * height, distance = () => 0 }: MergeOptions = {},
 ): MergedRegions {
   const merging = new Merging(components, width, distance);
   let limit = minArea;
@@ -89,7 +90,7 @@ class Merging {
   left: number;
   private readonly components: Components;
   private readonly width: number;
-  private readonly distance: MergeOptions['distance'];
+  private readonly distance: Required<MergeOptions>['distance'];
   private readonly owner: Int32Array;
   private readonly area: Int32Array;
   /** The pixels of each area as a linked list that ends with −1. */
@@ -104,7 +105,7 @@ class Merging {
   private readonly met: Int32Array;
   private readonly found: number[] = [];
 
-  constructor(components: Components, width: number, distance: MergeOptions['distance']) {
+  constructor(components: Components, width: number, distance: Required<MergeOptions>['distance']) {
     this.components = components;
     this.width = width;
     this.distance = distance;

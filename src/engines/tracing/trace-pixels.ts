@@ -93,13 +93,13 @@ function findRegions(
   { scale, swatches, keepsInnerWhite }: Required<TraceExtras>,
   onProgress: OnProgress,
 ): { region: Int32Array; regions: Region[] } {
-  const { width } = image;
+  const { width, height } = image;
   const { mode } = options;
   const { labels, palette } = quantizeColors(image, options, swatches);
   onProgress(0.2);
   const colors = palette.map(oklabOf);
   const distances = colors.map(a => colors.map(b => colorDistance(a, b)));
-  const merged = mergeRegions(labelComponents(labels, width), width, {
+  const merged = mergeRegions(labelComponents(labels, width, height), width, height, {
     minArea: Math.max(1, Math.round(options.noise * scale * scale)),
     maxRegions: TRACE_REGION_CAP,
     distance: (a, b) => (a < 0 || b < 0 ? 10 : distances[a][b]),
