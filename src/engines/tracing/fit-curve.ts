@@ -7,11 +7,11 @@ import { sharpCorner, stretchOf, withCorners } from './stretches';
 
 export interface FitOptions {
   /** Maximum distance between a curve and its points. */
-  tolerance: number;
+  tolerance?: number;
   /** Minimum turn of a corner, in degrees. */
-  cornerAngle: number;
+  cornerAngle?: number;
   /** Maximum distance of handles from the chord for curves that become straight lines. */
-  lineTolerance: number;
+  lineTolerance?: number;
   /** Points that always become corners. */
   forced?: ReadonlySet<number>;
   /** Standard deviation for smoothing along the line, in points. */
@@ -23,8 +23,8 @@ export interface FitOptions {
 }
 
 /** Fits a few lines and curves to a line of pixels. Closed lines repeat the first point at the end. */
-export function fitCurve(points: readonly number[], closed: boolean, options: FitOptions): Geometry {
-  const { tolerance, cornerAngle, lineTolerance } = options;
+export function fitCurve(points: readonly number[], closed: boolean, options: FitOptions = {}): Geometry {
+  const { tolerance = 1, cornerAngle = 70, lineTolerance = 0.15 } = options;
   const { smoothing = 1.5, reach = 4, forced = NONE, rounding = 1 } = options;
   const n = points.length / 2 - (closed ? 1 : 0);
   const line: Polyline = { xs: [], ys: [] };
