@@ -1,3 +1,5 @@
+import { clamp } from '../../base/numbers';
+
 /**
  * Options of the tracer. Stored options may be incomplete, so always pass them through
  * `normalizeTraceOptions`.
@@ -83,9 +85,13 @@ export function normalizeTraceOptions(given?: unknown): TraceOptions {
 const LONGER_SIDES = [700, 1200, 1700];
 
 /** Returns the size at which an image is traced. Enlarges small images by up to four times. */
-export function traceWorkingSize(width: number, height: number, detail: number): { w: number; h: number } {
-  const scale = Math.min(4, LONGER_SIDES[detail - 1] / Math.max(width, height));
-  return { w: Math.max(1, Math.round(width * scale)), h: Math.max(1, Math.round(height * scale)) };
+export function traceWorkingSize(
+  width: number,
+  height: number,
+  detail = 2,
+): { w: number; h: number; scale: number } {
+  const scale = Math.min(4, LONGER_SIDES[clamp(detail, 1, 3) - 1] / Math.max(width, height));
+  return { w: Math.max(1, Math.round(width * scale)), h: Math.max(1, Math.round(height * scale)), scale };
 }
 
 /**
