@@ -3,6 +3,7 @@ import { englishHeuristicBreaks } from '../hyphenation/english';
 import { baseLanguage, DEFAULT_LANGUAGE, patternKey } from '../hyphenation/languages';
 import { type Hyphenator, parseHyphenatedWord, parseHyphenationPatterns } from '../hyphenation/liang';
 import { PATTERN_FILES, type PatternKey } from '../hyphenation/pattern-files';
+import { HYPHENATION_DEFAULTS } from './settings';
 
 const hyphenators = new Map<PatternKey, Hyphenator>();
 const loading = new Map<PatternKey, Promise<boolean>>();
@@ -79,7 +80,11 @@ function hyphenatorFor(tag: string): Hyphenator | null {
 type WordSettings = Pick<HyphenationSettings, 'minWord' | 'minBefore' | 'minAfter' | 'capitalized'>;
 
 /** Returns the positions where a word may break with the paragraph's settings, in ascending order. */
-export function hyphenationPoints(word: string, settings: WordSettings, tag: string): number[] {
+export function hyphenationPoints(
+  word: string,
+  settings: WordSettings = HYPHENATION_DEFAULTS,
+  tag: string = DEFAULT_LANGUAGE,
+): number[] {
   const { minWord, minBefore, minAfter, capitalized } = settings;
   // Skips short words early, since this is called for every word.
   if (word.length < Math.max(2, minWord)) return [];
