@@ -8,7 +8,6 @@ import { writeTiff } from '../../src/engines/pictures/write-tiff';
 import type { DocumentComments } from '../../src/engines/sharing/records';
 import { checkRecords } from '../../src/files/format/check-records';
 import { serializeDocument } from '../../src/files/format/write-document';
-import { dxfView } from '../../src/io/dxf/write/dxf-view';
 import { writeDxf } from '../../src/io/dxf/write/write-dxf';
 import { writePdfDocument } from '../../src/io/pdf/write/write-pdf-document';
 import { pdfToEps } from '../../src/io/postscript/write/pdf-to-eps';
@@ -83,7 +82,7 @@ export const epsFiles = async () =>
   Promise.all((await pdfFiles()).map(async bytes => (await pdfToEps(bytes)).text));
 
 export const dxfFiles = () =>
-  Promise.all(soundDocuments().map(async doc => (await writeDxf(dxfView(doc), { rect: PAGE })).text));
+  Promise.all(soundDocuments().map(async doc => (await writeDxf(doc, { rect: PAGE })).text));
 
 const picture: RasterImage = {
   width: 24,

@@ -22,7 +22,6 @@ import { openDxf, placeDxf } from './open-dxf';
 import { parseDxf } from './read/parse-dxf';
 import { type DxfRecord, dxfNumber, dxfPoints } from './read/records';
 import { dxfText } from './test-drawing';
-import { dxfView } from './write/dxf-view';
 import { type DxfWriting, writeDxf } from './write/write-dxf';
 
 let app: App;
@@ -123,7 +122,7 @@ test('placing a drawing is one step, and cancelling none', async () => {
 
 async function written(doc: Document, options: Partial<DxfWriting> = {}) {
   const rect = { x: 0, y: 0, w: 100, h: 100 };
-  const { text, warnings } = await writeDxf(dxfView(doc), { rect, unit: 'pt', ...options });
+  const { text, warnings } = await writeDxf(doc, { rect, unit: 'pt', ...options });
   const { entities } = parseDxf(text);
   return { entities, types: entities.map(({ type }) => type).join(' '), warnings };
 }

@@ -45,8 +45,9 @@ export async function exportDxf(
       })
     : undefined;
   const name = safeFileName(String(fileName || title || doc.root.name || ''), 'Drawing');
-  const written = await writeDxf(view, {
+  const written = await writeDxf(doc, {
     ...format,
+    view,
     rect,
     ids,
     outlines,

@@ -27,7 +27,6 @@ import { parseDxf } from '../read/parse-dxf';
 import { dxfNumber, dxfPoints, dxfValue } from '../read/records';
 import { converted } from '../test-drawing';
 import { clipPolylineInside } from './cut-lines';
-import { dxfView } from './dxf-view';
 import { encodeDxf, formatDxfNumber } from './line-writer';
 import { lineweightCode } from './lineweights';
 import { type DxfWriting, writeDxf } from './write-dxf';
@@ -56,7 +55,7 @@ async function written(nodes: Node[], options: Partial<DxfWriting> = {}) {
   doc.transact('', () => {
     for (const node of nodes) doc.insert(node, layer);
   });
-  const result = await writeDxf(dxfView(doc), { rect: { x: 0, y: 0, w: 100 * MM, h: 100 * MM }, ...options });
+  const result = await writeDxf(doc, { rect: { x: 0, y: 0, w: 100 * MM, h: 100 * MM }, ...options });
   const text = decodeDxfText(encodeDxf(result.text));
   const drawing = parseDxf(text);
   return { ...result, text, drawing, types: drawing.entities.map(({ type }) => type).join(' ') };
@@ -164,7 +163,7 @@ test('names and letters come back from the file', async () => {
     doc.update(first, { name: 'Größe/B\nЧ' });
     doc.insert(createText('Größe Ж “%%d” 2^2', 9, 20), first);
   });
-  const { text } = await writeDxf(dxfView(doc), { rect: { x: 0, y: 0, w: 100, h: 100 } });
+  const { text } = await writeDxf(doc, { rect: { x: 0, y: 0, w: 100, h: 100 } });
   const bytes = encodeDxf(text);
   const drawing = parseDxf(decodeDxfText(bytes));
   expect([...drawing.layers.keys()]).toEqual(['0', 'Größe_B_Ч']);
@@ -242,9 +241,9 @@ test('what lies beyond the page, and what a mask hides, is left out', async () =
   const art = createPath(corners([0, 2], [9, 2]), false, LINE);
   const masked = (mask: Node) => drawing([createGroup([], { clip: true }), art, mask]);
   const rect = { x: 0, y: 0, w: 100, h: 100 };
-  const hidden = await writeDxf(dxfView(masked(rectPath('mask', 60, 0, 9, 9))), { rect });
+  const hidden = await writeDxf(masked(rectPath('mask', 60, 0, 9, 9)), { rect });
   expect([parseDxf(hidden.text).entities, hidden.warnings]).toEqual([[], []]);
-  const whole = await writeDxf(dxfView(masked(createGroup([]))), { rect });
+  const whole = await writeDxf(masked(createGroup([])), { rect });
   expect(parseDxf(whole.text).entities).toHaveLength(1);
   expect(whole.warnings).toEqual([
     'Clipping masks are not supported in DXF; clipped artwork was exported whole.',
@@ -262,7 +261,7 @@ test('a picture shows in all parts of its mask, and not in their holes', async (
   const mask = createCompound([], {}, { fillRule: 'evenodd' });
   const doc = drawing([createGroup([], { clip: true }), photo, [mask, ...squares]]);
   doc.assets.set('photo', { data: 'data:,x' });
-  const { text } = await writeDxf(dxfView(doc), { rect: { x: 0, y: 0, w: 100, h: 50 } });
+  const { text } = await writeDxf(doc, { rect: { x: 0, y: 0, w: 100, h: 50 } });
   const [written] = parseDxf(text).entities;
   const outline = dxfPoints(written, 14, 24);
   expect(dxfNumber(written, 91)).toBe(outline.length);
@@ -426,7 +425,7 @@ test('letters with several paints are written once, be it as texts in drawings o
   // Equal words at several places are no copies.
   const both = createGroup([], { appearance: stacks[0] });
   const doc = drawing([both, text, createText('Words', 50 * MM, 50 * MM, { fill: BLACK })]);
-  const { text: file } = await writeDxf(dxfView(doc), { rect: { x: 0, y: 0, w: 100 * MM, h: 100 * MM } });
+  const { text: file } = await writeDxf(doc, { rect: { x: 0, y: 0, w: 100 * MM, h: 100 * MM } });
   expect(parseDxf(file).entities).toHaveLength(2);
 });
 
@@ -434,7 +433,7 @@ test('what a mask leaves of an area has an outline to cut along, though its line
   const shape = createPath(box(0, 0, 50, 50), true, { ...LINE, fill: BLACK });
   const doc = drawing([createGroup([], { clip: true }), shape, rectPath('mask', 9, 9, 9, 9)]);
   const types = async (options: Partial<DxfWriting>) => {
-    const { text } = await writeDxf(dxfView(doc), { rect: { x: 0, y: 0, w: 100, h: 100 }, ...options });
+    const { text } = await writeDxf(doc, { rect: { x: 0, y: 0, w: 100, h: 100 }, ...options });
     return parseDxf(text)
       .entities.map(({ type }) => type)
       .join();

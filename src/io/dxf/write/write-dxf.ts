@@ -6,10 +6,13 @@ import type { TextOutlines } from '../../text-outlines';
 import { colorToInt24, nearestAci } from '../colors';
 import { dxfUnit } from '../units';
 import { collectItems, type DxfExportItem, type DxfExportLayer } from './collect-items';
+import { dxfView } from './dxf-view';
 import { DxfImages, type ImageName } from './images';
 import { DxfEntityWriter } from './write-entities';
 
 export interface DxfWriting {
+  /** The `dxfView` of the document; created if absent. */
+  view?: DocumentView;
   /** Absent means R2000. */
   version?: 'R12' | 'R2000';
   /** A value of `DXF_UNITS`. */
@@ -35,9 +38,9 @@ export interface WrittenDxf {
   images: { assetId: string; name: string }[];
 }
 
-/** Writes a part of a document, given as its `dxfView`, as a DXF drawing. */
-export async function writeDxf(view: DocumentView, options: DxfWriting): Promise<WrittenDxf> {
-  const { version, unit, rect, curves = 'splines', outlines, ids, signal } = options;
+/** Writes a part of a document as a DXF drawing. */
+export async function writeDxf(doc: DocumentView, options: DxfWriting): Promise<WrittenDxf> {
+  const { view = dxfView(doc), version, unit, rect, curves = 'splines', outlines, ids, signal } = options;
   const { imageName = (_, number, extension) => `image-${number}.${extension}` } = options;
   const r12 = version === 'R12';
   // Release 12 has no filled areas.

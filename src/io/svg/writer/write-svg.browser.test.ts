@@ -6,7 +6,6 @@ import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
 import type { Editor } from '../../../core/editor/editor';
 import { pixelsToDataUrl } from '../../../raster/image-pixels';
 import type { App } from '../../../shell/app/app';
-import { dxfView } from '../../dxf/write/dxf-view';
 import { writeDxf } from '../../dxf/write/write-dxf';
 import { installIO } from '../../install';
 import { postProcessSvg } from './post-process';
@@ -56,7 +55,7 @@ test('other programs get photos in formats that they know, also where these were
   editor.doc.assets.set('whole', { data: await webp(255) }).set('cut', { data: await webp(0) });
   const svg = await app.exporters!.svg!(editor);
   expect(Array.from(svg.matchAll(/data:[^;]+/g), String)).toEqual(['data:image/jpeg', 'data:image/png']);
-  const { images } = await writeDxf(dxfView(editor.doc), { rect: editor.artboard()! });
+  const { images } = await writeDxf(editor.doc, { rect: editor.artboard()! });
   expect(images.map(({ name }) => name.split('.').at(-1))).toEqual(['jpg', 'png']);
 });
 
