@@ -1,4 +1,4 @@
-import { copyName, freeName } from '../../core/document/definitions';
+import { copyName } from '../../core/document/definitions';
 import { newId } from '../../core/document/ids';
 import type { StyleAttrs, TextStyle } from '../../core/document/text-types';
 import { MIXED, valuesEqual } from '../../engines/type/layout/styled-ranges';
@@ -13,6 +13,7 @@ import {
   effectiveCharStyleAttrs,
   findStyle,
   NORMAL,
+  nextStyleName,
   PARA_STYLE_KEYS,
   pickKeys,
   resolveParaStyle,
@@ -25,10 +26,9 @@ import {
 /** Creates a style from the targeted text without adding it to the document. */
 export function draftStyle(app: App, kind: StyleKind): TextStyle {
   const lists = documentStyles(app.editor!.doc);
-  const { one, idPrefix } = STYLE_KINDS[kind];
   return {
-    id: newId(idPrefix),
-    name: freeName(`${one} 1`, lists[kind]),
+    id: newId(STYLE_KINDS[kind].idPrefix),
+    name: nextStyleName(lists[kind], kind),
     basedOn: null,
     attrs: attrsForNewStyle(app, kind, lists),
   };

@@ -181,6 +181,10 @@ export function inheritedStyleAttrs(
   return id === NORMAL ? NORMAL_PARA_BASE : resolveParaStyle(lists.para, basedOn);
 }
 
+/** Returns the default name of a new style, such as "Character Style 1". */
+export const nextStyleName = (list: readonly TextStyle[], kind: StyleKind): string =>
+  freeName(`${STYLE_KINDS[kind].one} 1`, list);
+
 /** Returns the name, with a number appended if it is taken. */
 export const uniqueStyleName = (list: readonly TextStyle[], name: string): string => freeName(name, list);
 
