@@ -5,14 +5,14 @@ import type { Node, PathNode } from '../../core/document/node';
 import type { GradientPaint } from '../../core/document/paint-types';
 import { applyLiveCorners } from '../../core/geometry/corners';
 import { subpathBounds } from '../../core/geometry/curves';
-import type { Anchor, Point, Rect } from '../../core/geometry/types';
+import type { Anchor, Rect } from '../../core/geometry/types';
 import { type GradientColor, gradientColorAt, gradientGeometry, isGradientPaint } from '../paint/gradient';
 import { type MeshOptions, meshFromPath } from './mesh-from-path';
 import { type MeshNode, type MeshPoint, makeMeshNode } from './mesh-node';
 import { meshColor, recoloredPoint } from './mesh-paints';
 
 /** Whether a node is a path that can be converted to a mesh. */
-export function isConvertiblePath(node: Node | null | undefined): node is PathNode {
+export function isEditablePath(node: Node | null | undefined): node is PathNode {
   return node?.type === 'path' && node.anchors.length >= 2 && !node.locked;
 }
 
@@ -27,7 +27,7 @@ export function convertPathToMesh(
 ): MeshNode | null {
   const node = doc.get(id);
   const parent = node && doc.parentOf(id);
-  if (!isConvertiblePath(node) || parent?.type === 'compound') return null;
+  if (!isEditablePath(node) || parent?.type === 'compound') return null;
   if (parent?.type === 'group' && parent.clip && parent.children.at(-1) === id) return null;
   const outline = drawnOutline(node);
   const bounds = subpathBounds(outline, true);
@@ -41,7 +41,7 @@ export function convertPathToMesh(
   const points = grid.points.map((point): MeshPoint => {
     if (own && point.c === own.color) return recoloredPoint(point, own);
     if (!isGradientPaint(fill)) return point;
-    const { color, opacity } = gradientAt(fill, bounds, point);
+    const { color, opacity } = samplePaintAt(fill, bounds, point.x, point.y);
     return { ...point, a: opacity, ...(isFlat && { c: color }) };
   });
   const mesh = makeMeshNode(grid.rows, grid.cols, points, lookAsAWhole(node));
@@ -52,7 +52,7 @@ export function convertPathToMesh(
 }
 
 /** Returns the color of a gradient at a position on an object with the given bounds. */
-function gradientAt(paint: GradientPaint, bounds: Rect, { x, y }: Point): GradientColor {
+function samplePaintAt(paint: GradientPaint, bounds: Rect, x: number, y: number): GradientColor {
   const { x1, y1, x2, y2, r } = gradientGeometry(paint, bounds);
   const [dx, dy] = [x2 - x1, y2 - y1];
   const length = Math.hypot(dx, dy);

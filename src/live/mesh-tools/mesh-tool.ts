@@ -9,7 +9,7 @@ import { reachOf } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
 import { hitTestDocument } from '../../editing/gestures/hit-test';
 import { addMeshPointToNode, deleteMeshLines } from '../../engines/mesh/change-mesh';
-import { convertPathToMesh, isConvertiblePath } from '../../engines/mesh/convert-path';
+import { convertPathToMesh, isEditablePath } from '../../engines/mesh/convert-path';
 import { hitMeshLine } from '../../engines/mesh/mesh-hits';
 import { isMesh, type MeshNode } from '../../engines/mesh/mesh-node';
 import { meshColor } from '../../engines/mesh/mesh-paints';
@@ -159,5 +159,5 @@ export class MeshTool extends GestureTool {
 }
 
 function isFilledPath(node: Node | null): node is PathNode {
-  return isConvertiblePath(node) && !!node.fill;
+  return isEditablePath(node) && !!node.fill;
 }
