@@ -1,6 +1,6 @@
 import { it } from 'vitest';
 import { sharedBounds } from '../src/core/bounds/node-bounds';
-import { collectSubtree, transformFromStart } from '../src/core/bounds/transform-nodes';
+import { collectSubtree, transformSubtreePaints } from '../src/core/bounds/transform-nodes';
 import { createGroup } from '../src/core/document/create-node';
 import type { Document } from '../src/core/document/document';
 import type { Node } from '../src/core/document/node';
@@ -32,7 +32,7 @@ function drag(doc: Document): () => void {
     const tx = doc.begin('Move');
     const start = collectSubtree(doc, editor.topSelection());
     for (let i = 0; i < 100; i++) {
-      transformFromStart(doc, start, [1, 0, 0, 1, i, i]);
+      transformSubtreePaints(doc, start, [1, 0, 0, 1, i, i]);
       editor.selectionFrame();
       editor.selectedNodes();
     }

@@ -1,4 +1,4 @@
-import { collectSubtree, transformFromStart } from '../../core/bounds/transform-nodes';
+import { collectSubtree, transformSubtreePaints } from '../../core/bounds/transform-nodes';
 import { companionsOf } from '../../core/document/artboard-companions';
 import type { Transaction } from '../../core/document/history';
 import type { Artboard, Node } from '../../core/document/node';
@@ -165,13 +165,14 @@ class MovingArtboard {
     updateArtboard(editor.doc, index, { x: start.x + dx, y: start.y + dy });
     this.moveCompanions?.(dx, dy);
     if (this.asPicture) showMovedPicture(editor, artwork, matrix);
-    else transformFromStart(editor.doc, artwork, matrix, { withPage: true });
+    else transformSubtreePaints(editor.doc, artwork, matrix, { withPage: true });
   }
 
   end(dx: number, dy: number): void {
     const { editor, artwork } = this;
     clearMovedPicture(editor, artwork);
-    if (this.asPicture) transformFromStart(editor.doc, artwork, translateMatrix(dx, dy), { withPage: true });
+    if (this.asPicture)
+      transformSubtreePaints(editor.doc, artwork, translateMatrix(dx, dy), { withPage: true });
     this.step.commit();
   }
 

@@ -84,7 +84,7 @@ const previewedFields = new WeakMap<ReadonlyMap<string, Node>, Set<string>>();
  * dragged nodes at the start of the drag, parents before their children. Restores fields that only earlier
  * steps have changed.
  */
-export function transformFromStart(
+export function transformSubtreePaints(
   doc: Document,
   start: ReadonlyMap<string, Node>,
   matrix: Matrix,

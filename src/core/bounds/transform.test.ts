@@ -13,7 +13,7 @@ import { transformPaint } from '../../engines/paint/transform-paint';
 import { geometricBounds } from './node-bounds';
 import { transformHooks } from './transform-hooks';
 import { liveShapeTransform } from './transform-live-shape';
-import { collectSubtree, transformFromStart, transformNodes } from './transform-nodes';
+import { collectSubtree, transformNodes, transformSubtreePaints } from './transform-nodes';
 import { ENLARGED, type TransformOptions } from './transform-options';
 
 const rect: LiveShape = { kind: 'rect', cx: 10, cy: 10, w: 20, h: 10 };
@@ -257,7 +257,7 @@ describe('nodes', () => {
       const compound = createCompound([], {}, { id: 'c' });
       const doc = drawing([group, [createGroup([], { id: 'in' }), [compound, rectPath('a', 0, 0, 10, 10)]]]);
       doc.transact('Move', () => {
-        if (preview) transformFromStart(doc, collectSubtree(doc, ['g']), translateMatrix(8, 0));
+        if (preview) transformSubtreePaints(doc, collectSubtree(doc, ['g']), translateMatrix(8, 0));
         else transformNodes(doc, ['g'], translateMatrix(8, 0));
       });
       expect([doc.get('g')!.name, geometricBounds(doc, doc.get('a'))!.x]).toEqual(['g!', 4]);
@@ -276,10 +276,10 @@ describe('the preview of a drag', () => {
     );
     const start = collectSubtree(doc, ['layer']);
     doc.transact('Drag', () => {
-      transformFromStart(doc, start, rotateMatrix(90));
+      transformSubtreePaints(doc, start, rotateMatrix(90));
       expect(doc.get('a')).toMatchObject({ frameAngle: 90, name: 'a*', fill: { x1: -5 } });
       expect(doc.get('c')!.fill).toMatchObject({ x1: -5, y2: 20 });
-      transformFromStart(doc, start, translateMatrix(5, 0));
+      transformSubtreePaints(doc, start, translateMatrix(5, 0));
     });
     transformHooks.splice(hook - 1, 1);
     expect(doc.get('a')).toMatchObject({ frameAngle: undefined, name: 'a', fill: gradient });

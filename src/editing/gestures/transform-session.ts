@@ -1,4 +1,4 @@
-import { collectSubtree, transformFromStart } from '../../core/bounds/transform-nodes';
+import { collectSubtree, transformSubtreePaints } from '../../core/bounds/transform-nodes';
 import type { TransformOptions } from '../../core/bounds/transform-options';
 import type { Document } from '../../core/document/document';
 import type { Transaction } from '../../core/document/history';
@@ -85,7 +85,7 @@ export class TransformSession {
       );
     }
     if (this.preview) showMovedPicture(this.editor, this.start, matrix);
-    else transformFromStart(this.doc, this.start, matrix, this.opts);
+    else transformSubtreePaints(this.doc, this.start, matrix, this.opts);
   }
 
   /** Switches between moving the objects and moving copies of them. */
@@ -106,7 +106,7 @@ export class TransformSession {
     }
     if (this.preview) {
       clearMovedPicture(this.editor, this.start);
-      transformFromStart(this.doc, this.start, this.matrix, this.opts);
+      transformSubtreePaints(this.doc, this.start, this.matrix, this.opts);
     }
     this.tx.commit();
     if (!isMoved) return;

@@ -1,4 +1,4 @@
-import { collectSubtree, transformFromStart } from '../../core/bounds/transform-nodes';
+import { collectSubtree, transformSubtreePaints } from '../../core/bounds/transform-nodes';
 import type { Document } from '../../core/document/document';
 import type { Transaction } from '../../core/document/history';
 import type { Node } from '../../core/document/node';
@@ -104,7 +104,7 @@ class MovingScene {
       else each.slide(event, event.shift, reach);
     }
     const by = straight({ x: event.x - press.x, y: event.y - press.y }, event.shift);
-    if (this.plain.size) transformFromStart(editor.doc, this.plain, translateMatrix(by.x, by.y));
+    if (this.plain.size) transformSubtreePaints(editor.doc, this.plain, translateMatrix(by.x, by.y));
     const shown = art.find(({ box }) => box);
     if (!shown) showDistance(editor, event, by.x, by.y);
     else if (!isPerpendicular) showDistance(editor, event, shown.shift.x, shown.shift.y);
@@ -226,7 +226,7 @@ class MovingArt {
   private apply(): void {
     const { doc, id, live, offset, shift, start } = this;
     doc.update(id, { live: { ...live, offset } });
-    transformFromStart(doc, start, translateMatrix(shift.x, shift.y));
+    transformSubtreePaints(doc, start, translateMatrix(shift.x, shift.y));
   }
 }
 

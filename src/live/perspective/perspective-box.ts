@@ -1,6 +1,6 @@
 import { deepEqual } from '../../base/equal';
 import { unionRect } from '../../core/bounds/rects';
-import { collectSubtree, transformFromStart } from '../../core/bounds/transform-nodes';
+import { collectSubtree, transformSubtreePaints } from '../../core/bounds/transform-nodes';
 import type { Transaction } from '../../core/document/history';
 import type { Editor } from '../../core/editor/editor';
 import { formatDocLength } from '../../core/editor/measures';
@@ -140,7 +140,7 @@ export function scaleOnPlane(
       }
       [sx, sy] = [atLeast(sx), atLeast(sy)];
       const matrix = scaleMatrix(sx, sy, fixed.x, fixed.y);
-      transformFromStart(doc, start, matrix, options);
+      transformSubtreePaints(doc, start, matrix, options);
       const length = (points: number) => formatDocLength(editor, points);
       const text = `W: ${length(box.w * Math.abs(sx))}\nH: ${length(box.h * Math.abs(sy))}`;
       editor.feedback = { sx: event.sx, sy: event.sy, text };

@@ -1,5 +1,5 @@
 import { roundTo } from '../../base/numbers';
-import { collectSubtree, transformFromStart } from '../../core/bounds/transform-nodes';
+import { collectSubtree, transformSubtreePaints } from '../../core/bounds/transform-nodes';
 import type { Editor } from '../../core/editor/editor';
 import { formatDocLength } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
@@ -91,7 +91,7 @@ function followRadius(editor: Editor, group: RepeatNode): (event: ToolEvent) => 
     const further = wanted - distance;
     return {
       text: `Radius: ${formatDocLength(editor, distance ? (wanted * radius) / distance : wanted)}`,
-      change: () => transformFromStart(doc, sources, translateMatrix(ux * further, uy * further)),
+      change: () => transformSubtreePaints(doc, sources, translateMatrix(ux * further, uy * further)),
     };
   };
 }

@@ -1,5 +1,5 @@
 import { deepEqual } from '../../base/equal';
-import { collectSubtree, transformFromStart } from '../../core/bounds/transform-nodes';
+import { collectSubtree, transformSubtreePaints } from '../../core/bounds/transform-nodes';
 import { childRecords } from '../../core/document/document-view';
 import type { Transaction } from '../../core/document/history';
 import type { CompoundNode, Node, PathNode } from '../../core/document/node';
@@ -75,7 +75,7 @@ export function moveAnchors(
   const reshape = () => {
     for (const { path, indexes } of targets)
       reshapePath(editor.doc, path, offsetAnchors(path.anchors, indexes, by.x, by.y));
-    transformFromStart(editor.doc, others, translateMatrix(by.x, by.y), movingOptions(editor));
+    transformSubtreePaints(editor.doc, others, translateMatrix(by.x, by.y), movingOptions(editor));
   };
 
   return {
