@@ -102,7 +102,7 @@ export const BUILTIN_SVG_FILTERS: readonly SvgFilterEntry[] = [
 
 function builtinSvgFilter(id: string, name: string, steps: string, more = ''): SvgFilterEntry {
   const start = `<filter xmlns="http://www.w3.org/2000/svg" id="${id}" ${FITTING_REGION}="fit"${more}>`;
-  return { id: `builtinSvgFilter:${id}`, name, markup: `${start}${steps}</filter>` };
+  return { id: `builtin:${id}`, name, markup: `${start}${steps}</filter>` };
 }
 
 function blur(deviation: number | string, more = ''): string {
