@@ -59,19 +59,23 @@ export function installCollaboration(app: App): void {
   window.addEventListener('hashchange', () => void openLink(), { signal: app.ended });
 }
 
-/** Adapts Save, Save As and Close to documents without a file of their own, which their room keeps. */
+/** Adapts Save, Save As and Close to shared documents. Only their owners have a file, beside the room. */
 function wrapSharedSave(app: App, service: CollabService): void {
-  const isShared = (editor: Editor | null) => editor?.file?.kind === 'shared' && !!service.sessionOf(editor);
-  const instead = (id: string, run: (editor: Editor, context: unknown) => unknown) => {
+  type Test = (editor: Editor | null) => boolean;
+  // A document that was never saved gets its first file as usual.
+  const isShared: Test = editor => !!editor?.file && !!service.sessionOf(editor);
+  const isKeptByRoom: Test = editor => editor?.file?.kind === 'shared' && isShared(editor);
+  const instead = (id: string, applies: Test, run: (editor: Editor, context: unknown) => unknown) => {
     app.commands.wrap(id, command => ({
       run(_, context) {
         const editor = (context as { editor?: Editor } | undefined)?.editor ?? app.editor;
-        return isShared(editor) ? run(editor!, context) : command.run(app, context);
+        return applies(editor) ? run(editor!, context) : command.run(app, context);
       },
     }));
   };
-  instead('file.saveAs', (_, context) => app.commands.run('file.saveCopy', context));
-  instead('file.save', async editor => {
+  // A tab with a new name would go on changing what the others see.
+  instead('file.saveAs', isShared, (_, context) => app.commands.run('file.saveCopy', context));
+  instead('file.save', isKeptByRoom, async editor => {
     const session = service.sessionOf(editor)!;
     await session.flush();
     if (!session.pending.length) app.notify('Shared documents save automatically. Everything is up to date.');

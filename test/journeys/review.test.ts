@@ -40,6 +40,12 @@ it('a client opens a link on a phone, pins a comment, is answered and sees it le
   await page.getByRole('button', { name: 'Resolve', exact: true }).click();
   await phone.getByRole('button', { name: /^Comment 1/ }).waitFor({ state: 'detached' });
 
+  // A version for somebody else is a copy, and doesn't replace what she sees.
+  await owner.save('Leaflet');
+  await choose('File', 'Save As');
+  await answer('Save');
+  await page.getByText('Saved a copy as').waitFor();
+
   // Known by now, she comes in without a name, until the link is withdrawn.
   await phone.reload();
   await phone.getByText('Reviewing').waitFor();
