@@ -75,7 +75,8 @@ describe('the page', () => {
 
 test('groups marked as layers become layers, and what lies between them another', () => {
   const tree = read(`
-    <g inkscape:groupmode="layer" inkscape:label="Roads"><rect width="9" height="9"/></g>
+    <g xmlns:ns1="http://www.inkscape.org/namespaces/inkscape" ns1:groupmode="layer" ns1:label="Roads">
+      <rect width="9" height="9"/></g>
     <rect width="9" height="9"/>
     <g inkscape:groupmode="layer" style="display:none"><rect width="9" height="9"/><circle r="3"/>
       <g inkscape:groupmode="layer" id="Notes" display="none"><circle r="3"/></g></g>`);
