@@ -23,7 +23,7 @@ interface Written {
 }
 
 const MINUTE = 60_000;
-const REST = 3000;
+const REST = 1000;
 const OFFER_LOCK = 'tessary-recovery-offer';
 
 /** Saves recovery copies of unsaved documents, and offers those that earlier pages left behind. */

@@ -253,10 +253,10 @@ describe('autosave', () => {
       const editor = app.newDocument();
       for (let i = 0; i < 3; i++) {
         drawLine(editor);
-        vi.advanceTimersByTime(2000);
+        vi.advanceTimersByTime(700);
       }
       expect(flush).not.toHaveBeenCalled();
-      vi.advanceTimersByTime(1500);
+      vi.advanceTimersByTime(500);
       expect(flush).toHaveBeenCalledOnce();
       flush.mockRestore();
     } finally {
