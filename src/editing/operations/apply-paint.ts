@@ -273,7 +273,8 @@ export function swapFillStroke(editor: Editor): void {
   doc.transact('Swap Fill and Stroke', () => {
     for (const node of new Set(targets.flatMap(target => paintedAlike(doc, target)))) {
       const swapped = swappedPaints(doc, node);
-      doc.update(node.id, groupPaints.restyled?.(doc, node, () => swapped) ?? withSwappedRuns(node, swapped));
+      const ofParts = groupPaints.restyled?.(doc, node, () => swapped, editor.style);
+      doc.update(node.id, ofParts ?? withSwappedRuns(node, swapped));
     }
     editor.setStyle(style);
   });

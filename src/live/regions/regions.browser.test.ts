@@ -274,4 +274,8 @@ test('Swap Fill and Stroke also reaches regions inside a group, where they look 
   expect(looks()).toEqual([new Set([RED]), new Set([GREEN])]);
   expect(doc.get('other')).toMatchObject({ fill: RED, stroke: GREEN });
   expect(commonStyleValue(editor, 'fill')).toEqual(RED);
+  // Edges without a stroke get one of the current weight.
+  applyStyleToSelection(editor, { stroke: null });
+  swapFillStroke(editor);
+  expect(new Set(paint().strokes.map(style => style?.strokeWidth))).toEqual(new Set([3]));
 });
