@@ -4,7 +4,7 @@ import { DEFAULT_STYLE } from '../../core/document/node-defaults';
 import type { Editor } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
 import type { Point } from '../../core/geometry/types';
-import { commonValue } from '../../editing/operations/apply-paint';
+import { commonValue, paintTargets } from '../../editing/operations/apply-paint';
 import { changeInStep } from '../../editing/operations/held-step';
 import {
   changedLook,
@@ -115,7 +115,7 @@ function isPouring(editor: Editor, keys: readonly string[]): boolean {
   return (
     keys.some(key => POURED_KEYS.includes(key)) &&
     editor.toolsInHand().some(({ id }) => id === 'paint-bucket') &&
-    editor.topSelection().some(id => isPaintRegions(editor.doc.get(id)))
+    paintTargets(editor).some(isPaintRegions)
   );
 }
 

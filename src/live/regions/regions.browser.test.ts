@@ -156,6 +156,11 @@ test('regions are painted alike alone, beside other objects and within a group, 
   expect(restyle(group().id, 'beside')).toEqual(alone);
   doc.transact('Group', () => doc.move(group().id, 'around'));
   expect(restyle('around')).toEqual(alone);
+
+  // With the Paint Bucket, the same controls choose the paint of the next click.
+  app.setTool('paint-bucket');
+  applyStyleToSelection(editor, { fill: BLUE });
+  expect([look(), doc.get('beside')!.fill, editor.style.fill]).toEqual([before, RED, BLUE]);
 });
 
 test('gradients of regions are changed one by one, alone and beside other objects', () => {
