@@ -107,6 +107,9 @@ describe('bounds', () => {
       for (const id of ['g', 'layer'])
         expect(filteredBounds(doc, doc.get(id)!)).toEqual({ x: 0, y: -10, w: 10, h: 30 });
     }
+    // Such an effect, for example of a graphic style, leaves pictures as they are.
+    const picture = drawing(createImage('', 10, 20, [1, 0, 0, 1, 0, 0], { effects: bent.effects }));
+    expect(filteredBounds(picture, picture.get('layer')!)).toEqual({ x: 0, y: 0, w: 10, h: 20 });
   });
 
   it('count hidden members of a compound path, but not of a group', () => {

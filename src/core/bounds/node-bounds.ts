@@ -179,7 +179,7 @@ function measureOutline(
   space: Space,
 ): Rect | null {
   const isReshaped = kind === 'reshaped' && hasPathEffects(node);
-  if ((node.type === 'text' || node.type === 'image') && !isReshaped)
+  if (node.type === 'image' || (node.type === 'text' && !isReshaped))
     return placedBox(node, localBounds(node), space);
   const artwork = artworkKindOf(node);
   if (artwork && (isReshaped || artwork.bounds !== 'source')) return liveBounds(doc, node, kind, space);
