@@ -47,20 +47,23 @@ export function caretGeometry(layout: TextLayout, offset: number, ends = false):
 }
 
 /**
- * Returns the position of the caret along its line. Between letters of different directions it is at the one
- * that is nested less deeply, so that each offset has a position of its own.
+ * Returns the position of the caret along its line. Between letters of different directions there are two
+ * positions. The caret is shown at the letter in the paragraph's direction, since most typing continues
+ * there.
  */
-function caretPlace({ chars: { levels } }: TextLayout, line: TextLine, offset: number): number {
+function caretPlace({ chars }: TextLayout, line: TextLine, offset: number): number {
   const { start, contentEnd, end, xs, lefts, rtl } = line;
   if (!lefts) return xs[offset - start];
+  const base = rtl ? 1 : 0;
   if (offset === start) return rtl ? xs[contentEnd - start] : xs[0];
   if (offset === end) return rtl ? (end > contentEnd ? lefts[end - 1 - start] : xs[0]) : xs[end - start];
-  // White space at the end of a line follows the paragraph's direction.
-  const levelAt = (i: number) => (i < contentEnd ? levels![i] : Number(rtl));
-  const isBefore = levelAt(offset - 1) < levelAt(offset);
-  const i = isBefore ? offset - 1 : offset;
-  const isRightEdge = isBefore === (levelAt(i) % 2 === 0);
-  return lefts[i - start] + (isRightEdge ? xs[i + 1 - start] - xs[i - start] : 0);
+  const levelAt = (i: number) => (i < contentEnd ? (chars.levels?.[i] ?? 0) : base);
+  const strangeness = (level: number) => level + (level % 2 === base ? 0 : 1000);
+  const [before, after] = [levelAt(offset - 1), levelAt(offset)];
+  const isBefore = strangeness(before) < strangeness(after);
+  const i = (isBefore ? offset - 1 : offset) - start;
+  const isRightEdge = isBefore === ((isBefore ? before : after) % 2 === 0);
+  return lefts[i] + (isRightEdge ? xs[i + 1] - xs[i] : 0);
 }
 
 /** Returns the offset whose caret is nearest to a position along a line. */
@@ -68,6 +71,16 @@ export function charIndexAtX(layout: TextLayout, lineIndex: number, u: number): 
   const line = layout.lines[lineIndex];
   if (!line) return 0;
   const last = lastCaretOffset(line, layout.lines[lineIndex + 1]);
+  const nearest = nearestCaret(layout, line, last, u);
+  const edge = line.lefts && nearestEdge(layout, line, u);
+  if (!edge) return nearest;
+  // Where both directions meet, prefers an offset whose caret is shown there.
+  const isShown = (offset: number) => Math.abs(caretPlace(layout, line, offset) - edge.place) < 0.01;
+  const other = isShown(edge.offset) ? edge.offset : nearestCaret(layout, line, last, edge.place);
+  return Math.min(last, isShown(other) ? other : edge.offset);
+}
+
+function nearestCaret(layout: TextLayout, line: TextLine, last: number, u: number): number {
   let nearest = line.start;
   let distance = Number.POSITIVE_INFINITY;
   for (let offset = line.start; offset <= last; offset++) {
@@ -79,6 +92,26 @@ export function charIndexAtX(layout: TextLayout, lineIndex: number, u: number): 
     }
   }
   return nearest;
+}
+
+/** Returns the nearer edge of the letter at a position, with the offset on that side. */
+function nearestEdge(
+  layout: TextLayout,
+  { start, end, xs, lefts }: TextLine,
+  u: number,
+): { place: number; offset: number } | null {
+  for (let i = start; i < end; i++) {
+    const from = lefts![i - start];
+    const to = from + xs[i + 1 - start] - xs[i - start];
+    if (u < from || u >= to) continue;
+    const isRight = u - from > to - u;
+    let offset = i;
+    if (isRight === (layout.chars.levels![i] % 2 === 0))
+      do offset++;
+      while (offset < end && isWithinLetter(layout, offset));
+    return { place: isRight ? to : from, offset };
+  }
+  return null;
 }
 
 /** Whether an offset is inside an emoji or a ligature, where the caret can't be. */

@@ -14,17 +14,19 @@ const set = (content: string, extra: Partial<TextNode> = {}) =>
 const round = (value: number) => Math.round(value * 10) / 10;
 
 describe('lines with letters from right to left', () => {
+  // As text fields of browsers have it.
   it.each([
     ['שלום.', [24.8, 19.3, 13.8, 8.3, 2.8, 0]],
     ['של ab', [24.7, 19.2, 13.7, 11, 5.5, 0]],
-    ['ab של 12 e', [0, 5.5, 11, 13.7, 32.9, 27.4, 24.7, 19.2, 38.4, 41.1, 46.6]],
-    ['ab של 12 גד', [0, 5.5, 11, 13.7, 46.6, 41.1, 38.4, 32.9, 27.4, 24.7, 19.2, 52.1]],
+    ['ab של 12 e', [0, 5.5, 11, 13.7, 32.9, 27.4, 13.7, 19.2, 38.4, 41.1, 46.6]],
+    ['ab של 12 גד', [0, 5.5, 11, 13.7, 46.6, 41.1, 27.4, 32.9, 38.4, 24.7, 19.2, 52.1]],
     ['שלום ', [22, 16.5, 11, 5.5, 0, -2.7]],
   ])('carets in %s', (text, places) => {
     const layout = set(text);
     expect(places.map((_, offset) => round(caretGeometry(layout, offset).u))).toEqual(places);
-    // Each offset has a place of its own, where a click finds it.
-    expect(places.map(place => charIndexAtX(layout, 0, place))).toEqual([...places.keys()]);
+    // A click where a caret shows leads to one that shows there.
+    for (const place of places)
+      expect(round(caretGeometry(layout, charIndexAtX(layout, 0, place)).u)).toBe(place);
   });
 
   it('what is selected is highlighted, in pieces where it lies apart', () => {
