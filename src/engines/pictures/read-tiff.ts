@@ -8,7 +8,7 @@ import { otherRgbProfile } from './other-rgb-profile';
 import { packBitsDecode } from './pack-bits';
 import { fullSample, newSamples, type SampleFormat, type Samples, unpackSamples } from './samples';
 import { isTiff, MAX_PIXELS } from './signatures';
-import { TAG, TiffDirectory } from './tiff-directory';
+import { COLOR_MODEL, TAG, TiffDirectory } from './tiff-directory';
 import { type TiffColors, tiffPixels } from './tiff-pixels';
 import { turnUpright } from './turn-upright';
 
@@ -26,14 +26,14 @@ export function readTiff(bytes: Uint8Array): RasterImage {
   const layout = layoutOf(file);
   const { width, height } = layout;
   const colors: TiffColors = {
-    model: file.value(TAG.colors, layout.samples >= 3 ? 2 : 1),
+    model: file.value(TAG.colors, layout.samples >= 3 ? COLOR_MODEL.rgb : COLOR_MODEL.gray),
     palette: file.list(TAG.palette),
     extra: file.list(TAG.extraSamples),
   };
   const data = tiffPixels(readSamples(file, layout), layout.samples, fullSample(layout), colors);
   const perInch = file.value(TAG.resolutionUnit, 2) === 3 ? 2.54 : 1;
   const ppi = file.value(TAG.xResolution, 0) * perInch;
-  const profile = colors.model === 2 ? otherRgbProfile(file.bytes(TAG.profile)) : undefined;
+  const profile = colors.model === COLOR_MODEL.rgb ? otherRgbProfile(file.bytes(TAG.profile)) : undefined;
   return turnUpright(
     { width, height, data, ppi, profile, isFirst: file.hasOthers },
     file.value(TAG.orientation, 1),

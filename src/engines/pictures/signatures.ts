@@ -1,4 +1,4 @@
-import { TAG, TiffDirectory } from './tiff-directory';
+import { COLOR_MODEL, TAG, TiffDirectory } from './tiff-directory';
 
 /** Detects picture formats that browsers can't show. */
 
@@ -20,7 +20,7 @@ export function isBmp(bytes: Uint8Array): boolean {
 /** Whether the colors of a picture are printing inks. */
 export function holdsInks(bytes: Uint8Array): boolean {
   if (isPsd(bytes)) return bytes[25] === 4;
-  return isTiff(bytes) && new TiffDirectory(bytes).value(TAG.colors, 0) === 5;
+  return isTiff(bytes) && new TiffDirectory(bytes).value(TAG.colors, 0) === COLOR_MODEL.cmyk;
 }
 
 /** Whether a picture is stored in fax codes, whose decoder has to be loaded first. */

@@ -31,6 +31,18 @@ export const TAG = {
   profile: 34675,
 } as const;
 
+/** The values of `TAG.colors`. In `inverseGray`, 0 is white. */
+export const COLOR_MODEL = {
+  inverseGray: 0,
+  gray: 1,
+  rgb: 2,
+  palette: 3,
+  cmyk: 5,
+  yCbCr: 6,
+  signedLab: 8,
+  lab: 9,
+} as const;
+
 /** The size of values in bytes, by their type. All other types have one byte. */
 const TYPE_SIZES: Readonly<Record<number, number>> = {
   3: 2,

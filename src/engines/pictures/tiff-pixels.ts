@@ -1,9 +1,10 @@
 import { labToSrgb } from '../color/icc/color-math';
 import { pixelConverter } from '../paint/color';
 import type { Samples } from './samples';
+import { COLOR_MODEL } from './tiff-directory';
 
 export interface TiffColors {
-  /** The number of the color model in the TIFF format. */
+  /** One of `COLOR_MODEL`. Others are read as RGB. */
   model: number;
   /** All red values, then all green ones, then all blue ones, from 0 to 65,535. */
   palette: readonly number[];
@@ -49,15 +50,15 @@ function colorReader(
   const gray = (value: number, color: Color) => {
     color[0] = color[1] = color[2] = value;
   };
-  if (model === 0) return (at, color) => gray(1 - values[at] / full, color);
-  if (model === 1) return (at, color) => gray(values[at] / full, color);
-  if (model === 3 && palette.length) {
+  if (model === COLOR_MODEL.inverseGray) return (at, color) => gray(1 - values[at] / full, color);
+  if (model === COLOR_MODEL.gray) return (at, color) => gray(values[at] / full, color);
+  if (model === COLOR_MODEL.palette && palette.length) {
     const size = Math.floor(palette.length / 3);
     return (at, color) => {
       for (let k = 0; k < 3; k++) color[k] = (palette[k * size + values[at]] ?? 0) / 65_535;
     };
   }
-  if (model === 5) {
+  if (model === COLOR_MODEL.cmyk) {
     const ink = (at: number, k: number) => (k < count ? (values[at + k] / full) * 100 : 0);
     const { toRgb } = pixelConverter();
     return (at, color) => {
@@ -74,7 +75,7 @@ function colorReader(
   }
   const second = count > 1 ? 1 : 0;
   const third = count > 2 ? 2 : 0;
-  if (model === 6)
+  if (model === COLOR_MODEL.yCbCr)
     return (at, color) => {
       const light = values[at] / full;
       const blue = values[at + second] / full - 128 / 255;
@@ -83,11 +84,11 @@ function colorReader(
       color[1] = light - 0.344136 * blue - 0.714136 * red;
       color[2] = light + 1.772 * blue;
     };
-  if (model === 8 || model === 9) {
-    // With 16 bits, values are 256 times as large as with 8. Model 8 has signed numbers, model 9 adds 128 to
-    // them.
+  if (model === COLOR_MODEL.signedLab || model === COLOR_MODEL.lab) {
+    // With 16 bits, values are 256 times as large as with 8. `lab` adds 128, so that no number is negative.
     const unit = (full + 1) / 256;
-    const tone = (value: number) => (model === 9 ? value / unit - 128 : ((value / unit + 128) % 256) - 128);
+    const tone = (value: number) =>
+      model === COLOR_MODEL.lab ? value / unit - 128 : ((value / unit + 128) % 256) - 128;
     return (at, color) => {
       const light = (values[at] / full) * 100;
       const isGray = count < 3;

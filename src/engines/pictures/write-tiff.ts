@@ -4,7 +4,7 @@ import { lzwEncode } from '../../base/lzw';
 import type { RasterImage } from '../../base/raster-image';
 import { timeSlices } from '../../base/time-slices';
 import { pixelConverter } from '../paint/color';
-import { TAG } from './tiff-directory';
+import { COLOR_MODEL, TAG } from './tiff-directory';
 
 export interface TiffOptions {
   /** Default is `rgb`. */
@@ -25,7 +25,6 @@ export interface TiffOptions {
 
 /** The maximum size of a strip before compression, in bytes. */
 const STRIP = 65_536;
-const COLOR_MODELS = { gray: 1, rgb: 2, cmyk: 5 };
 const COLOR_SAMPLES = { gray: 1, rgb: 3, cmyk: 4 };
 const COMPRESSIONS = { none: 1, lzw: 5, deflate: 8 };
 
@@ -74,7 +73,7 @@ export async function writeTiff(
     [TAG.height, 'long', [height]],
     [TAG.bits, 'short', new Array(samples).fill(8)],
     [TAG.compression, 'short', [COMPRESSIONS[compression]]],
-    [TAG.colors, 'short', [COLOR_MODELS[mode]]],
+    [TAG.colors, 'short', [COLOR_MODEL[mode]]],
     [TAG.stripOffsets, 'long', offsets],
     [TAG.samples, 'short', [samples]],
     [TAG.rowsPerStrip, 'long', [rowsPerStrip]],
@@ -139,7 +138,7 @@ function valueBytes(type: Entry[1], given: ArrayLike<number>, isLittle: boolean)
 /** Returns the values of some rows, pixel by pixel. */
 function stripOf(
   pixels: Uint8ClampedArray,
-  mode: keyof typeof COLOR_MODELS,
+  mode: keyof typeof COLOR_SAMPLES,
   hasAlpha: boolean,
 ): Uint8Array<ArrayBuffer> {
   const samples = COLOR_SAMPLES[mode] + (hasAlpha ? 1 : 0);
