@@ -43,61 +43,57 @@ function* linesOf(
   ps: PdfToPostScript,
   stream: PdfStream,
   fill: string,
-  { bytes, image: codec }: DecodedStream,
+  decoded: DecodedStream,
 ): Generator<void, string[] | null> {
   const { dict } = stream;
+  const { bytes, image: codec } = decoded;
   const [width, height] = [dict.num('Width'), dict.num('Height')];
   if (!(width > 0 && height > 0)) return null;
   if (codec && codec !== 'DCTDecode') return null;
   if (dict.get('ImageMask') === true) {
-    const decode = dict.numbers('Decode', 2) ?? [0, 1];
-    const picture = pictureDict(width, height, 1, decode);
-    return yield* drawing(ps, fill, { bytes, filter: '' }, source => `<< ${picture} ${source} >> imagemask`);
+    const stencil = pictureDict(width, height, 1, dict.numbers('Decode', 2) ?? [0, 1]);
+    return yield* drawing(ps, fill, { bytes, filter: '' }, source => `<< ${stencil} ${source} >> imagemask`);
   }
   const space = parseColorSpace(ps.pdf, dict.get('ColorSpace'), null);
   const components = codec ? (jpegInfo(bytes)?.components ?? space.n) : space.n;
-  const isFlat = streamFilters(dict).length === 1 && streamFilters(dict)[0].name === 'FlateDecode';
-  const data: PictureData = codec
-    ? { bytes, filter: ' /DCTDecode filter' }
-    : ps.level > 2 && isFlat && !streamFilters(dict)[0].parms
-      ? { bytes: stream.raw, filter: ' /FlateDecode filter' }
-      : { bytes, filter: '' };
   const bits = codec ? 8 : dict.num('BitsPerComponent', 8);
   const decode =
     dict.numbers('Decode', 2 * components) ?? Array.from({ length: 2 * components }, (_, i) => i % 2);
   const picture = pictureDict(width, height, bits, decode);
-  const chosen = `${colorSpaceToPs(dict.get('ColorSpace'), ps.pdf)} setcolorspace`;
+  const color = `${colorSpaceToPs(dict.get('ColorSpace'), ps.pdf)} setcolorspace`;
+  const unmasked = (source: string) => `<< ${picture} ${source} >> image`;
+  let data = dataOf(ps, stream, decoded);
   const mask = maskOf(dict);
-  if (!mask) return yield* drawing(ps, chosen, data, source => `<< ${picture} ${source} >> image`);
+  if (!mask) return yield* drawing(ps, color, data, unmasked);
 
-  const isSoft = mask.gray.some(alpha => alpha > 0 && alpha < 255);
   yield;
-  // Blend partly transparent pixels with white.
-  function* onWhite(soft: GrayImage): Generator<void, PictureData> {
-    const paper = space.kind === 'rgb' || space.kind === 'gray' ? 255 : 0;
-    const gray = resampleNearest(soft.gray as Uint8Array<ArrayBuffer>, soft, { width, height }, 1);
-    return { bytes: yield* laidOnPaper(bytes, gray, components, paper), filter: '' };
+  const canMask = ps.level > 2;
+  const isSoft = mask.gray.some(alpha => alpha > 0 && alpha < 255);
+  if (!canMask) ps.warnings.add(codec ? OPAQUE_PHOTOS : ON_WHITE);
+  else if (isSoft) ps.warnings.add(HARD_EDGES);
+  if (!codec && bits === 8 && (isSoft || !canMask)) {
+    const opacity = resampleNearest(mask.gray as Uint8Array<ArrayBuffer>, mask, { width, height }, 1);
+    const white = space.kind === 'rgb' || space.kind === 'gray' ? 255 : 0;
+    data = { bytes: yield* laidOnPaper(bytes, opacity, components, white), filter: '' };
   }
-  if (ps.level < 3) {
-    ps.warnings.add(codec ? OPAQUE_PHOTOS : ON_WHITE);
-    const shown = codec ? data : yield* onWhite(mask);
-    return yield* drawing(ps, chosen, shown, source => `<< ${picture} ${source} >> image`);
-  }
-  if (isSoft) ps.warnings.add(HARD_EDGES);
+  if (!canMask) return yield* drawing(ps, color, data, unmasked);
   const shape = pictureDict(mask.width, mask.height, 1, [1, 0]);
-  const lines = yield* maskData(ps, alphaMaskBits(mask.gray, mask.width, mask.height).bits);
-  const shown = isSoft && !codec && bits === 8 ? yield* onWhite(mask) : data;
-  return [
-    ...lines,
-    ...(yield* drawing(
-      ps,
-      chosen,
-      shown,
-      source =>
-        `<< /ImageType 3 /InterleaveType 3 /DataDict << ${picture} ${source} >>` +
-        ` /MaskDict << ${shape} /DataSource TQmask >> >> image`,
-    )),
-  ];
+  const masked = (source: string) =>
+    `<< /ImageType 3 /InterleaveType 3 /DataDict << ${picture} ${source} >>` +
+    ` /MaskDict << ${shape} /DataSource TQmask >> >> image`;
+  return [...(yield* maskData(ps, mask.bits)), ...(yield* drawing(ps, color, data, masked))];
+}
+
+/** Returns the data of a picture, still packed if PostScript can unpack them. */
+function dataOf(
+  { level }: PdfToPostScript,
+  { dict, raw }: PdfStream,
+  { bytes, image: codec }: DecodedStream,
+): PictureData {
+  if (codec) return { bytes, filter: ' /DCTDecode filter' };
+  const [first, ...others] = streamFilters(dict);
+  const isFlate = first?.name === 'FlateDecode' && !first.parms && !others.length;
+  return isFlate && level > 2 ? { bytes: raw, filter: ' /FlateDecode filter' } : { bytes, filter: '' };
 }
 
 /** Blends samples with a paper color, by the opacity of each pixel. */
@@ -125,11 +121,13 @@ function pictureDict(width: number, height: number, bits: number, decode: readon
   );
 }
 
-/** Returns the opacity of the pixels; null if all are opaque. */
-function maskOf(dict: PdfDict): GrayImage | null {
+/** Returns the opacity of the pixels, and a bit for each that is mostly opaque; null if all of them are. */
+function maskOf(dict: PdfDict): (GrayImage & { bits: Uint8Array }) | null {
   const soft = dict.get('SMask');
   const mask = soft instanceof PdfStream ? decodeSoftMask(soft) : null;
-  return mask && !alphaMaskBits(mask.gray, mask.width, mask.height).opaque ? mask : null;
+  if (!mask) return null;
+  const { bits, opaque } = alphaMaskBits(mask.gray, mask.width, mask.height);
+  return opaque ? null : { ...mask, bits };
 }
 
 /** Returns a bit for each pixel that is mostly opaque, and whether all of them are. */
