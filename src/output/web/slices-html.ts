@@ -48,20 +48,23 @@ export function slicesHtml({ doc, title, area, rows, scale, images, policy }: Sl
 }
 
 function cell(doc: DocumentView, { slice }: SliceRow, box: Rect, address: string | undefined): string {
+  const { url, target, message, alt = '', align = 'left', valign = 'top' } = slice ?? {};
   const background = sliceBackground(slice);
   const place = `left:${box.x}px;top:${box.y}px;width:${box.w}px;height:${box.h}px`;
   const style = background ? `${place};background:${background}` : place;
   if (!address) {
-    const { align = 'left', valign = 'top' } = slice ?? {};
     const flex = `display:flex;justify-content:${FLEX[align]};align-items:${FLEX[valign]}`;
     return `<div class="cell" style="${style};${flex}">${escapeMarkup(cellText(doc, slice))}</div>`;
   }
   const image =
-    `<img src="${escapeMarkup(address)}" width="${box.w}" height="${box.h}" alt="${escapeMarkup(slice?.alt ?? '')}"` +
-    `${slice?.message ? ` title="${escapeMarkup(slice.message)}"` : ''}>`;
-  if (!isSafeLink(slice?.url)) return `<div class="cell" style="${style}">${image}</div>`;
-  const target = slice?.target ? ` target="${escapeMarkup(slice.target)}"` : '';
-  return `<a class="cell" href="${escapeMarkup(slice?.url ?? '')}"${target} style="${style}">${image}</a>`;
+    `<img src="${escapeMarkup(address)}" width="${box.w}" height="${box.h}" alt="${escapeMarkup(alt)}"` +
+    `${attribute('title', message)}>`;
+  if (!isSafeLink(url)) return `<div class="cell" style="${style}">${image}</div>`;
+  return `<a class="cell" href="${escapeMarkup(url)}"${attribute('target', target)} style="${style}">${image}</a>`;
+}
+
+function attribute(name: string, value: string | undefined): string {
+  return value ? ` ${name}="${escapeMarkup(value)}"` : '';
 }
 
 const FLEX = {
@@ -81,7 +84,7 @@ function cellText(doc: DocumentView, slice: SliceRow['slice']): string {
 }
 
 /** Whether a link is safe. Documents may come from others, and `javascript:` links would run scripts. */
-export function isSafeLink(url: string | undefined): boolean {
+export function isSafeLink(url: string | undefined): url is string {
   if (!url) return false;
   try {
     return /^(?:https?|mailto|tel):$/.test(new URL(url, 'https://page.invalid/').protocol);
