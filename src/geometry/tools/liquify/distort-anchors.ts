@@ -105,12 +105,12 @@ function distortAnchor(touch: Touch, anchor: Anchor, weight: number, moves: Move
     });
   }
   // Handles move with their anchor. Those selected in the options are also distorted.
-  const before = { x: to.x + ix - x, y: to.y + iy - y };
-  const after = { x: to.x + ox - x, y: to.y + oy - y };
-  const [into, out] = [moves.in, moves.out].map((moved, i) => {
-    const carried = i ? after : before;
-    return moved ? shapeHandle(touch, op, to, carried, weight) : carried;
-  });
+  const moveHandle = (hx: number, hy: number, isShaped: boolean): Point => {
+    const carried = { x: to.x + hx - x, y: to.y + hy - y };
+    return isShaped ? shapeHandle(touch, op, to, carried, weight) : carried;
+  };
+  const into = moveHandle(ix, iy, moves.in);
+  const out = moveHandle(ox, oy, moves.out);
   return { x: to.x, y: to.y, ix: into.x, iy: into.y, ox: out.x, oy: out.y };
 }
 
