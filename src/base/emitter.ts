@@ -1,3 +1,5 @@
+import { getOrMake } from './get-or-make';
+
 /**
  * Synchronous events. `Events` maps event names to payload types; `undefined` means no payload. Listeners run
  * in the order in which they were added. An error in one listener doesn't stop the others and is reported as
@@ -8,8 +10,7 @@ export class Emitter<Events extends object = Record<string, unknown>> {
 
   /** Adds a listener. Returns a function that removes it. */
   on<K extends keyof Events>(event: K, listener: (payload: Events[K]) => void): () => void {
-    let set = this.listeners.get(event);
-    if (!set) this.listeners.set(event, (set = new Set()));
+    const set = getOrMake(this.listeners, event, () => new Set());
     set.add(listener);
     return () => this.off(event, listener);
   }

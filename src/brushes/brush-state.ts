@@ -1,3 +1,4 @@
+import { getOrMake } from '../base/get-or-make';
 import type { App } from '../shell/app/app';
 
 /** The state of brushes in the current window. */
@@ -16,9 +17,7 @@ declare module '../shell/app/app' {
 const states = new WeakMap<App, BrushState>();
 
 export function brushState(app: App): BrushState {
-  let state = states.get(app);
-  if (!state) states.set(app, (state = { currentId: 'def.basic' }));
-  return state;
+  return getOrMake(states, app, () => ({ currentId: 'def.basic' }));
 }
 
 /** Sets the brush for new strokes. Null stands for plain ones. */

@@ -1,3 +1,4 @@
+import { getOrMake } from '../base/get-or-make';
 import { defineKind, freeName } from '../core/document/definitions';
 import type { Document } from '../core/document/document';
 import { type DocumentView, documentsElsewhere, walkArtwork } from '../core/document/document-view';
@@ -28,8 +29,7 @@ const indexes = new WeakMap<readonly Brush[], Map<string, Brush>>();
 export function findBrush(doc: DocumentView, id: string | null | undefined): Brush | null {
   if (!id) return null;
   const brushes = documentBrushes(doc);
-  let index = indexes.get(brushes);
-  if (!index) indexes.set(brushes, (index = new Map(brushes.map(brush => [brush.id, brush]))));
+  const index = getOrMake(indexes, brushes, () => new Map(brushes.map(brush => [brush.id, brush])));
   return index.get(id) ?? findBuiltInBrush(id) ?? null;
 }
 

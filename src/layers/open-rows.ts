@@ -1,3 +1,4 @@
+import { getOrMake } from '../base/get-or-make';
 import { VersionedSet } from '../core/document/versioned';
 import type { App } from '../shell/app/app';
 
@@ -5,7 +6,5 @@ const rows = new WeakMap<App, VersionedSet<string>>();
 
 /** Returns the ids of the expanded rows in the Layers panel, for all documents. */
 export function openLayerRows(app: App): VersionedSet<string> {
-  let open = rows.get(app);
-  if (!open) rows.set(app, (open = new VersionedSet()));
-  return open;
+  return getOrMake(rows, app, () => new VersionedSet());
 }

@@ -1,3 +1,4 @@
+import { getOrMake } from '../base/get-or-make';
 import { layersInReach } from '../core/document/edited-in-place';
 import type { Editor } from '../core/editor/editor';
 
@@ -15,9 +16,7 @@ const picks = new WeakMap<Editor, Set<string>>();
  * them.
  */
 export function pickedLayers(editor: Editor): Set<string> {
-  let picked = picks.get(editor);
-  if (!picked) picks.set(editor, (picked = new Set()));
-  return picked;
+  return getOrMake(picks, editor, () => new Set());
 }
 
 /** The version of the selection when layers were last picked. */

@@ -1,3 +1,4 @@
+import { getOrMake } from '../base/get-or-make';
 import type { Needs } from '../core/document/definitions';
 import type { Subtree } from '../core/document/node';
 import type { Paint } from '../core/document/paint-types';
@@ -27,9 +28,7 @@ const contents = new WeakMap<LibraryItem, LibraryContent | null>();
 
 /** Returns the validated content of an item. Returns null if nothing in it is usable. */
 export function contentOf(item: LibraryItem): LibraryContent | null {
-  let content = contents.get(item);
-  if (content === undefined) contents.set(item, (content = readContent(item)));
-  return content;
+  return getOrMake(contents, item, () => readContent(item));
 }
 
 function readContent({ kind, name, data }: LibraryItem): LibraryContent | null {

@@ -1,3 +1,4 @@
+import { getOrMake } from '../base/get-or-make';
 import { transformNodes } from '../core/bounds/transform-nodes';
 import { ENLARGED } from '../core/bounds/transform-options';
 import type { Document } from '../core/document/document';
@@ -37,8 +38,7 @@ function makeSymbolsFromImported(
     const group = doc.get(id);
     if (!isMarked(group)) continue;
     const { key, name, m, isUnused } = group.importedSymbol;
-    let symbol = symbols.get(key);
-    if (!symbol) symbols.set(key, (symbol = symbolFrom(doc, group, name || 'Symbol')));
+    const symbol = getOrMake(symbols, key, () => symbolFrom(doc, group, name || 'Symbol'));
     if (isUnused) {
       doc.remove(id);
       continue;

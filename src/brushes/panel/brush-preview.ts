@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import { createPath } from '../../core/document/create-node';
 import type { DocumentView } from '../../core/document/document-view';
 import type { PathNode } from '../../core/document/node';
@@ -58,8 +59,7 @@ function sampleOf(
   h: number,
   color: string,
 ): { doc: DocumentView; stroke: PathNode } {
-  let known = samples.get(brush);
-  if (!known) samples.set(brush, (known = { doc: previewDocument(brush), strokes: new Map() }));
+  const known = getOrMake(samples, brush, () => ({ doc: previewDocument(brush), strokes: new Map() }));
   const key = `${w} ${h} ${color}`;
   let stroke = known.strokes.get(key);
   if (!stroke) {

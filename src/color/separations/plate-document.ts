@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import { clippingPathId } from '../../core/document/clipping-path';
 import { DerivedDocument, MappedDocument } from '../../core/document/derived-document';
 import type { DocumentView } from '../../core/document/document-view';
@@ -78,8 +79,7 @@ class Plates {
 
   /** `press` is `SPOTS` for spot inks. */
   view(press: object, plate: string, inkOf: (baked: DocumentView) => PlateInk): DocumentView {
-    let views = this.views.get(press);
-    if (!views) this.views.set(press, (views = new Map()));
+    const views = getOrMake(this.views, press, () => new Map());
     let view = views.get(plate);
     if (!view) {
       const ink = inkOf(this.baked);

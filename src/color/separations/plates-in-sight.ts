@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import { transformRectBounds } from '../../core/bounds/rects';
 import { MappedDocument } from '../../core/document/derived-document';
 import type { DocumentView } from '../../core/document/document-view';
@@ -155,9 +156,7 @@ onPathEffectCachesCleared(forgetPlates);
 
 /** Returns the plates of an editor's canvas. */
 export function platesInSight(editor: Editor): PlatesInSight {
-  let plates = byEditor.get(editor);
-  if (!plates) byEditor.set(editor, (plates = new PlatesInSight(editor)));
-  return plates;
+  return getOrMake(byEditor, editor, () => new PlatesInSight(editor));
 }
 
 /** Draws a plate of the visible artwork, or only a part of the canvas. */

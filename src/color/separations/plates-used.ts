@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import type { ColorFields } from '../../core/document/paint-types';
@@ -95,8 +96,7 @@ function inksOf(colors: ReadonlySet<string>, cmykProfile: string, rgbProfile: st
   const options = { intent: 'relative', bpc: true };
   const transform =
     colorTransform(rgbProfile, cmykProfile, options) ?? colorTransform('srgb', 'coatedWeb', options)!;
-  let converted = inksOfColors.get(transform);
-  if (!converted) inksOfColors.set(transform, (converted = new Map()));
+  const converted = getOrMake(inksOfColors, transform, () => new Map());
   let used = 0;
   let fresh = 0;
   for (const color of colors) {

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import { isGrayPicture } from './gray-pictures';
@@ -29,12 +30,8 @@ const known = new WeakMap<object, WeakMap<object, Map<string, WeakMap<Node, Node
  */
 export function convertedNodes(doc: DocumentView, press: object, plate: string): WeakMap<Node, Node> {
   const { swatches = NO_SWATCHES, spotColors, colorMode } = doc.root;
-  let bySwatches = known.get(press);
-  if (!bySwatches) known.set(press, (bySwatches = new WeakMap()));
-  let byPlate = bySwatches.get(swatches);
-  if (!byPlate) bySwatches.set(swatches, (byPlate = new Map()));
+  const bySwatches = getOrMake(known, press, () => new WeakMap());
+  const byPlate = getOrMake(bySwatches, swatches, () => new Map());
   const key = [plate, spotColors?.definition, colorMode].join();
-  let nodes = byPlate.get(key);
-  if (!nodes) byPlate.set(key, (nodes = new WeakMap()));
-  return nodes;
+  return getOrMake(byPlate, key, () => new WeakMap());
 }

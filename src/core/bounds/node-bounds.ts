@@ -1,5 +1,6 @@
 import { now } from '../../base/artwork-modules';
 import { sameItems } from '../../base/equal';
+import { getOrMake } from '../../base/get-or-make';
 import { onTextCachesReset } from '../../engines/type/layout/hooks';
 import { isPathOrCompound } from '../document/appearance';
 import { DocumentTree } from '../document/document-tree';
@@ -137,14 +138,14 @@ function measuredBefore(doc: DocumentView, node: Node): Measured | null {
     }
     const known = leaves.get(node);
     if (known) return known;
-    return isMeasuredAlone(node) ? remembered(leaves, node) : null;
+    return isMeasuredAlone(node) ? getOrMake(leaves, node, () => ({})) : null;
   }
   const version = doc.nodesVersion;
   if (version === undefined) return null;
   let known = containers.get(doc);
   if (known?.version !== version || known.epoch !== epoch)
     containers.set(doc, (known = { version, epoch, byRecord: new Map() }));
-  return remembered(known.byRecord, node);
+  return getOrMake(known.byRecord, node, () => ({}));
 }
 
 function isLeaf({ type }: Node): boolean {
@@ -161,15 +162,6 @@ function isMeasuredAlone(node: Node): boolean {
 
 function hasEffectOnPath({ effects }: Node): boolean {
   return !!effects?.length && effects.some(effect => hasPathEffectType(effect.type));
-}
-
-function remembered<K>(
-  map: { get(key: K): Measured | undefined; set(key: K, value: Measured): unknown },
-  key: K,
-) {
-  let measured = map.get(key);
-  if (!measured) map.set(key, (measured = {}));
-  return measured;
 }
 
 function measureOutline(
@@ -297,7 +289,7 @@ export function artworkBounds(
   kind: BoundsKind,
   space: Space = null,
 ): Rect | null {
-  const measured: Measured = space ? {} : remembered(liveResults, result.items);
+  const measured: Measured = space ? {} : getOrMake(liveResults, result.items, () => ({}));
   if (measured[kind] === undefined) {
     let union: Rect | null = null;
     for (const item of result.items)

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import { onlyMoves, transformPaint } from '../../engines/paint/transform-paint';
 import { mapAppearancePaints } from '../document/appearance';
 import type { Document } from '../document/document';
@@ -288,8 +289,7 @@ function framesMoved<L extends Node['effects']>(effects: L, matrix: Matrix): L {
 }
 
 function restoreEarlierFields(doc: Document, start: ReadonlyMap<string, Node>, patches: Patches): void {
-  let fields = previewedFields.get(start);
-  if (!fields) previewedFields.set(start, (fields = new Set(['frameAngle'])));
+  const fields = getOrMake(previewedFields, start, () => new Set(['frameAngle']));
   for (const patch of patches.values()) for (const field of Object.keys(patch)) fields.add(field);
   for (const [id, node] of start) {
     const now = doc.get(id);

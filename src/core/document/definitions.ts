@@ -1,4 +1,5 @@
 import { deepEqual } from '../../base/equal';
+import { getOrMake } from '../../base/get-or-make';
 import type { Document } from './document';
 import { newId } from './ids';
 import { recordsNamedIn, renamedIn } from './named-records';
@@ -167,7 +168,5 @@ const sources = new WeakMap<Document, string>();
 
 /** Identifies an open document, so that copies can be recognized when they return to it. */
 export function sourceOf(doc: Document): string {
-  let source = sources.get(doc);
-  if (!source) sources.set(doc, (source = newId('doc')));
-  return source;
+  return getOrMake(sources, doc, () => newId('doc'));
 }

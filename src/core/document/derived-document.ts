@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import type { DocumentView, NodeVisitor } from './document-view';
 import type { Artboard, Asset, Node, RootRecord } from './node';
 
@@ -63,8 +64,6 @@ export class MappedDocument extends DerivedDocument {
   get(id: string): Node | undefined {
     const source = this.base.get(id);
     if (!source) return undefined;
-    let node = this.mapped.get(source);
-    if (!node) this.mapped.set(source, (node = this.map(source)));
-    return node;
+    return getOrMake(this.mapped, source, () => this.map(source));
   }
 }

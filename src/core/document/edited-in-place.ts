@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import { DerivedDocument } from './derived-document';
 import { type DocumentView, untilChanged } from './document-view';
 import { withoutInnerLayers } from './inner-layers';
@@ -119,9 +120,7 @@ export function asDrawn(doc: DocumentView): DocumentView {
 /** Returns the drawing without artwork that is only being edited in it. */
 export function withoutEdits(doc: DocumentView): DocumentView {
   if (doc instanceof Drawing || !allEdits(doc).length) return doc;
-  let drawing = drawings.get(doc);
-  if (!drawing) drawings.set(doc, (drawing = new Drawing(doc)));
-  return drawing;
+  return getOrMake(drawings, doc, () => new Drawing(doc));
 }
 
 function allEdits(doc: DocumentView): EditInPlace[] {

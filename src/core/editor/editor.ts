@@ -1,5 +1,6 @@
 import { Emitter } from '../../base/emitter';
 import { sameItems } from '../../base/equal';
+import { getOrMake } from '../../base/get-or-make';
 import { clamp } from '../../base/numbers';
 import { fittingStyle } from '../../engines/paint/fitting-paint';
 import { editablePath } from '../../engines/type/layout/editable-path';
@@ -465,8 +466,7 @@ export class Editor extends Emitter<EditorEvents> {
     const top = all.filter(id => {
       const parent = doc.get(id)?.parent;
       if (!parent) return true;
-      let isInside = inSelection.get(parent);
-      if (isInside === undefined) inSelection.set(parent, (isInside = this.isInSelection(parent)));
+      const isInside = getOrMake(inSelection, parent, () => this.isInSelection(parent));
       return !isInside;
     });
     this.listed = { key, all, top: top.length < all.length ? top : all };

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import { clamp } from '../../base/numbers';
 import { declareEffectDensities, declareEffectLengths } from '../document/effect-lengths';
 import type { Effect } from '../document/node';
@@ -122,8 +123,7 @@ const known = new WeakMap<Effect, Effect>();
 
 /** Like `normalizeEffect`, but cached for code that draws. */
 export function soundParameters<P>(effect: Effect): P {
-  let sound = known.get(effect);
-  if (!sound) known.set(effect, (sound = normalizeEffect(effect)!));
+  const sound = getOrMake(known, effect, () => normalizeEffect(effect)!);
   return sound as P;
 }
 

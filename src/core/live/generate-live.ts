@@ -1,4 +1,5 @@
 import { sameItems } from '../../base/equal';
+import { getOrMake } from '../../base/get-or-make';
 import { childRecords, type DocumentView } from '../document/document-view';
 import type { Node } from '../document/node';
 import { GenerationCount, GenerationLimitError, generationHooks } from './generation-count';
@@ -216,8 +217,7 @@ function newResult(kind: RegisteredLiveKind, doc: DocumentView, node: Node): Liv
 function keep(made: Generated, instead?: Generated): LiveResult {
   const { node, doc, result } = made;
   generated.set(node, made);
-  let own = latest.get(doc);
-  if (!own) latest.set(doc, (own = new Map()));
+  const own = getOrMake(latest, doc, () => new Map());
   const others = (own.get(node.id) ?? []).filter(each => each !== instead && each.node !== node);
   own.delete(node.id);
   own.set(node.id, [made, ...others.slice(0, MOST_OF_ONE - 1)]);

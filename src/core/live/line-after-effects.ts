@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import type { DocumentView } from '../document/document-view';
 import type { Node } from '../document/node';
 import type { Subpath } from '../geometry/types';
@@ -9,9 +10,7 @@ const lines = new WeakMap<readonly Subpath[], Node>();
 export function lineAfterEffects(doc: DocumentView, node: Node): Node {
   if (node.type !== 'path' || !hasPathEffects(node)) return node;
   const subpaths = effectSubpaths(doc, node);
-  let line = lines.get(subpaths);
-  if (!line) lines.set(subpaths, (line = pathAlong(node, subpaths)));
-  return line;
+  return getOrMake(lines, subpaths, () => pathAlong(node, subpaths));
 }
 
 /**

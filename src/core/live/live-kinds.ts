@@ -1,4 +1,5 @@
 import { onArtworkModule } from '../../base/artwork-modules';
+import { getOrMake } from '../../base/get-or-make';
 import type { BoundsKind } from '../bounds/bounds-kind';
 import type { TransformOptions } from '../bounds/transform-options';
 import type { Document } from '../document/document';
@@ -219,9 +220,7 @@ export function liveGeneratorsVersion(): number {
  */
 export function liveGeneratorOf(node: Node | null | undefined): RegisteredLiveKind | null {
   if (!node || node.type === 'root' || node.type === 'layer') return null;
-  let kind = found.get(node);
-  if (kind === undefined) found.set(node, (kind = findKind(node)));
-  return kind;
+  return getOrMake(found, node, () => findKind(node));
 }
 
 /**

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import type { DocumentView, NodeVisitor } from '../document/document-view';
 import type { GroupNode, Node, OpacityMask, Subtree } from '../document/node';
 import { IDENTITY_MATRIX } from '../geometry/matrix';
@@ -72,7 +73,5 @@ const plainGroups = new WeakMap<GroupNode, GroupNode>();
  * caches are keyed by it.
  */
 export function plainMaskGroup(group: GroupNode): GroupNode {
-  let plain = plainGroups.get(group);
-  if (!plain) plainGroups.set(group, (plain = { ...group, hidden: false, maskEdit: undefined }));
-  return plain;
+  return getOrMake(plainGroups, group, () => ({ ...group, hidden: false, maskEdit: undefined }));
 }

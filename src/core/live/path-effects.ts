@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import { placedOn, transformPaint } from '../../engines/paint/transform-paint';
 import { frameAngleOf } from '../bounds/frame-angle';
 import type { DocumentView } from '../document/document-view';
@@ -294,9 +295,7 @@ function ownPaints(
 }
 
 function hasLiveCorners(node: Node & { type: 'path' }): boolean {
-  let flag = cornerFlags.get(node);
-  if (flag === undefined) cornerFlags.set(node, (flag = hasCornerRadii(node.anchors)));
-  return flag;
+  return getOrMake(cornerFlags, node, () => hasCornerRadii(node.anchors));
 }
 
 function unchangedChildren(doc: DocumentView, node: Node, records: readonly Node[]): boolean {

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import { boundsVersion, sharedBounds } from '../bounds/node-bounds';
 import { pointInRect, unionRect } from '../bounds/rects';
 import { DocumentTree } from '../document/document-tree';
@@ -200,9 +201,7 @@ export function dependentsOf(doc: DocumentTree, ids: ReadonlySet<string>): Node[
   const isOne = (value: unknown): boolean => {
     const { id, includesAny } = (value ?? {}) as Partial<Node & SharedDependence>;
     if (id !== undefined || !includesAny) return ids.has(id ?? '');
-    let answer = asked.get(value);
-    if (answer === undefined) asked.set(value, (answer = (value as SharedDependence).includesAny(ids)));
-    return answer;
+    return getOrMake(asked, value, () => (value as SharedDependence).includesAny(ids));
   };
   return [...tablesOf(doc).dependences].flatMap(([node, list]) =>
     list.some(({ values }) => values.some(isOne)) ? node : [],

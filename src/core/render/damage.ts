@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import type { Node } from '../document/node';
 import type { Rect } from '../geometry/types';
 import { carries } from './blended-artwork';
@@ -40,9 +41,7 @@ export class Damage {
 
   private placeOf(node: Node, box: Sides) {
     this.look(node, box);
-    let place = this.places.get(node.id);
-    if (!place) this.places.set(node.id, (place = {}));
-    return place;
+    return getOrMake(this.places, node.id, () => ({}));
   }
 
   /**

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import { servingFace } from '../../engines/type/fonts/load-fonts';
 import { leaningPlace } from '../../engines/type/fonts/synthetic-italic';
 import { hasAreaShape } from '../../engines/type/layout/area-shape';
@@ -293,9 +294,7 @@ function styleOf(pen: Pen, paint: Paint | null, place: Matrix | null): CanvasSty
   if (!paint) return null;
   const { context, doc, node, styles } = pen;
   if (place && paint.type !== 'solid') return resolvePaint(context, doc, node, paint, place);
-  let style = styles.get(paint);
-  if (style === undefined) styles.set(paint, (style = resolvePaint(context, doc, node, paint)));
-  return style;
+  return getOrMake(styles, paint, () => resolvePaint(context, doc, node, paint));
 }
 
 function strokeAreaFrame(context: CanvasRenderingContext2D, node: TextNode, options: DrawOptions): void {

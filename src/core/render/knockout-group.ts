@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import type { DocumentView } from '../document/document-view';
 import type { Node } from '../document/node';
 import { isMasked } from '../live/mask-art';
@@ -64,7 +65,5 @@ const solidCopies = new WeakMap<Node, Node>();
  * keyed by it.
  */
 function solidCopy(node: Node): Node {
-  let copy = solidCopies.get(node);
-  if (!copy) solidCopies.set(node, (copy = { ...node, opacity: 1, opacityMask: undefined }));
-  return copy;
+  return getOrMake(solidCopies, node, () => ({ ...node, opacity: 1, opacityMask: undefined }));
 }

@@ -1,4 +1,5 @@
 import { sameItems } from '../../base/equal';
+import { getOrMake } from '../../base/get-or-make';
 import type { DocumentView } from '../document/document-view';
 import type { CompoundNode, Node } from '../document/node';
 import type { Anchor } from '../geometry/types';
@@ -21,9 +22,7 @@ export function nodePath(doc: DocumentView, node: Node): Path2D | null {
   if (node.type === 'compound') return compoundPath(doc, node);
   if (node.type !== 'path') return null;
   const paths = node.closed ? closedPaths : openPaths;
-  let path = paths.get(node.anchors);
-  if (!path) paths.set(node.anchors, (path = tracedPath([node])));
-  return path;
+  return getOrMake(paths, node.anchors, () => tracedPath([node]));
 }
 
 /** Returns the outline of a path or compound path after its path effects. */
@@ -31,9 +30,7 @@ export function effectPath(doc: DocumentView, node: Node): Path2D | null {
   if (!hasPathEffects(node)) return nodePath(doc, node);
   if (node.type !== 'path' && node.type !== 'compound') return null;
   const subpaths = effectSubpaths(doc, node);
-  let path = reshaped.get(subpaths);
-  if (!path) reshaped.set(subpaths, (path = tracedPath(subpaths)));
-  return path;
+  return getOrMake(reshaped, subpaths, () => tracedPath(subpaths));
 }
 
 /** Returns the fill rule for overlapping parts of a node. Only compound paths have a setting for it. */

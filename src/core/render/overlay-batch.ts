@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import type { DocumentView } from '../document/document-view';
 import type { CompoundNode, PathNode } from '../document/node';
 import type { View } from '../editor/view';
@@ -43,16 +44,12 @@ export class OverlayBatch {
   /** Returns all squares of one look, for adding many at once. */
   squares(color: string, filled: boolean, size = 6): AnchorSquares {
     const key = `${color} ${filled} ${size}`;
-    let squares = this.looks.get(key);
-    if (!squares) this.looks.set(key, (squares = { color, filled, size, corners: [] }));
-    return squares;
+    return getOrMake(this.looks, key, () => ({ color, filled, size, corners: [] }));
   }
 
   /** Returns the direction handles of one color: the screen points of anchor and end of each in turn. */
   handles(color: string): number[] {
-    let ends = this.handleEnds.get(color);
-    if (!ends) this.handleEnds.set(color, (ends = []));
-    return ends;
+    return getOrMake(this.handleEnds, color, () => []);
   }
 
   /** Adds an outline in document points. */

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import type { ClusterGlyph, OutlineFont } from '../../engines/type/fonts/outline-font';
 import { transformAnchors } from '../geometry/curves';
 import type { Matrix, Subpath } from '../geometry/types';
@@ -31,12 +32,9 @@ const shapes = new WeakMap<OutlineFont, Map<string, GlyphShape>>();
 
 /** Returns the shape of glyphs that belong together, such as a letter and its accents. */
 export function glyphShape(font: OutlineFont, glyphs: readonly ClusterGlyph[]): GlyphShape {
-  let known = shapes.get(font);
-  if (!known) shapes.set(font, (known = new Map()));
+  const known = getOrMake(shapes, font, () => new Map());
   const key = glyphs.map(({ id, x, y }) => (x || y ? `${id} ${x} ${y}` : id)).join();
-  let shape = known.get(key);
-  if (!shape) known.set(key, (shape = readShape(font, glyphs)));
-  return shape;
+  return getOrMake(known, key, () => readShape(font, glyphs));
 }
 
 function readShape(font: OutlineFont, glyphs: readonly ClusterGlyph[]): GlyphShape {

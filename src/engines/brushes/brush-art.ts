@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
 import { makeAnchor, subpathBounds, transformAnchors } from '../../core/geometry/curves';
 import type { Anchor, Matrix, Rect, Subpath } from '../../core/geometry/types';
@@ -47,8 +48,7 @@ const turned = new WeakMap<BrushArt, Map<Matrix, BrushArt>>();
 export function orientedBrushArt(art: BrushArt, direction: ArtBrush['direction']): BrushArt {
   const turn = TURNS[direction];
   if (!turn) return art;
-  let known = turned.get(art);
-  if (!known) turned.set(art, (known = new Map()));
+  const known = getOrMake(turned, art, () => new Map());
   let result = known.get(turn);
   if (!result) {
     const items = mapBrushArt(art, anchors => transformAnchors(anchors, turn), { strokeColor: null });

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import { clamp, isFiniteNumber, roundTo } from '../../base/numbers';
 import { smoothValues, type ValueAt } from './smooth-values';
 
@@ -100,9 +101,7 @@ const evaluators = new WeakMap<WidthProfile, WidthEvaluator>();
  */
 export function widthProfileAt(profile: WidthProfile | null | undefined): WidthEvaluator {
   if (!profile || isUniformProfile(profile)) return () => UNIFORM;
-  let evaluator = evaluators.get(profile);
-  if (!evaluator) evaluators.set(profile, (evaluator = makeEvaluator(normalizeWidthProfile(profile))));
-  return evaluator;
+  return getOrMake(evaluators, profile, () => makeEvaluator(normalizeWidthProfile(profile)));
 }
 
 /** Returns the maximum width factor of either side. */

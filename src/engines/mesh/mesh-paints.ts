@@ -1,4 +1,5 @@
 import { deepEqual } from '../../base/equal';
+import { getOrMake } from '../../base/get-or-make';
 import type { DocumentView } from '../../core/document/document-view';
 import type { ColorFields, SolidPaint } from '../../core/document/paint-types';
 import { besideColor, keptPaint } from '../paint/kept-color';
@@ -35,9 +36,7 @@ const paints = new WeakMap<MeshPoint, SolidPaint>();
  * converted once.
  */
 export function meshPointPaint(point: MeshPoint): SolidPaint {
-  let paint = paints.get(point);
-  if (!paint) paints.set(point, (paint = keptPaint(point.c, point.link)));
-  return paint;
+  return getOrMake(paints, point, () => keptPaint(point.c, point.link));
 }
 
 /**

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Mixed, Paint } from '../../core/document/paint-types';
 
@@ -11,9 +12,7 @@ const matchKeys = new WeakMap<Paint, string>();
  * positions. Cached per record.
  */
 export function swatchMatchKey(paint: Paint): string {
-  let key = matchKeys.get(paint);
-  if (key === undefined) matchKeys.set(paint, (key = canonicalText(bareLook(paint))));
-  return key;
+  return getOrMake(matchKeys, paint, () => canonicalText(bareLook(paint)));
 }
 
 /** Returns the swatch of a paint: the linked one, or else the first that looks the same. */

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import type { TraceResult } from '../../engines/tracing/trace-result';
 import { buildElement } from '../../shell/ui/build-element';
 import { svgDataUrl, traceResultSvg } from '../vectors/trace-result-svg';
@@ -6,9 +7,7 @@ const pictures = new WeakMap<TraceResult, string>();
 
 /** Returns a traced picture as an SVG data URL. Cached for each result. */
 function variationPicture(result: TraceResult): string {
-  let url = pictures.get(result);
-  if (!url) pictures.set(result, (url = svgDataUrl(traceResultSvg(result))));
-  return url;
+  return getOrMake(pictures, result, () => svgDataUrl(traceResultSvg(result)));
 }
 
 /** Returns a button that shows a traced picture. */

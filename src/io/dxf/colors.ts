@@ -1,3 +1,5 @@
+import { getOrMake } from '../../base/get-or-make';
+
 const FIXED: Readonly<Record<number, string>> = {
   1: '#ff0000',
   2: '#ffff00',
@@ -63,9 +65,7 @@ const nearest = new Map<string, number>();
  * background.
  */
 export function nearestAci(color: string): number {
-  let index = nearest.get(color);
-  if (index === undefined) nearest.set(color, (index = findNearest(colorToInt24(color))));
-  return index;
+  return getOrMake(nearest, color, () => findNearest(colorToInt24(color)));
 }
 
 function findNearest(wanted: number): number {

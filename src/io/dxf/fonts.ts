@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
 import type { CharAttrs } from '../../core/document/text-types';
 import { allowedName } from './write/names';
@@ -27,9 +28,7 @@ const chosen = new WeakMap<readonly string[], Map<string, DxfFont>>();
 export function dxfFont(style: string, families: readonly string[]): DxfFont {
   const known = chosen.get(families) ?? new Map<string, DxfFont>();
   chosen.set(families, known);
-  let font = known.get(style);
-  if (!font) known.set(style, (font = findFont(style, families)));
-  return font;
+  return getOrMake(known, style, () => findFont(style, families));
 }
 
 function findFont(style: string, families: readonly string[]): DxfFont {

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import { byteText, textBytes } from '../../engines/pdf/objects/lexer';
 import type { Work } from '../pdf/read/operators';
 import type { PostScriptInterpreter } from './interpreter';
@@ -39,9 +40,7 @@ export class PsNames {
 
   intern(text: string, exec = false): PsName {
     const names = exec ? this.executable : this.literal;
-    let name = names.get(text);
-    if (!name) names.set(text, (name = new PsName(text, exec)));
-    return name;
+    return getOrMake(names, text, () => new PsName(text, exec));
   }
 }
 

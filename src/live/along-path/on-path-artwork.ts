@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import { clamp } from '../../base/numbers';
 import { geometricBounds } from '../../core/bounds/node-bounds';
 import { frameAnglePatch } from '../../core/bounds/transform-nodes';
@@ -42,9 +43,7 @@ export function guideOf(doc: DocumentView, { live, children }: OnPathNode): Path
 export function onPathSampler(doc: DocumentView, group: OnPathNode): ArcLengthSampler | null {
   const path = guideOf(doc, group);
   if (!path) return null;
-  let sampler = samplers.get(path);
-  if (!sampler) samplers.set(path, (sampler = drawnPathSampler(path)));
-  return sampler;
+  return getOrMake(samplers, path, () => drawnPathSampler(path));
 }
 
 /** Returns the positions of objects as distances along the path. Omits those that don't fit. */

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import type { Matrix, Rect } from '../../core/geometry/types';
@@ -53,9 +54,7 @@ export function drawWarpedImage(
 }
 
 function borderOf(node: WarpedImageNode): Path2D {
-  let border = borders.get(node);
-  if (!border) borders.set(node, (border = tracedPath([{ anchors: node.outline, closed: true }])));
-  return border;
+  return getOrMake(borders, node, () => tracedPath([{ anchors: node.outline, closed: true }]));
 }
 
 /**

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import type { Point, Segment } from '../../core/geometry/types';
 import { meshPatch } from '../../engines/mesh/mesh-node';
 import type { EnvelopeMesh } from './envelope-records';
@@ -22,9 +23,7 @@ export function envelopeMeshPoint(mesh: EnvelopeMesh, u: number, v: number): Poi
 const surfaces = new WeakMap<EnvelopeMesh, MeshSurface>();
 
 export function surfaceOf(mesh: EnvelopeMesh): MeshSurface {
-  let surface = surfaces.get(mesh);
-  if (!surface) surfaces.set(mesh, (surface = new MeshSurface(mesh)));
-  return surface;
+  return getOrMake(surfaces, mesh, () => new MeshSurface(mesh));
 }
 
 /** The number of factors for each patch: twelve for each coordinate. */

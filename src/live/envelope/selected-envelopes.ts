@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import { declarePreferences, type Preferences } from '../../core/document/preferences';
@@ -45,9 +46,7 @@ const opened = new WeakMap<Editor, Set<string>>();
 
 /** The envelopes whose contents were opened in this window, not those opened by other users. */
 export function openedIn(editor: Editor): Set<string> {
-  let ids = opened.get(editor);
-  if (!ids) opened.set(editor, (ids = new Set()));
-  return ids;
+  return getOrMake(opened, editor, () => new Set());
 }
 
 /**

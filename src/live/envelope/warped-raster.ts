@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import type { RasterImage } from '../../base/raster-image';
 import type { DocumentView } from '../../core/document/document-view';
 import { signedArea } from '../../core/geometry/curves';
@@ -106,7 +107,5 @@ function naturalSize({ width, height }: DecodedImage, node: WarpedImageNode): nu
 const areas = new WeakMap<WarpedImageNode, number>();
 
 function outlineArea(node: WarpedImageNode): number {
-  let area = areas.get(node);
-  if (area === undefined) areas.set(node, (area = Math.abs(signedArea(node.outline))));
-  return area;
+  return getOrMake(areas, node, () => Math.abs(signedArea(node.outline)));
 }

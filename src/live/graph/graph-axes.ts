@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import type { GraphLabel, Plot } from './graph-layout-types';
 import { isHorizontal } from './graph-record';
 import { formatAxisValue, type GraphScale } from './graph-scale';
@@ -128,9 +129,7 @@ function labeledCategories({ type, data, options }: Plot, band: number): number[
   /** Returns the length of a label along the axis. */
   const lengthOf = (i: number) => {
     if (isHorizontal(type)) return LINE * size;
-    let length = lengths.get(i);
-    if (length === undefined) lengths.set(i, (length = measureGraphLabel(categories[i], size) + GAP * size));
-    return length;
+    return getOrMake(lengths, i, () => measureGraphLabel(categories[i], size) + GAP * size);
   };
   const touches = (step: number) => {
     for (let k = step; k < named.length; k += step) {

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import { transformIntoVirtual } from '../../core/bounds/virtual-copies';
 import { createGroup, createPath } from '../../core/document/create-node';
 import type { DocumentView } from '../../core/document/document-view';
@@ -31,8 +32,7 @@ const arts = new WeakMap<GraphDesign, KeptArt>();
 
 /** Returns the artwork of a design as a document. */
 export function designView(doc: DocumentView, design: GraphDesign): DocumentView {
-  let art = arts.get(design);
-  if (!art) arts.set(design, (art = { name: design.name, art: artOfDesign(design) }));
+  const art = getOrMake(arts, design, () => ({ name: design.name, art: artOfDesign(design) }));
   return patternArtDocument(doc, art);
 }
 

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import { sharedBounds } from '../../core/bounds/node-bounds';
 import { rectCorners } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
@@ -79,9 +80,7 @@ function photoBelow(doc: DocumentView, node: Node): ImageNode | null {
 function photoLuminanceMap(doc: DocumentView, asset: string): LightMap | null {
   const image = decodedImage(doc, asset);
   if (!image) return null;
-  let map = maps.get(image);
-  if (map === undefined) maps.set(image, (map = readLightMap(image)));
-  return map;
+  return getOrMake(maps, image, () => readLightMap(image));
 }
 
 function readLightMap(image: DecodedImage): LightMap | null {

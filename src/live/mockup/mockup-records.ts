@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, GroupNode, ImageNode, LiveObject, Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
@@ -58,8 +59,7 @@ export function effectiveMockupFit(doc: DocumentView, mockup: MockupNode): Mocku
   if (mockup.live.fit === 'mesh') return 'mesh';
   const mesh = meshOfArt(mockupParts(doc, mockup).art);
   if (!mesh) return 'perspective';
-  let known = straight.get(mesh);
-  if (known === undefined) straight.set(mesh, (known = isPerspectiveMesh(mesh)));
+  const known = getOrMake(straight, mesh, () => isPerspectiveMesh(mesh));
   return known ? 'perspective' : 'mesh';
 }
 

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import { localBounds } from '../../core/bounds/node-bounds';
 import { transformedRectCorners } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
@@ -69,9 +70,7 @@ const paths = new WeakMap<object, Path2D>();
 /** Cached until the generated artwork changes. */
 function outlinePath(doc: DocumentView, group: PerspectiveAttachment): Path2D {
   const artwork = generateLive(doc, group);
-  let path = paths.get(artwork);
-  if (!path) paths.set(artwork, (path = tracedPath(projectedOutlines(doc, group))));
-  return path;
+  return getOrMake(paths, artwork, () => tracedPath(projectedOutlines(doc, group)));
 }
 
 function polygon(corners: readonly Point[]): Subpath {

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import { isFiniteNumber } from '../../base/numbers';
 import type { Point } from '../../core/geometry/types';
 import { horizonPoints, type PerspectiveGrid, type PerspectivePlane } from './perspective-grid';
@@ -27,9 +28,7 @@ const UP: Vector = [0, -1, 0];
 const cameras = new WeakMap<PerspectiveGrid, Camera>();
 
 export function perspectiveCamera(grid: PerspectiveGrid): Camera {
-  let camera = cameras.get(grid);
-  if (!camera) cameras.set(grid, (camera = cameraOf(grid)));
-  return camera;
+  return getOrMake(cameras, grid, () => cameraOf(grid));
 }
 
 /** Returns the 3D position of a point on a plane. `a` and `b` are its distances along the plane's axes. */

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Artboard } from '../../core/document/node';
 import { defaultPerspectiveGrid, normalizePerspectiveGrid, type PerspectiveGrid } from './perspective-grid';
@@ -19,16 +20,12 @@ const usual = new WeakMap<readonly Artboard[], PerspectiveGrid>();
 export function docPerspectiveGrid({ root, artboards }: DocumentView): PerspectiveGrid {
   if (root.perspective) return soundGrid(root.perspective, artboards?.[0]);
   const key = artboards ?? NO_ARTBOARDS;
-  let grid = usual.get(key);
-  if (!grid) usual.set(key, (grid = defaultPerspectiveGrid('two', key[0])));
-  return grid;
+  return getOrMake(usual, key, () => defaultPerspectiveGrid('two', key[0]));
 }
 
 /** Returns a stored grid with invalid values fixed. Cached for each record. */
 export function soundGrid(stored: PerspectiveGrid, artboard?: Artboard): PerspectiveGrid {
-  let grid = sound.get(stored);
-  if (!grid) sound.set(stored, (grid = normalizePerspectiveGrid(stored, artboard)));
-  return grid;
+  return getOrMake(sound, stored, () => normalizePerspectiveGrid(stored, artboard));
 }
 
 const NO_ARTBOARDS: readonly Artboard[] = [];

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import { applyMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Point } from '../../core/geometry/types';
 import { type Camera, cross, dot, LEAST_DEPTH, perspectiveCamera, sum, type Vector } from './camera';
@@ -42,8 +43,7 @@ export function gridPlaneFrame(
   offset = 0,
   anchor: Readonly<{ ox: number; oy: number }> = grid,
 ): PlaneFrame {
-  let known = frames.get(grid);
-  if (!known) frames.set(grid, (known = new Map()));
+  const known = getOrMake(frames, grid, () => new Map());
   const key = `${plane}|${offset}|${anchor.ox}|${anchor.oy}`;
   let frame = known.get(key);
   if (!frame) {

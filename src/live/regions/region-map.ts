@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import { isPathOrCompound } from '../../core/document/appearance';
 import type { DocumentView } from '../../core/document/document-view';
 import { childRecords } from '../../core/document/document-view';
@@ -83,9 +84,7 @@ const segmentsOf = new WeakMap<Node, readonly PlanarSegment[]>();
 export function sourceSegments(doc: DocumentView, source: PathItem): readonly PlanarSegment[] {
   const paths = source.type === 'compound' ? childRecords(doc, source) : [source];
   return paths.flatMap(path => {
-    let segments = segmentsOf.get(path);
-    if (!segments) segmentsOf.set(path, (segments = outlineSegments(doc, path, source.id)));
-    return segments;
+    return getOrMake(segmentsOf, path, () => outlineSegments(doc, path, source.id));
   });
 }
 

@@ -1,4 +1,5 @@
 import { deepEqual } from '../../base/equal';
+import { getOrMake } from '../../base/get-or-make';
 import type { Segment } from '../../core/geometry/types';
 import type { PlanarEdge, PlanarMap } from '../../engines/geometry/planar-map/planar-types';
 import type { EdgeStyle } from './region-records';
@@ -20,9 +21,7 @@ const known = new WeakMap<readonly (EdgeStyle | null)[], readonly StrokeChain[]>
  * and as straight as possible, so that strokes look the same as on the original paths.
  */
 export function strokeChains(map: PlanarMap, strokes: readonly (EdgeStyle | null)[]): readonly StrokeChain[] {
-  let chains = known.get(strokes);
-  if (!chains) known.set(strokes, (chains = findChains(map, strokes)));
-  return chains;
+  return getOrMake(known, strokes, () => findChains(map, strokes));
 }
 
 function findChains(map: PlanarMap, strokes: readonly (EdgeStyle | null)[]): StrokeChain[] {

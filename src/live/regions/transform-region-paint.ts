@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import { roundTo } from '../../base/numbers';
 import type { TransformOptions } from '../../core/bounds/transform-options';
 import type { DocumentView } from '../../core/document/document-view';
@@ -69,8 +70,7 @@ function scaledGaps(
 ): Partial<RegionGapOptions> | undefined {
   const size = regionGapSize(group.live);
   if (!size) return group.live.gaps;
-  let gaps = closed.get(group);
-  if (!gaps) closed.set(group, (gaps = closedGaps(doc, group)));
+  const gaps = getOrMake(closed, group, () => closedGaps(doc, group));
   const lengths = gaps.map(({ c }) => {
     const { x, y } = applyLinear(matrix, c[6] - c[0], c[7] - c[1]);
     return Math.hypot(x, y) + PLANAR_EPS;
@@ -88,9 +88,7 @@ const placed = new WeakMap<PaintRegionsNode, readonly FaceEntry[]>();
  * needs its own gradient.
  */
 function placedFaces(doc: DocumentView, group: PaintRegionsNode): readonly FaceEntry[] {
-  let faces = placed.get(group);
-  if (!faces) placed.set(group, (faces = group.live.faces.flatMap(entry => placedEntry(doc, group, entry))));
-  return faces;
+  return getOrMake(placed, group, () => group.live.faces.flatMap(entry => placedEntry(doc, group, entry)));
 }
 
 function placedEntry(doc: DocumentView, group: PaintRegionsNode, entry: FaceEntry): FaceEntry[] {

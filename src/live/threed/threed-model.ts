@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import type { Paint } from '../../core/document/paint-types';
 import { subpathsBounds } from '../../core/geometry/curves';
 import type { Rect, Subpath } from '../../core/geometry/types';
@@ -91,8 +92,7 @@ function countFaces(
 const counted = new WeakMap<SourceItem, Map<number, number>>();
 
 function countCorners(item: SourceItem, tolerance: number): number {
-  let known = counted.get(item);
-  if (!known) counted.set(item, (known = new Map()));
+  const known = getOrMake(counted, item, () => new Map());
   let count = known.get(tolerance);
   if (count === undefined) {
     const lines = polylinesOfSubpaths(item.subpaths, tolerance, item.isArea);
@@ -133,8 +133,7 @@ function solidOf(
   { tolerance, draft }: Precision,
 ): SolidEntry {
   const key = [threeDGeometryKey(effect), draft, tolerance, ...origin].join('|');
-  let known = solids.get(item);
-  if (!known) solids.set(item, (known = new Map()));
+  const known = getOrMake(solids, item, () => new Map());
   let entry = known.get(key);
   known.delete(key);
   if (!entry) {

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import type { DocumentView } from '../../core/document/document-view';
 import { newVirtualId } from '../../core/document/ids';
 import type { CompoundNode, GroupNode, Node, PathNode, StyleFields } from '../../core/document/node';
@@ -179,12 +180,11 @@ function paintsOf(doc: DocumentView, { live }: TraceNode): (color: string) => Pa
       if (paint && paint.type === 'solid' && !paints.has(paint.color.toLowerCase()))
         paints.set(paint.color.toLowerCase(), paint);
     }
-  return color => {
-    let paint = paints.get(color);
-    const shade = isBlackInk ? blackAsLight(hexToRgb(color).g) : { color };
-    if (!paint) paints.set(color, (paint = { type: 'solid', ...shade }));
-    return paint;
-  };
+  return color =>
+    getOrMake(paints, color, () => ({
+      type: 'solid',
+      ...(isBlackInk ? blackAsLight(hexToRgb(color).g) : { color }),
+    }));
 }
 
 function parsed(result: TraceResult): ParsedResult {

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import type { DocumentView } from '../../core/document/document-view';
 import type { TextNode } from '../../core/document/node';
 import { lettersWithoutShape, textShapes } from '../../core/text/text-outlines';
@@ -12,8 +13,7 @@ export async function lettersWithoutOutlines(doc: DocumentView): Promise<string[
   });
   const found = new Set<string>();
   for (const text of texts) {
-    let letters = known.get(text);
-    if (!letters) known.set(text, (letters = lettersLacking(text)));
+    const letters = getOrMake(known, text, () => lettersLacking(text));
     for (const letter of await letters) found.add(letter);
   }
   return [...found];

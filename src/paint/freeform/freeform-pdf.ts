@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import { freeformPlace, shownMatrix } from '../../core/bounds/freeform-frame';
 import type { Node } from '../../core/document/node';
 import type { FreeformPaint } from '../../core/document/paint-types';
@@ -45,10 +46,8 @@ async function freeformImage(
   aspect: number,
 ): Promise<number> {
   const key = [painter.colorKey, aspect.toFixed(4), ...rect.map(value => value.toFixed(4))].join();
-  let known = freeformCache.get(painter);
-  if (!known) freeformCache.set(painter, (known = new Map()));
-  let own = known.get(paint);
-  if (!own) known.set(paint, (own = new Map()));
+  const known = getOrMake(freeformCache, painter, () => new Map());
+  const own = getOrMake(known, paint, () => new Map());
   let object = own.get(key);
   if (object === undefined) {
     const [left, top, right, bottom] = rect;

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import type { FreeformPaint } from '../../core/document/paint-types';
 import { newLayer } from '../../core/render/offscreen-layers';
 import { type FrameRect, rasterizeFreeform } from '../../engines/paint/freeform-color';
@@ -24,8 +25,7 @@ export function freeformRaster(
   rect: FrameRect,
 ): HTMLCanvasElement | null {
   const key = `${aspect.toFixed(4)}|${rect.map(value => value.toFixed(4)).join(',')}`;
-  let known = rasters.get(paint);
-  if (!known) rasters.set(paint, (known = new Map()));
+  const known = getOrMake(rasters, paint, () => new Map());
   const made = known.get(key);
   if (made) return made;
   const [width, height] = freeformRasterSize(aspect, LONGEST_SIDE);

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import { sharedBounds } from '../../core/bounds/node-bounds';
 import { ENLARGED } from '../../core/bounds/transform-options';
 import { transformIntoVirtual } from '../../core/bounds/virtual-copies';
@@ -112,9 +113,7 @@ function bakedArt(pattern: PatternSwatch, view: DocumentView, bakery: Bakery): D
 }
 
 function bakeryOf(view: DocumentView): Bakery {
-  let bakery = bakeries.get(view);
-  if (!bakery) bakeries.set(view, (bakery = { left: MOST_NODES, arts: new Map() }));
-  return bakery;
+  return getOrMake(bakeries, view, () => ({ left: MOST_NODES, arts: new Map() }));
 }
 
 function withPlainPaints(node: Node, view: DocumentView): Node {

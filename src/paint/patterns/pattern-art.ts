@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import { sharedBounds } from '../../core/bounds/node-bounds';
 import { unionRect } from '../../core/bounds/rects';
 import type { DocumentView, NodeVisitor } from '../../core/document/document-view';
@@ -78,11 +79,8 @@ export function patternArtDocument(host: DocumentView | null, pattern: KeptArt):
   let own = host ?? NO_DOCUMENT;
   // Use the real document as host, not a view of generated artwork or of another pattern.
   while (own instanceof VirtualDocument) own = own.base;
-  let known = views.get(pattern);
-  if (!known) views.set(pattern, (known = new WeakMap()));
-  let view = known.get(own);
-  if (!view) known.set(own, (view = new PatternArtDocument(own, pattern)));
-  return view;
+  const known = getOrMake(views, pattern, () => new WeakMap());
+  return getOrMake(known, own, () => new PatternArtDocument(own, pattern));
 }
 
 /** Returns the visual bounds of a tile's artwork in tile coordinates, or null if it is empty. */

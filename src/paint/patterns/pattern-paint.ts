@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import type { PatternPaint } from '../../core/document/paint-types';
@@ -28,9 +29,7 @@ export function patternCanvasPaint(
   context.imageSmoothingQuality = isUpright(onScreen) ? 'low' : 'medium';
   if (place !== transform) return styleOf(context, tile, place);
   // Paints with the same transform record share one style.
-  let style = tile.styles.get(transform);
-  if (style === undefined) tile.styles.set(transform, (style = styleOf(context, tile, transform)));
-  return style;
+  return getOrMake(tile.styles, transform, () => styleOf(context, tile, transform));
 }
 
 /**

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import { inflateRect } from '../../core/bounds/rects';
 import type { Paint, PatternPaint } from '../../core/document/paint-types';
 import { multiplyMatrix } from '../../core/geometry/matrix';
@@ -105,8 +106,7 @@ const isOpaquePaint = (paint: Paint | null) =>
   !paint || (paint.type === 'solid' && (paint.opacity ?? 1) === 1);
 
 async function artworkOf(painter: PdfPainter, pattern: PatternSwatch): Promise<number | null> {
-  let file = files.get(painter);
-  if (!file) files.set(painter, (file = { arts: new Map(), names: new Map(), depth: 0 }));
+  const file = getOrMake(files, painter, () => ({ arts: new Map(), names: new Map(), depth: 0 }));
   if (file.depth > MOST_NESTED_PATTERNS) return null;
   const { arts, names } = file;
   if (!names.has(pattern)) names.set(pattern, names.size);

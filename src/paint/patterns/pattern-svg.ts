@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import { roundTo } from '../../base/numbers';
 import type { Node } from '../../core/document/node';
 import type { PatternPaint } from '../../core/document/paint-types';
@@ -43,8 +44,7 @@ export function writePatternSvg(
 }
 
 function artDefinition(writer: SvgWriter, pattern: PatternSwatch): string | null {
-  let ids = artIds.get(writer);
-  if (!ids) artIds.set(writer, (ids = new Map()));
+  const ids = getOrMake(artIds, writer, () => new Map());
   const known = ids.get(pattern);
   if (known) return known;
   const view = patternArtDocument(writer.doc, pattern);

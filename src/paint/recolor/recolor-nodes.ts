@@ -1,4 +1,5 @@
 import { deepEqual } from '../../base/equal';
+import { getOrMake } from '../../base/get-or-make';
 import { appearancePaints, hasAppearance, isPathOrCompound } from '../../core/document/appearance';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
@@ -101,9 +102,7 @@ export function paintRecolorer(
     return stops.every((stop, i) => stop === paint.stops[i]) ? paint : withoutSwatch({ ...paint, stops });
   };
   return paint => {
-    let result = paints.get(paint);
-    if (!result) paints.set(paint, (result = recolor(paint)));
-    return result;
+    return getOrMake(paints, paint, () => recolor(paint));
   };
 }
 

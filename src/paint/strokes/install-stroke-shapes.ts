@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import { wrap } from '../../base/plug';
 import type { Node } from '../../core/document/node';
 import type { Anchor, Subpath } from '../../core/geometry/types';
@@ -47,8 +48,7 @@ const fittedDash = perRecord(cornerAlignedDash);
 function perRecord<T>(compute: (node: Node) => T): (node: Node) => T {
   const known = new WeakMap<Node, { value: T }>();
   return node => {
-    let entry = known.get(node);
-    if (!entry) known.set(node, (entry = { value: compute(node) }));
+    const entry = getOrMake(known, node, () => ({ value: compute(node) }));
     return entry.value;
   };
 }

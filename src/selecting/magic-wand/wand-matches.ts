@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import type { Node } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
@@ -54,9 +55,7 @@ function colorTest(wanted: PaintValue, tolerance: number, read: (node: Node) => 
   return (candidate: Node): boolean => {
     const paint = read(candidate);
     if (paint?.type !== 'solid') return isNear(paint);
-    let near = known.get(paint.color);
-    if (near === undefined) known.set(paint.color, (near = isNear(paint)));
-    return near;
+    return getOrMake(known, paint.color, () => isNear(paint));
   };
 }
 

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import type { BoundsKind } from '../../core/bounds/bounds-kind';
 import { artworkBounds, boundsVersion } from '../../core/bounds/node-bounds';
 import { transformRectBounds } from '../../core/bounds/rects';
@@ -126,9 +127,10 @@ function share(
   definition: SymbolDefinition,
   instance: SymbolInstance,
 ): SharedArtwork {
-  let known = states.get(state);
-  if (!known)
-    states.set(state, (known = { turnable: turnableArt(doc, definition, state), standIns: new Map() }));
+  const known = getOrMake(states, state, () => ({
+    turnable: turnableArt(doc, definition, state),
+    standIns: new Map(),
+  }));
   const look = instanceLook(instance, definition);
   const [a, b, c, d, e, f] = instance.transform;
   const scale = Math.hypot(a, b);

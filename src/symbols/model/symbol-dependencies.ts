@@ -1,4 +1,5 @@
 import { sameItems } from '../../base/equal';
+import { getOrMake } from '../../base/get-or-make';
 import { UserError } from '../../base/user-error';
 import { DocumentTree } from '../../core/document/document-tree';
 import type { DocumentView } from '../../core/document/document-view';
@@ -76,8 +77,7 @@ export function symbolState(doc: DocumentView, symbolId: string): SymbolState {
 /** Returns the state of a symbol as a list with one entry. The list stays the same while the state does. */
 export function dependenciesOfInstance(doc: DocumentView, symbolId: string): readonly [SymbolState] {
   const home = homeOf(doc);
-  let symbols = known.get(home);
-  if (!symbols) known.set(home, (symbols = new Map()));
+  const symbols = getOrMake(known, home, () => new Map());
   const before = symbols.get(symbolId);
   const version = home.nodesVersion;
   const isSame = before && version !== undefined && (before.version === version || isUntouched(home, before));

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import { sharedBounds } from '../../core/bounds/node-bounds';
 import { rectCenter } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
@@ -62,8 +63,7 @@ export class InstanceField {
       }
       const { x, y } = instanceCenter(this.doc, node);
       const key = this.keyAt(Math.floor(x / this.size), Math.floor(y / this.size));
-      let cell = this.cells.get(key);
-      if (!cell) this.cells.set(key, (cell = new Map()));
+      const cell = getOrMake(this.cells, key, () => new Map());
       const placed = { x, y, id, order: known?.order ?? this.count++, cell };
       cell.set(id, placed);
       this.placed.set(id, placed);

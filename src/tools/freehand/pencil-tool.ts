@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import { createPath } from '../../core/document/create-node';
 import type { Transaction } from '../../core/document/history';
 import type { PathNode, StyleFields } from '../../core/document/node';
@@ -177,8 +178,7 @@ export class PencilTool extends Tool {
   private showLine(from: Point, to: PointerSample): void {
     const editor = this.editor!;
     const width = Math.max(1, Math.round(2 * this.shownWidth(editor, to) * editor.view.zoom) / 2);
-    let line = this.lines.get(width);
-    if (!line) this.lines.set(width, (line = new Path2D()));
+    const line = getOrMake(this.lines, width, () => new Path2D());
     if (width !== this.lastWidth) line.moveTo(from.x, from.y);
     line.lineTo(to.x, to.y);
     this.lastWidth = width;

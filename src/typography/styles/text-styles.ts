@@ -1,3 +1,4 @@
+import { getOrMake } from '../../base/get-or-make';
 import { freeName } from '../../core/document/definitions';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
@@ -165,11 +166,11 @@ export function effectiveCharStyleAttrs(
 const resolved = new WeakMap<object, Map<string, StyleAttrs>>();
 
 function remembered(source: object, key: string, resolve: () => StyleAttrs): StyleAttrs {
-  let known = resolved.get(source);
-  if (!known) resolved.set(source, (known = new Map()));
-  let attrs = known.get(key);
-  if (!attrs) known.set(key, (attrs = resolve()));
-  return attrs;
+  return getOrMake(
+    getOrMake(resolved, source, () => new Map()),
+    key,
+    resolve,
+  );
 }
 
 export function inheritedStyleAttrs(

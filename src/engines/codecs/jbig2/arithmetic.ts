@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../base/get-or-make';
 import type { Bitmaps, Jbig2Bitmap } from './bitmaps';
 import { damaged, type Jbig2BitReader } from './reader';
 
@@ -121,9 +122,7 @@ export class Jbig2ArithState {
   }
 
   private contextsOf(name: string, size: number): number {
-    let at = this.contexts.get(name);
-    if (at === undefined) this.contexts.set(name, (at = this.bitmaps.engine.take(size)));
-    return at;
+    return getOrMake(this.contexts, name, () => this.bitmaps.engine.take(size));
   }
 }
 

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../base/get-or-make';
 import { decodeSrgb, encodeSrgb } from '../../../base/srgb-curve';
 import { hexToRgb01 } from '../../paint/color';
 import { unit } from './color-math';
@@ -32,9 +33,7 @@ const states = new WeakMap<PressModel, PressState>();
 /** Returns the data of a press model. Cached. */
 export function pressStateOf(press: string | PressModel): PressState {
   const model = pressModelOf(press);
-  let state = states.get(model);
-  if (!state) states.set(model, (state = makeState(model)));
-  return state;
+  return getOrMake(states, model, () => makeState(model));
 }
 
 function makeState(model: PressModel): PressState {

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../base/get-or-make';
 import { nearestShare } from '../../../core/geometry/cubic';
 import { cubicDerivative, cubicPoint, flattenSegment } from '../../../core/geometry/curves';
 import type { Point, Segment } from '../../../core/geometry/types';
@@ -59,9 +60,7 @@ export function mayReach(c: Segment, x: number, y: number, reach: number): boole
 /** Returns the intersections of two curves, computed from their polylines. */
 export function crossingsOf(c: Segment, other: Segment): readonly Point[] {
   const { line, crossings } = curveOf(c);
-  let found = crossings.get(other);
-  if (!found) crossings.set(other, (found = crossingsOfLines(line, curveOf(other).line)));
-  return found;
+  return getOrMake(crossings, other, () => crossingsOfLines(line, curveOf(other).line));
 }
 
 function crossingsOfLines(one: readonly Pair[], two: readonly Pair[]): Point[] {

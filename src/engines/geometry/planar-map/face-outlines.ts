@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../base/get-or-make';
 import { reverseSegment } from '../../../core/geometry/curves';
 import { joinCubics } from '../../../core/geometry/fit-curves';
 import type { Rect, Segment, Subpath } from '../../../core/geometry/types';
@@ -117,9 +118,7 @@ const facesOf = new WeakMap<PlanarMap, ReadonlyMap<FaceOutline, number>>();
 
 /** Maps the outline of each face to the face's number. */
 export function facesByOutline(map: PlanarMap): ReadonlyMap<FaceOutline, number> {
-  let faces = facesOf.get(map);
-  if (!faces) facesOf.set(map, (faces = new Map(map.faces.map(({ outline, id }) => [outline, id]))));
-  return faces;
+  return getOrMake(facesOf, map, () => new Map(map.faces.map(({ outline, id }) => [outline, id])));
 }
 
 function boundsOf(poly: readonly Pair[]): Rect {

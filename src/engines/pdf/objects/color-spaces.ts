@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../base/get-or-make';
 import { clamp } from '../../../base/numbers';
 import type { Cmyk } from '../../../core/document/paint-types';
 import {
@@ -128,8 +129,7 @@ export function parseColorSpace(
   const value = given instanceof PdfRef ? doc?.fetch(given) : given;
   if (value instanceof PdfName) return namedSpace(doc, value.name, resources, depth);
   if (!Array.isArray(value) || !value.length) return DEVICE_SPACES.gray;
-  let known = parsed.get(value);
-  if (!known) parsed.set(value, (known = new WeakMap()));
+  const known = getOrMake(parsed, value, () => new WeakMap());
   const space = known.get(resources ?? NO_RESOURCES) ?? listedSpace(doc, value, resources, depth);
   // Don't cache nested spaces, which may have reached the maximum depth.
   if (!depth) known.set(resources ?? NO_RESOURCES, space);
@@ -351,9 +351,7 @@ const intents = new WeakMap<ColorDocument, PdfColorSpace | null>();
  * for it.
  */
 export function outputIntentSpace(doc: ColorDocument): PdfColorSpace | null {
-  let space = intents.get(doc);
-  if (space === undefined) intents.set(doc, (space = readIntent(doc)));
-  return space;
+  return getOrMake(intents, doc, () => readIntent(doc));
 }
 
 function readIntent({ catalog }: ColorDocument): PdfColorSpace | null {

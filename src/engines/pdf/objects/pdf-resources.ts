@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../base/get-or-make';
 import type { PdfResourceNames } from './pdf-painter';
 
 type ResourceMap = Map<string, number>;
@@ -20,8 +21,7 @@ export class PdfResources implements PdfResourceNames {
 
   /** Returns the name of an object, which is created from the prefix on first use. */
   name(map: ResourceMap, prefix: string, object: number): string {
-    let names = this.names.get(map);
-    if (!names) this.names.set(map, (names = new Map()));
+    const names = getOrMake(this.names, map, () => new Map());
     let name = names.get(object);
     if (name === undefined) {
       name = `${prefix}${map.size + 1}`;

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../base/get-or-make';
 import { UserError } from '../../../base/user-error';
 
 /**
@@ -21,9 +22,7 @@ export class PdfName {
   }
 
   static get(name: string): PdfName {
-    let found = PdfName.known.get(name);
-    if (!found) PdfName.known.set(name, (found = new PdfName(name)));
-    return found;
+    return getOrMake(PdfName.known, name, () => new PdfName(name));
   }
 
   toString(): string {
@@ -41,9 +40,7 @@ export class PdfCommand {
   }
 
   static get(cmd: string): PdfCommand {
-    let found = PdfCommand.known.get(cmd);
-    if (!found) PdfCommand.known.set(cmd, (found = new PdfCommand(cmd)));
-    return found;
+    return getOrMake(PdfCommand.known, cmd, () => new PdfCommand(cmd));
   }
 }
 

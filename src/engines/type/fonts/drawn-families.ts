@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../base/get-or-make';
 import { findFontFamily } from './catalog';
 import { fontEvents } from './load-fonts';
 import { makeMeasuringSurface } from './measuring-surface';
@@ -15,9 +16,7 @@ fontEvents.on('local', () => {
  */
 export function isDrawnFamily(family: string): boolean {
   if (findFontFamily(family)) return true;
-  let isDrawn = known.get(family);
-  if (isDrawn === undefined) known.set(family, (isDrawn = isInstalled(family)));
-  return isDrawn;
+  return getOrMake(known, family, () => isInstalled(family));
 }
 
 function isInstalled(family: string): boolean {

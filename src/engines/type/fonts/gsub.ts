@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../base/get-or-make';
 import type {
   ClassDefinition,
   ContextRule,
@@ -25,11 +26,8 @@ const DEEPEST = 8;
 
 /** Returns the lookups of a feature in the font's order. */
 export function featureLookups(font: ParsedFont, tag: string): number[] {
-  let byTag = lookupsOfFont.get(font);
-  if (!byTag) lookupsOfFont.set(font, (byTag = new Map()));
-  let lookups = byTag.get(tag);
-  if (!lookups) byTag.set(tag, (lookups = findLookups(font.tables.gsub, tag)));
-  return lookups;
+  const byTag = getOrMake(lookupsOfFont, font, () => new Map());
+  return getOrMake(byTag, tag, () => findLookups(font.tables.gsub, tag));
 }
 
 const lookupsOfFont = new WeakMap<ParsedFont, Map<string, number[]>>();

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../base/get-or-make';
 import type { ResolvedStyle } from '../../../core/document/text-types';
 import { fontFaceKey } from './load-fonts';
 import type { ParsedFont, PathCommand } from './parsed-font';
@@ -77,9 +78,7 @@ function pairGap(before: GlyphProfile | null, after: GlyphProfile | null): PairG
 
 function profileOf(font: ParsedFont, face: string, character: string): GlyphProfile | null {
   const key = `${face}|${character}`;
-  let profile = profiles.get(key);
-  if (profile === undefined) profiles.set(key, (profile = measureProfile(font, character)));
-  return profile;
+  return getOrMake(profiles, key, () => measureProfile(font, character));
 }
 
 function measureProfile(font: ParsedFont, character: string): GlyphProfile | null {

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../base/get-or-make';
 import type { ParaAttrs, TabStop, TextAlign } from '../../../core/document/text-types';
 import { coveredStretches, lineOrder, runsFromRight } from './bidi-levels';
 import { isWordSpace, LINE_BREAK, SOFT_HYPHEN, trimEnd } from './characters';
@@ -55,8 +56,7 @@ function insetsOf(
  * cached, so that typing only affects the edited paragraph.
  */
 export function composeLine(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): TextLine {
-  let lines = composed.get(chars);
-  if (!lines) composed.set(chars, (lines = new Map()));
+  const lines = getOrMake(composed, chars, () => new Map());
   let known = lines.get(plan.start);
   if (!known || !samePlan(known.plan, plan)) {
     known = { plan, line: placeCharacters(measuresFrom(chars, plan.start), attrs, plan) };

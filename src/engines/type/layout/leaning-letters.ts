@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../base/get-or-make';
 import type { ResolvedStyle } from '../../../core/document/text-types';
 import { matchFace } from '../fonts/catalog';
 import { servingFace } from '../fonts/load-fonts';
@@ -49,7 +50,5 @@ export function uprightStyle(style: ResolvedStyle): LeaningStyle | null {
   const serving = style.fontStyle === 'italic' ? servingFace(style) : null;
   const isInstalled = serving?.family.source === 'local' && serving.face.style === 'italic';
   if (!isInstalled || matchFace(serving.family, style.fontWeight, 'normal')?.style !== 'normal') return null;
-  let upright = uprightStyles.get(style);
-  if (!upright) uprightStyles.set(style, (upright = { ...style, fontStyle: 'normal', leans: true }));
-  return upright;
+  return getOrMake(uprightStyles, style, () => ({ ...style, fontStyle: 'normal', leans: true }));
 }

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../base/get-or-make';
 import type { TextNode } from '../../../core/document/node';
 import { PARA_DEFAULTS } from '../../../core/document/node-defaults';
 import type { Mixed } from '../../../core/document/paint-types';
@@ -65,9 +66,7 @@ export function paraAttrsAt(node: TextNode, index: number): ParaAttrs {
   let shared = attrsOfPara.get(para);
   if (!shared || shared.size > 500) attrsOfPara.set(para, (shared = new Map()));
   const key = own ? JSON.stringify(own) : '';
-  let attrs = shared.get(key);
-  if (!attrs) shared.set(key, (attrs = { ...PARA_DEFAULTS, ...para, ...own }));
-  return attrs;
+  return getOrMake(shared, key, () => ({ ...PARA_DEFAULTS, ...para, ...own }));
 }
 
 /** Returns the attributes of the paragraphs `first` to `last`, with `MIXED` where they differ. */

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../base/get-or-make';
 import { clamp, isFiniteNumber } from '../../../base/numbers';
 import type { RootRecord } from '../../../core/document/node';
 import type { TypeMetrics } from './layout-types';
@@ -87,9 +88,7 @@ const metrics = new WeakMap<object, TypeMetrics | null>();
  */
 export function typeMetricsOf({ typeOptions }: Root): TypeMetrics | null {
   if (!typeOptions) return null;
-  let known = metrics.get(typeOptions);
-  if (known === undefined) metrics.set(typeOptions, (known = computeMetrics(typeOptions)));
-  return known;
+  return getOrMake(metrics, typeOptions, () => computeMetrics(typeOptions));
 }
 
 function computeMetrics(options: Partial<TypeOptions>): TypeMetrics | null {

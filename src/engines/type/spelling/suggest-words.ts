@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../base/get-or-make';
 import type { AffixRules, Flags } from './affix-file';
 import { capitalized, caseKind, type LetterCase } from './letter-case';
 
@@ -67,9 +68,7 @@ function meaningOf(dictionary: Vocabulary) {
     (part.length > 1 || part === 'a' || part === 'i') &&
     (dictionary.isSuggestible(part) || dictionary.isSuggestible(capitalized(part)));
   return (candidate: string) => {
-    let found = known.get(candidate);
-    if (found === undefined) known.set(candidate, (found = find(candidate)));
-    return found;
+    return getOrMake(known, candidate, () => find(candidate));
   };
 }
 

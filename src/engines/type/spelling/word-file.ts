@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../base/get-or-make';
 import { runAtOnce } from '../../../base/time-slices';
 import { type FlagMode, type Flags, parseFlags, splitFlags } from './affix-file';
 
@@ -24,8 +25,7 @@ export function* readWordList(text: string, mode: FlagMode): Generator<void, Wor
     start = end + 1;
     if (!field || (line === 0 && /^\d+$/.test(field))) continue;
     const [word, list] = splitFlags(field);
-    let flags = known.get(list);
-    if (!flags) known.set(list, (flags = parseFlags(list, mode)));
+    const flags = getOrMake(known, list, () => parseFlags(list, mode));
     const earlier = words.get(word);
     words.set(word, earlier ? new Set([...earlier, ...flags]) : flags);
   }

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../base/get-or-make';
 import { createCompound, createGroup, createPath } from '../../../core/document/create-node';
 import { newId } from '../../../core/document/ids';
 import type { GroupNode, Node, PathNode, StyleFields } from '../../../core/document/node';
@@ -308,21 +309,16 @@ export class DxfEntityConverter {
 
   /** Returns the paint for a color. Objects of the same color share it. */
   solid(color: string): SolidPaint {
-    let paint = this.paints.get(color);
-    if (!paint) this.paints.set(color, (paint = { type: 'solid', color }));
-    return paint;
+    return getOrMake(this.paints, color, () => ({ type: 'solid', color }));
   }
 
   private path({ anchors, closed }: Subpath, style: Partial<StyleFields>): PathNode {
-    let template = this.templates.get(style);
-    if (!template) this.templates.set(style, (template = createPath([], false, style)));
+    const template = getOrMake(this.templates, style, () => createPath([], false, style));
     return { ...template, id: newId('p'), anchors, closed };
   }
 
   private fillStyle(fill: Paint): Partial<StyleFields> {
-    let style = this.fills.get(fill);
-    if (!style) this.fills.set(fill, (style = { ...FILLED, fill }));
-    return style;
+    return getOrMake(this.fills, fill, () => ({ ...FILLED, fill }));
   }
 
   /** Returns the stroke style of an object. Objects with equal styles share the record. */

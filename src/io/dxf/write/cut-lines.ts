@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../base/get-or-make';
 import { pointsBounds, rectsIntersect } from '../../../core/bounds/rects';
 import type { Point, Rect } from '../../../core/geometry/types';
 import { BoxGrid } from '../../../engines/geometry/planar-map/box-grid';
@@ -28,9 +29,7 @@ class Edges {
 const known = new WeakMap<readonly Point[][], Edges>();
 
 function edgesOf(polygons: readonly Point[][]): Edges {
-  let edges = known.get(polygons);
-  if (!edges) known.set(polygons, (edges = new Edges(polygons)));
-  return edges;
+  return getOrMake(known, polygons, () => new Edges(polygons));
 }
 
 /** Returns where a line crosses edges, as shares of its length in ascending order. */

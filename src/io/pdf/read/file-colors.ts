@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../base/get-or-make';
 import { newId } from '../../../core/document/ids';
 import type { Node, StyleFields, Swatch } from '../../../core/document/node';
 import type { ColorFields, SolidPaint } from '../../../core/document/paint-types';
@@ -51,8 +52,7 @@ export class FileColors {
 
   /** Returns a solid paint. Equal colors share one record, since thousands of paths may use them. */
   solid(space: PdfColorSpace, components: readonly number[], alpha = 1): SolidPaint {
-    let known = this.solids.get(space);
-    if (!known) this.solids.set(space, (known = new Map()));
+    const known = getOrMake(this.solids, space, () => new Map());
     const key = `${components.join()}|${alpha}`;
     let paint = known.get(key);
     if (!paint) {

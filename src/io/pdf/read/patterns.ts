@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../base/get-or-make';
 import { transformRectBounds } from '../../../core/bounds/rects';
 import type { Paint } from '../../../core/document/paint-types';
 import { invertMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
@@ -44,8 +45,7 @@ export function patternPaint(
   }
   if (pattern.num('PatternType') !== 2) return null;
   const key = `${matrix}|${alpha}|${isWhite}`;
-  let known = it.gradients.get(pattern);
-  if (!known) it.gradients.set(pattern, (known = new Map()));
+  const known = getOrMake(it.gradients, pattern, () => new Map());
   let paint = known.get(key);
   if (paint === undefined) {
     const options = { colors: it.colors, hasBackground: true };
@@ -89,8 +89,7 @@ export function* preparePattern(
   const { pattern } = color;
   if (!(pattern instanceof PdfStream)) return;
   if (!isWhite && notedFreeform(pattern.dict, ownMatrix(pattern.dict))) return;
-  let known = it.tiles.get(pattern);
-  if (!known) it.tiles.set(pattern, (known = new Map()));
+  const known = getOrMake(it.tiles, pattern, () => new Map());
   const key = tileKey(color, isWhite);
   // A tile that is painted with itself finds null here.
   if (known.has(key) || it.isTooDeep(pattern)) return;

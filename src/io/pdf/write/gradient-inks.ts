@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../base/get-or-make';
 import type { GradientPaint, GradientStop } from '../../../core/document/paint-types';
 import { midpointCurve, sortedStops } from '../../../engines/paint/gradient';
 import { spotCoverage } from '../../../engines/paint/spot-coverage';
@@ -116,8 +117,7 @@ function mixedSpace(
   const rest = `${count + channels.length} ${channels.length} roll ${'pop '.repeat(count)}`;
   const code = `{ ${channels.join('\n')}\n${rest}}`;
   const key = `${names.join('|')}|${code}`;
-  let known = spaces.get(painter);
-  if (!known) spaces.set(painter, (known = new Map()));
+  const known = getOrMake(spaces, painter, () => new Map());
   let space = known.get(key);
   if (space === undefined) {
     const range = (length: number) => `[${'0 1 '.repeat(length).trim()}]`;

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../base/get-or-make';
 import { clamp } from '../../../base/numbers';
 import type { BlendMode, Node } from '../../../core/document/node';
 import { activeRasterEffects } from '../../../core/render/raster-effects';
@@ -63,8 +64,6 @@ export class GraphicsStates {
     const body =
       `<< /Type /ExtGState /ca ${share(fill)} /CA ${share(stroke)}${mode ? ` /BM /${mode}` : ''}` +
       `${overprints ? ` /op ${inks.fill} /OP ${inks.stroke} /OPM 1` : ''}${shownMask && ` ${shownMask}`} >>`;
-    let state = this.gsCache.get(body);
-    if (state === undefined) this.gsCache.set(body, (state = this.file.add(body)));
-    return state;
+    return getOrMake(this.gsCache, body, () => this.file.add(body));
   }
 }

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../base/get-or-make';
 import type { RasterImage } from '../../../base/raster-image';
 import { timeSlices } from '../../../base/time-slices';
 import { sharedBounds } from '../../../core/bounds/node-bounds';
@@ -137,9 +138,7 @@ export class PdfFilePainter implements PdfPainter {
 
   /** Adds an object and returns its number. Equal bodies share one object. */
   shared(body: string): number {
-    let object = this.objects.get(body);
-    if (object === undefined) this.objects.set(body, (object = this.w.add(body)));
-    return object;
+    return getOrMake(this.objects, body, () => this.w.add(body));
   }
 
   /**

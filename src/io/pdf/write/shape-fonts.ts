@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../base/get-or-make';
 import type { ResolvedStyle } from '../../../core/document/text-types';
 import { subpathsBounds, transformAnchors } from '../../../core/geometry/curves';
 import type { Matrix, Rect } from '../../../core/geometry/types';
@@ -80,8 +81,7 @@ export class ShapeFonts {
     const width = Math.round(shape.advance * EM);
     const key = `${text}|${width}|${drawn.id}`;
     const faceKey = `${face.fontFamily}|${face.fontWeight}|${face.fontStyle}`;
-    let font = this.fonts.get(faceKey);
-    if (!font) this.fonts.set(faceKey, (font = { face, parts: [] }));
+    const font = getOrMake(this.fonts, faceKey, () => ({ face, parts: [] }));
     let part = font.parts.find(({ glyphs, free }) => free.length > 0 || glyphs.has(key));
     if (!part) font.parts.push((part = { object: this.file.alloc(), glyphs: new Map(), free: codes() }));
     let glyph = part.glyphs.get(key);

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../base/get-or-make';
 import type { ResolvedStyle } from '../../../core/document/text-types';
 import type { GlyphShape, GlyphSource } from '../../../core/text/glyph-shapes';
 import { FONT_FLAGS } from '../../../engines/pdf/fonts/font-style';
@@ -110,12 +111,9 @@ export class TextFonts {
   }
 
   private fontFor(face: Face, font: OutlineFont): EmbeddedFont {
-    let faces = this.fonts.get(font);
-    if (!faces) this.fonts.set(font, (faces = new Map()));
+    const faces = getOrMake(this.fonts, font, () => new Map());
     const key = `${face.fontFamily}|${face.fontWeight}|${face.fontStyle}`;
-    let entry = faces.get(key);
-    if (!entry) faces.set(key, (entry = { object: this.file.alloc(), face, font, glyphs: new Map() }));
-    return entry;
+    return getOrMake(faces, key, () => ({ object: this.file.alloc(), face, font, glyphs: new Map() }));
   }
 
   private write({ object, face, font, glyphs: used }: EmbeddedFont): void {

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../base/get-or-make';
 import {
   dataUrlToBytes,
   type JpegInfo,
@@ -112,9 +113,7 @@ export class PdfPictures {
     const key = [asset, this.painter.colorKey, size?.width, size?.height, ...Object.values(part ?? {})].join(
       '|',
     );
-    let object = this.assets.get(key);
-    if (!object) this.assets.set(key, (object = this.encodeImage(asset, size, part)));
-    return object;
+    return getOrMake(this.assets, key, () => this.encodeImage(asset, size, part));
   }
 
   /** Draws the content of a canvas into a rectangle of the page. Clears the canvas. */

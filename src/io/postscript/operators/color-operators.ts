@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../base/get-or-make';
 import { identityMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
 import { hsvToRgb, rgbToHsv } from '../../../engines/paint/color';
@@ -62,8 +63,7 @@ function* setPattern(ps: PostScriptInterpreter): Work {
   const made = dict.get('Implementation');
   const placed = made instanceof PsArray ? (made.list().map(each => numbersIn(each)) as Matrix[]) : [];
   const [own = identityMatrix(), ctm = ps.base] = placed;
-  let pattern = patterns.get(dict);
-  if (!pattern) patterns.set(dict, (pattern = patternValue(ps, dict)));
+  const pattern = getOrMake(patterns, dict, () => patternValue(ps, dict));
   const chosen = { pattern, comps, space: base, base: multiplyMatrix(ctm, own) };
   yield* preparePattern(it, chosen, false, function* (tile) {
     const { gs: outer, gstack, glyph } = ps;

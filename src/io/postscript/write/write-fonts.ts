@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../base/get-or-make';
 import { encodingNamed } from '../../../engines/pdf/fonts/encodings';
 import type { PdfFont } from '../../../engines/pdf/fonts/pdf-font';
 import { byteText } from '../../../engines/pdf/objects/lexer';
@@ -54,8 +55,7 @@ export class PsFonts {
   }
 
   private nameOf(font: PdfFont, first: number): string {
-    let names = this.names.get(font);
-    if (!names) this.names.set(font, (names = new Map()));
+    const names = getOrMake(this.names, font, () => new Map());
     let name = names.get(first);
     if (!name) {
       name = psNameLiteral(`TQfont${this.count++}`);

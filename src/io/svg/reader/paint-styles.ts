@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../base/get-or-make';
 import { clamp } from '../../../base/numbers';
 import type { StyleFields } from '../../../core/document/node';
 import type { Paint, SolidPaint } from '../../../core/document/paint-types';
@@ -65,8 +66,7 @@ export function withOwnOpacity<T extends Pick<StyleFields, 'fill' | 'stroke'>>(
   const paint = fill && stroke ? null : (fill ?? stroke);
   if (paint?.type !== 'solid' || paint.opacity === undefined) return look;
   const { opacity, ...color } = paint;
-  let plain = opaque.get(paint);
-  if (!plain) opaque.set(paint, (plain = color));
+  const plain = getOrMake(opaque, paint, () => color);
   return { ...look, [fill ? 'fill' : 'stroke']: plain, opacity };
 }
 

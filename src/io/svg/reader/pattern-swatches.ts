@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../base/get-or-make';
 import type { PatternPaint } from '../../../core/document/paint-types';
 import { matrixScaleFactor, multiplyMatrix, scaleMatrix } from '../../../core/geometry/matrix';
 import type { Rect } from '../../../core/geometry/types';
@@ -44,9 +45,7 @@ const artworkKeys = new WeakMap<Element, string>();
  * Returns a key of a pattern's artwork. Files often repeat a pattern for each position at which it starts.
  */
 function artworkKey({ content, style }: PatternTile): string {
-  let key = artworkKeys.get(content);
-  if (key === undefined) artworkKeys.set(content, (key = content.innerHTML + JSON.stringify(style)));
-  return key;
+  return getOrMake(artworkKeys, content, () => content.innerHTML + JSON.stringify(style));
 }
 
 /** Returns the first color in a pattern; null if it has none. */

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../base/get-or-make';
 import type { Paint } from '../../../core/document/paint-types';
 import { multiplyMatrix, translateMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../../core/geometry/types';
@@ -108,11 +109,8 @@ export class SvgSource {
   styleOf(element: Element, parent: ComputedStyle): ComputedStyle {
     const rules = this.rulesOf(element);
     const looks = looksOf(element, rules);
-    let known = this.styles.get(parent);
-    if (!known) this.styles.set(parent, (known = new Map()));
-    let style = known.get(looks);
-    if (!style) known.set(looks, (style = computeStyle(element, parent, rules)));
-    return style;
+    const known = getOrMake(this.styles, parent, () => new Map());
+    return getOrMake(known, looks, () => computeStyle(element, parent, rules));
   }
 
   /** Returns the element that a value such as `url(#id)` refers to, if it has one of the given names. */

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../base/get-or-make';
 import { bytesToDataUrl, dataUrlToBytes, jpegInfo } from '../../../base/image-bytes';
 import type { Asset, ImageNode } from '../../../core/document/node';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
@@ -20,8 +21,7 @@ export function uprightPhoto(
   node: ImageNode,
   asset: Asset,
 ): Pick<ImageNode, 'width' | 'height' | 'transform'> & { data: string } {
-  let photo = known.get(asset);
-  if (!photo) known.set(asset, (photo = storedPhoto(asset.data)));
+  const photo = getOrMake(known, asset, () => storedPhoto(asset.data));
   const { data, orientation } = photo;
   const { width: w, height: h, transform } = node;
   if (orientation === 1) return { data, width: w, height: h, transform };

@@ -1,4 +1,5 @@
 import { escapeMarkup } from '../../../base/escape-markup';
+import { getOrMake } from '../../../base/get-or-make';
 import type { TextNode } from '../../../core/document/node';
 import type { ResolvedStyle } from '../../../core/document/text-types';
 import { transformAnchors } from '../../../core/geometry/curves';
@@ -178,8 +179,7 @@ class TextMarkup {
 
   private prepared(run: OutputTextRun, space: Matrix | null, known: Map<ResolvedStyle, Markup>): WrittenRun {
     const { style, size } = run;
-    let paints = known.get(style);
-    if (paints === undefined) known.set(style, (paints = this.textPaintAttrs(style, space ?? false)));
+    const paints = getOrMake(known, style, () => this.textPaintAttrs(style, space ?? false));
     const own = spacing(this.writer, run) + this.ownLanguage(style);
     return { run, font: fontAttrs(this.writer, style, size), paints, own };
   }
@@ -209,8 +209,7 @@ function blocksOf(runs: readonly OutputTextRun[]): Block[] {
   let last: OutputTextRun[] | undefined;
   for (const run of runs) {
     const key = `${run.m.slice(0, 4)} ${run.isColumn}`;
-    let block = alike.get(key);
-    if (!block) alike.set(key, (block = []));
+    const block = getOrMake(alike, key, () => []);
     // A run doesn't continue from one that is in another element.
     block.push(run.goesOn && block !== last ? { ...run, goesOn: false } : run);
     last = block;

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../base/get-or-make';
 import { untilIdle } from '../../../base/time-slices';
 import type { TextNode } from '../../../core/document/node';
 import type { Editor } from '../../../core/editor/editor';
@@ -33,9 +34,7 @@ export class IssueCache {
   private budget = 0;
 
   static of(editor: Editor): IssueCache {
-    let cache = caches.get(editor);
-    if (!cache) caches.set(editor, (cache = new IssueCache(editor)));
-    return cache;
+    return getOrMake(caches, editor, () => new IssueCache(editor));
   }
 
   private constructor(editor: Editor) {
