@@ -98,7 +98,7 @@ it('panels', async () => {
       times.push(now - last);
       last = now;
     }
-    return times.sort((a, b) => a - b)[190]!;
+    return times.sort((a, b) => a - b)[190];
   };
   await slowFrames();
   const idle = await slowFrames();
@@ -111,10 +111,10 @@ it('panels', async () => {
     bound: 1.5,
   });
 
-  const [some] = doc.get(doc.get('layer')!.children![0]!)!.children!;
+  const [some] = doc.get(doc.get('layer')!.children![0])!.children!;
   let moved = 0;
   await measure('following the change of one object', () => {
-    doc.transact('Rename', () => doc.update(some!, { name: `Shape ${moved++}` }));
+    doc.transact('Rename', () => doc.update(some, { name: `Shape ${moved++}` }));
     panel.update();
     laidOut();
   });
@@ -128,14 +128,14 @@ it('panels', async () => {
   panel.update();
   await frame();
   await measure('following a change with everything selected', () => {
-    doc.transact('Rename', () => doc.update(some!, { name: `Shape ${moved++}` }));
+    doc.transact('Rename', () => doc.update(some, { name: `Shape ${moved++}` }));
     panel.update();
     laidOut();
   });
   app.dock.showTab('properties');
   const properties = app.dock.panels.get('properties')!;
   await measure('the Properties panel after a change with everything selected', () => {
-    doc.transact('Rename', () => doc.update(some!, { name: `Shape ${moved++}` }));
+    doc.transact('Rename', () => doc.update(some, { name: `Shape ${moved++}` }));
     properties.update();
   });
   for (const [id, name] of [
@@ -162,7 +162,7 @@ it('panels', async () => {
       });
     };
     await follow('after a change with everything selected, against 4 ms', () =>
-      doc.transact('Opacity', () => doc.update(some!, { opacity: moved++ % 2 ? 1 : 0.5 })),
+      doc.transact('Opacity', () => doc.update(some, { opacity: moved++ % 2 ? 1 : 0.5 })),
     );
     const all = [...editor.topSelection()];
     await follow('after everything was selected, against 4 ms', () => editor.select(all));

@@ -34,7 +34,7 @@ function map(instances: number, paths: number, turned: boolean, opacity = 1): Do
       [matrix[4], matrix[5]] = [random() * 980, random() * 680];
       return { node: makeInstance(id, matrix, { opacity }), descendants: [] };
     });
-    doc.insertAll(places, doc.layers[0]!.id);
+    doc.insertAll(places, doc.layers[0].id);
   });
   return doc;
 }
@@ -61,12 +61,12 @@ it('symbols', async () => {
       baseline: onThisMachine(3 * FRAME),
       bound: 1,
     });
-    const [part] = doc.get(doc.get('symbols')!.children![0]!)!.children!;
+    const [part] = doc.get(doc.get('symbols')!.children![0])!.children!;
     let n = 0;
     rows.push({
       name: `The same after one of the paths has changed${how}, against three frames`,
       ms: await bestTime(() => {
-        doc.transact('Recolor', () => doc.update(part!, { fill: { type: 'solid', color: hue(n++) } }));
+        doc.transact('Recolor', () => doc.update(part, { fill: { type: 'solid', color: hue(n++) } }));
         shown();
       }),
       baseline: onThisMachine(3 * FRAME),
@@ -82,11 +82,11 @@ it('symbols', async () => {
       baseline: onThisMachine(FRAME),
       bound: 1,
     });
-    editSymbol(app, doc.layers[0]!.children![0]!);
+    editSymbol(app, doc.layers[0].children![0]);
     rows.push({
       name: `One of the paths changes while the symbol is edited in the drawing${how}, against three frames`,
       ms: await bestTime(() => {
-        doc.transact('Recolor', () => doc.update(part!, { fill: { type: 'solid', color: hue(n++) } }));
+        doc.transact('Recolor', () => doc.update(part, { fill: { type: 'solid', color: hue(n++) } }));
         shown();
       }),
       baseline: onThisMachine(3 * FRAME),
@@ -106,8 +106,8 @@ async function strokeOver(tool: string): Promise<Ratio> {
   const renderer = app.views.get(editor)!;
   app.prefs.set('symbolismOptions', { diameter: 150 });
   app.setTool(`symbol-${tool}`);
-  editor.select(doc.layers[0]!.children!);
-  setPanelSymbols(editor, [doc.get('symbols')!.children![0]!]);
+  editor.select(doc.layers[0].children!);
+  setPanelSymbols(editor, [doc.get('symbols')!.children![0]]);
   let x = 100;
   press([x, 300]);
   const ms = await bestTime(() => {

@@ -38,14 +38,14 @@ function textWith(effects: Effect[], extra: Partial<TextNode> = {}) {
 async function shapesOf(doc: Document) {
   await artworkSettled(doc);
   const { items, vdoc } = generateLive(doc, doc.get('t'));
-  return { shapes: childRecords(vdoc!, items[0]) as CompoundNode[], vdoc: vdoc! };
+  return { shapes: childRecords(vdoc, items[0]) as CompoundNode[], vdoc };
 }
 
 it('draws text as it is until its font has come, then with its effects', async () => {
   const doc = textWith([MOVE, { type: 'dropShadow' }], { opacity: 0.5 });
   const { items, vdoc } = generateLive(doc, doc.get('t'));
   expect(items).toEqual([expect.objectContaining({ type: 'text', source: 't', effects: [], opacity: 1 })]);
-  expect(isLiveNode(vdoc!.get(items[0].id))).toBe(false);
+  expect(isLiveNode(vdoc.get(items[0].id))).toBe(false);
   const { shapes } = await shapesOf(doc);
   expect(shapes.map(({ type, fill, source }) => [type, fill, source])).toEqual([['compound', RED, 't']]);
   expect(visualBounds(doc, doc.get('t'))!.y).toBeGreaterThan(80);
@@ -110,11 +110,11 @@ it.each([
   const { group, descendants } = await outlineTextNode(doc.get('t') as TextNode);
   doc.transact('Outlines', () => doc.insert(group, doc.layers[0].id, 0, descendants));
   const outlined = generateLive(doc, doc.get(group.id));
-  const letters = childRecords(outlined.vdoc!, outlined.items[0]);
+  const letters = childRecords(outlined.vdoc, outlined.items[0]);
   const anchorsOf = (view: typeof vdoc, nodes: readonly Node[]) =>
-    nodes.flatMap(node => effectSubpaths(view, node)!.flatMap(({ anchors }) => anchors.map(({ x }) => x)));
+    nodes.flatMap(node => effectSubpaths(view, node).flatMap(({ anchors }) => anchors.map(({ x }) => x)));
   const before = anchorsOf(vdoc, shapes);
-  const after = anchorsOf(outlined.vdoc!, letters);
+  const after = anchorsOf(outlined.vdoc, letters);
   expect(after.length).toBe(before.length);
   expect(Math.max(...after.map((x, i) => Math.abs(x - before[i])))).toBeLessThan(1e-6);
 });

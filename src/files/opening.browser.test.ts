@@ -33,7 +33,7 @@ const open = (name: string, text: string) => service.openFileBlob(new File([text
 /** Waits for a message, takes note of it and closes it. */
 async function message(work: Promise<unknown>): Promise<string> {
   await vi.waitFor(() => expect(topDialog()).toBeTruthy());
-  const text = topDialog()!.querySelector('.dialog-body')!.textContent!;
+  const text = topDialog()!.querySelector('.dialog-body')!.textContent;
   await pressInDialog('OK');
   expect(await work).toBeFalsy();
   return text;

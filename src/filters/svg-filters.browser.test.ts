@@ -212,9 +212,7 @@ describe('SVG files', () => {
     const shadow = makeEffect('dropShadow', { x: 20, y: 0, blur: 0, color: '#808080', opacity: 100 })!;
     const doc = box('<filter><feOffset dx="0"/></filter>');
     const { effects } = doc.get('a') as PathNode;
-    doc.transact('Multiply', () =>
-      doc.update('a', { blendMode: 'multiply', effects: [...effects!, shadow] }),
-    );
+    doc.transact('Multiply', () => doc.update('a', { blendMode: 'multiply', effects: [...effects, shadow] }));
     const text = svgDocument(doc, { rect: { x: 0, y: 0, w: 200, h: 100 } });
     expect(text.match(/mix-blend-mode:multiply/g)).toHaveLength(2);
     expect((await shownByBrowser(text))(30, 35)).toEqual([208, 64, 32, 255]);

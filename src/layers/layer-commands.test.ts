@@ -10,8 +10,8 @@ test('a new layer goes right above the active one, also from inside a sublayer',
   const [bottom, top] = editor.doc.root.children;
   expect(editor.activeLayerId).toBe(top);
   const sublayer = editor.doc.transact('Sublayer', () => {
-    const { node } = editor.doc.cloneSubtree(top!);
-    return editor.doc.insert(node, bottom!).id;
+    const { node } = editor.doc.cloneSubtree(top);
+    return editor.doc.insert(node, bottom).id;
   });
   editor.activeLayerId = sublayer;
   addLayerAbove(editor);

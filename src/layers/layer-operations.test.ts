@@ -24,7 +24,7 @@ type Outline = { [name: string]: Outline | null };
 /** A document from nested names: a record is a layer, or a group where its name starts with "group". */
 function build(outline: Outline, fields: Record<string, Partial<LayerNode>> = {}): Document {
   const doc = Document.create();
-  doc.nodes.delete(doc.layers[0]!.id);
+  doc.nodes.delete(doc.layers[0].id);
   doc.nodes.set('root', { ...doc.root, children: [] });
   const add = (parentId: string, entries: Outline): void => {
     for (const [name, inner] of Object.entries(entries)) {

@@ -120,7 +120,7 @@ export function releaseToLayers(doc: Document, id: string, mode: 'sequence' | 'b
   if (!destination) return [];
   const isWhole = clippingPathId(node) !== null || (!isLayer && hasPathEffects(node));
   const children = isWhole ? [node] : doc.children(id).filter(child => child.type !== 'layer');
-  let index = destination.children!.findIndex(child => child === id || doc.isAncestor(child, id));
+  let index = destination.children.findIndex(child => child === id || doc.isAncestor(child, id));
   const layers: string[] = [];
   if (!isLayer && !isWhole) {
     const { hidden, locked } = node;

@@ -180,5 +180,5 @@ function setIcon(button: HTMLElement, name: string): void {
 
 /** Validates a layer color from a document, because other CSS values could load external resources. */
 function layerColor(color: string): string {
-  return isHexColor(color) ? normalizeHex(color) : LAYER_COLORS[0]!;
+  return isHexColor(color) ? normalizeHex(color) : LAYER_COLORS[0];
 }

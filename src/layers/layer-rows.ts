@@ -69,11 +69,11 @@ export class LayerRows {
     let [from, to] = [0, this.runs.length];
     while (to - from > 1) {
       const middle = (from + to) >> 1;
-      if (this.runs[middle]!.start <= index) from = middle;
+      if (this.runs[middle].start <= index) from = middle;
       else to = middle;
     }
-    const { start, ids, first, depth, dim, open } = this.runs[from]!;
-    const id = ids[first - (index - start)]!;
+    const { start, ids, first, depth, dim, open } = this.runs[from];
+    const id = ids[first - (index - start)];
     const isOpen = open && index + 1 === this.startOf(from + 1);
     return {
       id,
@@ -137,7 +137,7 @@ function addOpened(
 ): void {
   let first = ids.length - 1;
   for (let i = first; i >= 0; i--) {
-    const id = ids[i]!;
+    const id = ids[i];
     const kids = opened(id);
     if (!kids) continue;
     rows.add(ids, first, i, { depth, dim, open: true });
@@ -185,13 +185,13 @@ export function* findRows(
   const foundTops: string[] = [];
   for (let at = nodes.length - 1; at >= 0; at--) {
     if (!hits[at]) continue;
-    const { id, type } = nodes[at]!;
-    const holder = nodes[holders[at]!];
+    const { id, type } = nodes[at];
+    const holder = nodes[holders[at]];
     if (!holder) {
       foundTops.push(id);
       continue;
     }
-    hits[holders[at]!] = true;
+    hits[holders[at]] = true;
     if (holder.type === 'compound' || (layersOnly && type !== 'layer')) continue;
     const siblings = found.get(holder.id);
     if (siblings) siblings.push(id);

@@ -42,8 +42,8 @@ export function layersPanelOptions(prefs: Preferences): LayersPanelOptions {
 }
 
 export function layerRowHeight({ rowSize, rowHeight }: LayersPanelOptions): number {
-  const other = isFiniteNumber(rowHeight) ? clamp(rowHeight, 12, 100) : LAYER_ROW_HEIGHTS.medium!;
-  const known = Object.hasOwn(LAYER_ROW_HEIGHTS, rowSize) ? LAYER_ROW_HEIGHTS[rowSize]! : 28;
+  const other = isFiniteNumber(rowHeight) ? clamp(rowHeight, 12, 100) : LAYER_ROW_HEIGHTS.medium;
+  const known = Object.hasOwn(LAYER_ROW_HEIGHTS, rowSize) ? LAYER_ROW_HEIGHTS[rowSize] : 28;
   const height = rowSize === 'other' ? other : known;
   return isTouchScreen() ? Math.max(TOUCH_HEIGHT, height) : height;
 }

@@ -222,9 +222,9 @@ test('buttons add layers and keep the last one', async () => {
     click(panel.el.querySelector(`[aria-label="Create New ${name}"]`)!);
   const { doc } = editor;
   expect(doc.layers.map(layer => layer.name)).toEqual(['Layer 1', 'Middle', 'Layer 4', 'Top']);
-  expect(doc.get(editor.activeLayerId!)).toMatchObject({ name: 'Layer 5', parent: doc.layers[2]!.id });
+  expect(doc.get(editor.activeLayerId!)).toMatchObject({ name: 'Layer 5', parent: doc.layers[2].id });
   for (let i = 0; i < 5; i++) {
-    editor.activeLayerId = doc.layers[0]!.id;
+    editor.activeLayerId = doc.layers[0].id;
     panel.deleteSelected();
   }
   expect(doc.layers).toHaveLength(1);
@@ -313,7 +313,7 @@ test('pasted objects return to the layers that they came from', async () => {
   await app.commands.run('edit.copy');
   editor.activeLayerId = 'top';
   await app.commands.run('edit.paste');
-  expect(editor.doc.layerOf([...editor.selection][0]!)!.id).toBe('layer');
+  expect(editor.doc.layerOf([...editor.selection][0])!.id).toBe('layer');
   const appearance = [{ type: 'stroke' as const, stroke: { type: 'solid' as const, color: '#ff0000' } }];
   editor.doc.transact('Style', () => editor.doc.update('layer', { appearance, opacity: 0.5 }));
   await app.commands.run('edit.copy');

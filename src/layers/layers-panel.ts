@@ -407,7 +407,7 @@ export class LayersPanel extends Panel {
     };
     if (event.altKey && (event.key === 'ArrowUp' || event.key === 'ArrowDown'))
       this.moveRow(node, event.key === 'ArrowUp' ? 'above' : 'below');
-    else if (event.key in moves) this.focusRow(moves[event.key]!);
+    else if (event.key in moves) this.focusRow(moves[event.key]);
     else if (event.key === 'ArrowRight') {
       if (row.hasKids && !row.open) this.setOpen(row.id, true);
       else this.focusRow(focusIndex + 1);

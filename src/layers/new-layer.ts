@@ -12,7 +12,7 @@ export function nextLayerName(doc: Document): string {
 /** Returns the first unused layer color. If all are used, they repeat. */
 function nextLayerColor(doc: Document): string {
   const used = new Set(allLayers(doc).map(layer => layer.color));
-  return LAYER_COLORS.find(color => !used.has(color)) ?? LAYER_COLORS[used.size % LAYER_COLORS.length]!;
+  return LAYER_COLORS.find(color => !used.has(color)) ?? LAYER_COLORS[used.size % LAYER_COLORS.length];
 }
 
 /** Adds a layer at an index of its parent, by default on top. */

@@ -241,7 +241,7 @@ describe('the Color panel', () => {
     work(['a'], 'color');
     app.dock.openPanelMenu('color', app.root);
     const entry = [...document.querySelectorAll<HTMLElement>('.menu-item')].find(each =>
-      each.textContent!.includes('Create New Swatch'),
+      each.textContent.includes('Create New Swatch'),
     )!;
     entry.click();
     const type = await vi.waitFor(

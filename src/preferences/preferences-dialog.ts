@@ -99,7 +99,7 @@ function preferencesForm(
     return { section, tab, panel, controls, note };
   });
   const tabs = views.map(view => view.tab);
-  let current = views[0]!;
+  let current = views[0];
 
   const choose = (id: string | undefined): void => {
     current = views.find(({ section }) => section.id === id) ?? current;
@@ -218,7 +218,7 @@ function showMatches({ section, controls, note }: SectionView, query: string): b
   const all = section.label.toLowerCase().includes(query);
   let shown = false;
   for (const { field, el } of controls) {
-    const matches = all || el.textContent!.toLowerCase().includes(query);
+    const matches = all || el.textContent.toLowerCase().includes(query);
     el.hidden = !!query && (field.type === 'heading' || !matches);
     shown ||= !el.hidden;
   }

@@ -187,7 +187,7 @@ it('saves selections under names, to choose, change and delete them', async () =
   expect(saved()).toEqual(['Pair: b,c', 'Selection 1: a,other']);
 
   const [entry] = menuItems(app, app.menuSources.get('savedSelections')!(app)!);
-  entry!.run!(app);
+  entry.run!(app);
   expect([selected(), app.commands.label('select.update')]).toEqual([['b', 'c'], 'Update Selection "Pair"']);
   editor.select(['c']);
   await run('select.update');

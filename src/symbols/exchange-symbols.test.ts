@@ -65,7 +65,7 @@ it('symbols travel with their instances, with all that is in them, and come back
   // The change of a part names that part's copy.
   const nested = symbolInstances(other).find(({ overrides }) => overrides)!;
   const [changed] = Object.keys(nested.overrides!);
-  expect(other.get(changed!)).toMatchObject({ type: 'path', parent: nested.symbol });
+  expect(other.get(changed)).toMatchObject({ type: 'path', parent: nested.symbol });
 
   const second = edit(other);
   second.select(symbolInstances(other).flatMap(({ id, parent }) => (parent === 'layer' ? id : [])));
@@ -92,11 +92,11 @@ it('symbols in patterns and opacity masks travel with them, and are no unused on
     });
     const pattern = (id: string, symbol: string) =>
       putPattern(doc, { id, art: { roots: [`${id}1`], nodes: [shown(`${id}1`, symbol)] } });
-    pattern('p', tile!);
-    pattern('q', fill!);
+    pattern('p', tile);
+    pattern('q', fill);
     // What the symbol in the pattern is painted with comes along, too.
     doc.update('Tile-art', { fill: patternPaint('q') });
-    const art = { root: 'm1', nodes: [shown('m1', mask!)] };
+    const art = { root: 'm1', nodes: [shown('m1', mask)] };
     const opacityMask = { art, transform: translateMatrix(0, 0) };
     doc.insert(rectPath('a', 0, 0, 50, 50, { fill: patternPaint('p'), opacityMask }), 'layer');
   });
@@ -121,7 +121,7 @@ it('symbols in patterns and opacity masks travel with them, and are no unused on
   const { art } = findPattern(other, 'p')!;
   expect(art.nodes.map(({ type }) => type)).toEqual(['group', 'path']);
   const [masked] = other.children('layer');
-  expect(masked!.opacityMask!.art.nodes.map(({ type }) => type)).toEqual(['group', 'path']);
+  expect(masked.opacityMask!.art.nodes.map(({ type }) => type)).toEqual(['group', 'path']);
 });
 
 /** A group as an importer leaves it: art in the document's coordinates, with the way back to the symbol's. */

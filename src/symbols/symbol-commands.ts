@@ -208,7 +208,5 @@ export function registerSymbolCommands(app: App): void {
 function isTransformed({ doc }: Editor, instance: SymbolInstance): boolean {
   // If the symbol is missing, there is no registration point, so the position counts too.
   const counted = getSymbol(doc, instance.symbol) ? 4 : 6;
-  return instance.transform
-    .slice(0, counted)
-    .some((value, i) => Math.abs(value - IDENTITY_MATRIX[i]!) > 1e-9);
+  return instance.transform.slice(0, counted).some((value, i) => Math.abs(value - IDENTITY_MATRIX[i]) > 1e-9);
 }

@@ -176,7 +176,7 @@ function registrationChoice(value: RegistrationCode | null): {
   get(): RegistrationCode | null;
 } {
   let code = value;
-  const nameOf = () => (code ? REFERENCE_POINTS[REGISTRATION_CODES.indexOf(code)]!.label : 'Custom point');
+  const nameOf = () => (code ? REFERENCE_POINTS[REGISTRATION_CODES.indexOf(code)].label : 'Custom point');
   const said = buildElement('span.symbol-point', { role: 'status' }, nameOf());
   const picker = referencePointPicker(code ? REGISTRATION_CODES.indexOf(code) : -1, index => {
     code = REGISTRATION_CODES[index] ?? null;
@@ -201,7 +201,7 @@ function guideFields({ w, h }: Rect, insets: SliceInsets | null, unit: string) {
   );
   const distances = SIDES.map(([side], i) => {
     const distance = numericText(
-      inputs[i]!,
+      inputs[i],
       value => formatLength(value, unit),
       typed => parseLength(typed, unit),
     );
@@ -226,9 +226,9 @@ function guideFields({ w, h }: Rect, insets: SliceInsets | null, unit: string) {
     read(): SliceInsets {
       const [left = 0, top = 0, right = 0, bottom = 0] = distances.map(distance => distance.read());
       const bad = [left, top, right, bottom].findIndex(value => !(Number.isFinite(value) && value >= 0));
-      if (bad >= 0) throw new EntryError('Enter a distance of zero or more for each guide.', inputs[bad]!);
+      if (bad >= 0) throw new EntryError('Enter a distance of zero or more for each guide.', inputs[bad]);
       if (left + right > w + 1e-9 || top + bottom > h + 1e-9)
-        throw new EntryError('The guides cross: make the distances smaller.', inputs[0]!);
+        throw new EntryError('The guides cross: make the distances smaller.', inputs[0]);
       return { left, top, right, bottom };
     },
   };

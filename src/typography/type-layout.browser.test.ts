@@ -160,7 +160,7 @@ test('area type options are seen at once and leave nothing when they are cancele
     void hand.app.commands.run('type.areaOptions');
     await vi.waitUntil(() => topDialog()?.open);
     const labels = [...topDialog()!.querySelectorAll('label')];
-    return labels.find(label => label.textContent!.startsWith('Auto Size'))!.querySelector('input')!;
+    return labels.find(label => label.textContent.startsWith('Auto Size'))!.querySelector('input')!;
   };
   (await openOptions()).click();
   const { height } = at();

@@ -124,7 +124,7 @@ const FILES: Record<string, () => BlobPart> = {
 async function openFile(name: string): Promise<void> {
   const agreeing = setInterval(() => {
     for (const button of document.querySelectorAll<HTMLButtonElement>('dialog .dialog-footer button'))
-      if (/^(OK|Open)$/.test(button.textContent!)) button.click();
+      if (/^(OK|Open)$/.test(button.textContent)) button.click();
   }, 100);
   await hand.app.files!.service.openFileBlob(new File([FILES[name]()], name));
   clearInterval(agreeing);

@@ -86,7 +86,7 @@ const page: ReliabilityPage = {
     window.onunhandledrejection = ({ reason }) => {
       problem = reason;
     };
-    const original = await galleryDocument(gallery[seed % gallery.length]![1]());
+    const original = await galleryDocument(gallery[seed % gallery.length][1]());
     original.nodes.set('root', { ...original.root, ...settingsOfEverything() });
     const bytes = await serializeDocument(original, { compress: false });
     const data = JSON.parse(new TextDecoder().decode(bytes));
@@ -97,7 +97,7 @@ const page: ReliabilityPage = {
       const editor = app.addDocument(parsed.doc);
       editor.select(parsed.doc.root.children);
       const panels = [...app.dock.panels.keys()];
-      app.openPanel(panels[seed % panels.length]!);
+      app.openPanel(panels[seed % panels.length]);
       for (const show of [() => editor.fitAll(), () => editor.actualSize()]) {
         show();
         await new Promise(requestAnimationFrame);
@@ -111,7 +111,7 @@ const page: ReliabilityPage = {
   async readDamagedSvg(seed) {
     await ready;
     const place = seed % gallery.length;
-    drawings[place] ??= galleryDocument(gallery[place]![1]()).then(doc =>
+    drawings[place] ??= galleryDocument(gallery[place][1]()).then(doc =>
       svgDocument(bakeForSvg(doc), { rect: { x: 0, y: 0, w: WIDTH, h: HEIGHT } }),
     );
     const text = damageText(await drawings[place], seededRandom(seed));

@@ -34,7 +34,7 @@ const QUIET = 350;
 
 /** The slider's scale is logarithmic. */
 const SLIDER_END = 1000;
-const [LOWEST, HIGHEST] = [Math.log(ZOOM_STEPS[0]!), Math.log(ZOOM_STEPS.at(-1)!)];
+const [LOWEST, HIGHEST] = [Math.log(ZOOM_STEPS[0]), Math.log(ZOOM_STEPS.at(-1)!)];
 const zoomAtSlider = (value: number) => Math.exp(LOWEST + (value / SLIDER_END) * (HIGHEST - LOWEST));
 const sliderAtZoom = (zoom: number) => ((Math.log(zoom) - LOWEST) / (HIGHEST - LOWEST)) * SLIDER_END;
 

@@ -86,7 +86,7 @@ it('moves and zooms the view', async () => {
   expect([editor.view.zoom, field.value]).toEqual([2.5, '250%']);
 
   const [artboardOnly] = menuItems(app, app.dock.panels.get('navigator')!.menu());
-  artboardOnly!.run!(app);
+  artboardOnly.run!(app);
   expect(app.prefs.get('navigator').artboardOnly).toBe(true);
 });
 

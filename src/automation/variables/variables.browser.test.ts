@@ -126,7 +126,7 @@ test('each row of a table is shown by a click, its picture in the place that it 
 test('pictures that take long show how many have come, and nothing changes for whoever cancels that', async () => {
   await makeTags();
   const before = hand.editor.doc.root;
-  vi.spyOn(cloud.fs!, 'read').mockReturnValue(new Promise(() => {}));
+  vi.spyOn(cloud.fs, 'read').mockReturnValue(new Promise(() => {}));
   button('Next Data Set').click();
   const notice = '[role=progressbar][aria-label="Loading pictures"] button';
   const cancel = await vi.waitUntil(() => document.querySelector<HTMLElement>(notice));

@@ -88,7 +88,7 @@ class Composer {
     const names = begun === undefined ? [] : mentionCandidates(this.app);
     const fitting = names.filter(name => name.toLowerCase().startsWith(begun!));
     // A completely typed name needs no suggestions.
-    this.suggest(fitting.length === 1 && fitting[0]!.toLowerCase() === begun ? [] : fitting);
+    this.suggest(fitting.length === 1 && fitting[0].toLowerCase() === begun ? [] : fitting);
   }
 
   /** Shows a note if the input exceeds the length limit, since the field truncates it silently. */
@@ -106,7 +106,7 @@ class Composer {
     if (this.names.length) {
       const step = { ArrowDown: 1, ArrowUp: -1 }[key];
       if (step) this.highlight((this.highlighted + step + this.names.length) % this.names.length);
-      else if (key === 'Enter' || key === 'Tab') this.insert(this.names[this.highlighted]!);
+      else if (key === 'Enter' || key === 'Tab') this.insert(this.names[this.highlighted]);
       else if (key === 'Escape') this.suggest([]);
       else return;
     } else if (key === 'Enter' && (event.metaKey || event.ctrlKey)) this.submit();

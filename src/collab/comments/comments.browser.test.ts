@@ -60,13 +60,13 @@ it('a pin goes along with its object, and stays where it was when that is delete
 it('lists what the filter lets through under lasting numbers, and what was just opened or written', () => {
   const [first, second] = ['one', 'two'].map(text => comments.addThread(text, { x: 1, y: 1 })!);
   const numbers = () => comments.listed().map(({ number }) => number);
-  comments.resolve(first!);
+  comments.resolve(first);
   expect(numbers()).toEqual([2]);
   comments.setFilter('resolved');
   expect(numbers()).toEqual([1]);
   comments.addThread('three', { x: 1, y: 1 });
   expect([comments.filter, numbers()]).toEqual(['open', [2, 3]]);
-  comments.open(first!);
+  comments.open(first);
   expect([comments.filter, numbers()]).toEqual(['all', [1, 2, 3]]);
   hearFromBen('mine?');
   comments.setFilter('all', true);
@@ -74,7 +74,7 @@ it('lists what the filter lets through under lasting numbers, and what was just 
   const reply = comments.reply('tmine?', 'yes')!;
   expect(numbers()).toEqual([1, 2, 3, 4]);
   comments.remove('tmine?', reply);
-  comments.remove(second!, Object.keys(comments.thread(second!)!.messages)[0]!);
+  comments.remove(second, Object.keys(comments.thread(second)!.messages)[0]);
   expect(comments.threads().map(({ id }) => id)).not.toContain(second);
   expect(numbers()).toEqual([1, 2]);
 });

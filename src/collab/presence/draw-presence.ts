@@ -34,7 +34,7 @@ export function drawPresence(
     if (state.cursor) drawPointer(context, editor, state.cursor, color, name, !!state.commenting);
     else if (outlines[0]?.length) {
       const [top] = outlines[0].toSorted((a, b) => a.y - b.y || a.x - b.x);
-      drawNameTag(context, name, top!.x, top!.y - 20, color);
+      drawNameTag(context, name, top.x, top.y - 20, color);
     }
   }
 }

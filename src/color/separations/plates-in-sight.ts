@@ -90,7 +90,7 @@ export class PlatesInSight {
     const parts = patched && changedParts(canvas, scene, patched);
     this.changed = parts && { since: this.version, parts };
     this.version = editor.doc.nodesVersion;
-    if (parts) startAnew(patched!, scene);
+    if (parts) startAnew(patched, scene);
     else {
       forgetPatches(scene, patched);
       this.patched = patchable(canvas, scene);

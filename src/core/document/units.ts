@@ -24,7 +24,7 @@ export const mmToPt = (mm: number): number => (mm * 72) / 25.4;
 /** `bareUnit` is the unit of numbers typed without one; null means the unit of the field. */
 export const unitOptions: { bareUnit: string | null } = { bareUnit: null };
 
-const factorOf = (unit: string): number => (Object.hasOwn(UNITS, unit) ? UNITS[unit]!.factor : 1);
+const factorOf = (unit: string): number => (Object.hasOwn(UNITS, unit) ? UNITS[unit].factor : 1);
 
 /**
  * Formats a length in points in another unit, such as "35.278 mm". An unknown unit counts as points and keeps
@@ -35,7 +35,7 @@ export function formatLength(
   unit = 'pt',
   { suffix = true, digits }: { suffix?: boolean; digits?: number } = {},
 ): string {
-  const known = Object.hasOwn(UNITS, unit) ? UNITS[unit]! : UNITS.pt!;
+  const known = Object.hasOwn(UNITS, unit) ? UNITS[unit] : UNITS.pt;
   const value = roundTo(points / factorOf(unit), digits ?? Math.min(known.digits, 3));
   return suffix ? `${value} ${unit}` : String(value);
 }

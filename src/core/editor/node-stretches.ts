@@ -48,7 +48,7 @@ function placeBefore(order: ReadonlyMap<string, number>, ids: readonly string[],
   let [from, to] = [0, ids.length];
   while (to - from > 1) {
     const middle = (from + to) >> 1;
-    if ((order.get(ids[middle]!) ?? 0) <= place) from = middle;
+    if ((order.get(ids[middle]) ?? 0) <= place) from = middle;
     else to = middle;
   }
   return from;

@@ -32,7 +32,7 @@ const stroke = (strokeWidth?: number, extra: Partial<AppearanceItem> = {}): Appe
 /** Returns the generated artwork of the node `n`, and a function for the children of its nodes. */
 function artwork(doc: Document) {
   const { items, vdoc } = generateLive(doc, doc.get('n'));
-  return { items, get: (node: Node) => (node.children ?? []).map(id => vdoc!.get(id)!) };
+  return { items, get: (node: Node) => (node.children ?? []).map(id => vdoc.get(id)!) };
 }
 
 describe('a stack', () => {
@@ -165,9 +165,9 @@ describe('a stack', () => {
       doc.update('layer', { appearance: [{ type: 'contents', hidden: true }, fill()] });
     });
     const { items, vdoc } = appearanceExpansion(doc, doc.get('layer')!);
-    const inner = vdoc!.get(items[0].children![0])!;
+    const inner = vdoc.get(items[0].children![0])!;
     expect(inner).toMatchObject({ type: 'group', source: 'in' });
-    expect(vdoc!.get(inner.children![0])).toMatchObject({ source: 'a', fill: red });
+    expect(vdoc.get(inner.children![0])).toMatchObject({ source: 'a', fill: red });
   });
 
   it('follows its node through transforms', () => {

@@ -41,7 +41,7 @@ export function generateAppearance(doc: DocumentView, node: Node): GeneratedArtw
   const items = effectiveAppearance(node).flatMap(item => {
     if (item.hidden) return [];
     if (item.type === 'contents') {
-      if (container && showsChildrenDirectly(node)) return node.children!;
+      if (container && showsChildrenDirectly(node)) return node.children;
       return keep(extra, contentsNode(node, container ? pathEffectsOf(node) : spread));
     }
     if (!appearanceItemPaint(node, item) || (item.type === 'stroke' && !isVisibleStroke(node, item)))

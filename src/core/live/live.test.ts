@@ -219,7 +219,7 @@ describe('live artwork', () => {
     const draw = (view: DocumentView, node: Node): void => {
       const { items, vdoc } = generateLive(view, node);
       drawn += items.length;
-      for (const item of items) if (item.live) draw(vdoc!, item);
+      for (const item of items) if (item.live) draw(vdoc, item);
     };
     const doc = drawing(createGroup([], { id: 'g', live: { kind: 'nested', depth: 3 } }));
     draw(doc, doc.get('g')!);
@@ -291,7 +291,7 @@ it.each([true, false])('a stack of paints paints what a live group shows: its ow
   const strokes: unknown[] = [];
   const visit = (node: Node | undefined) => {
     if (node?.type === 'path') strokes.push(node.stroke);
-    for (const id of node?.children ?? []) visit(vdoc!.get(id));
+    for (const id of node?.children ?? []) visit(vdoc.get(id));
   };
   visit(items.at(-1));
   expect(strokes).toEqual([paint, paint, paint]);
@@ -306,7 +306,7 @@ it('text flows around what a group holds, and not around the lines that its stac
   const { items, vdoc } = generateLive(doc, doc.get('g'));
   const wraps = (node: Node): unknown[] => [
     ...(node.textWrap ? [node.source ?? node.id] : []),
-    ...(node.children ?? []).flatMap(id => wraps(vdoc!.get(id)!)),
+    ...(node.children ?? []).flatMap(id => wraps(vdoc.get(id)!)),
   ];
   expect(items.flatMap(wraps)).toEqual(['a']);
 });
@@ -322,7 +322,7 @@ describe('effects on a group', () => {
   it('go on to every path in it, measured by the whole group', () => {
     const doc = artwork('roundCorners');
     const { items, vdoc } = generateLive(doc, doc.get('g'));
-    const [path, image] = items[0].children!.map(id => vdoc!.get(id)!);
+    const [path, image] = items[0].children!.map(id => vdoc.get(id)!);
     expect([items[0].opacity, items[0].effects, image.id]).toEqual([1, [], 'i']);
     expect(path).toMatchObject({
       source: 'a',
@@ -337,15 +337,15 @@ describe('effects on a group', () => {
     const inner = [createGroup([], { effects: [{ type: 'roundCorners' }] }), rectPath('a', 0, 0, 10, 10)];
     const doc = drawing([createGroup([], { id: 'g', effects: [{ type: 'twice' }] }), inner]);
     const { items, vdoc } = generateLive(doc, doc.get('g'));
-    const [bent] = items[0].children!.map(id => vdoc!.get(id)!);
+    const [bent] = items[0].children!.map(id => vdoc.get(id)!);
     expect(bent.effects!.map(({ type }) => type)).toEqual(['roundCorners', 'twice']);
   });
 
   it('may join all of its outlines', () => {
     const doc = artwork('merge');
     const { items, vdoc } = generateLive(doc, doc.get('g'));
-    const [joined] = items[0].children!.map(id => vdoc!.get(id)!);
+    const [joined] = items[0].children!.map(id => vdoc.get(id)!);
     expect([joined.type, joined.source, joined.children!.length]).toEqual(['compound', 'a', 2]);
-    expect(visualBounds(doc, doc.get('g'))).toEqual(geometricBounds(vdoc!, joined));
+    expect(visualBounds(doc, doc.get('g'))).toEqual(geometricBounds(vdoc, joined));
   });
 });

@@ -259,8 +259,8 @@ test('feathered edges begin with nothing and end with all, also on what is trans
   for (const opacity of [1, 0.4]) {
     const fill = { ...RED, opacity };
     draw(drawing(rectPath('a', 20, 0, 80, 100, { fill, effects: [{ type: 'feather', radius: 6 }] })));
-    const shares = [20, 26, 50].map(x => pixel(x, 50)[3]! / (255 * opacity));
-    expect([shares[0]! < 0.1, shares[1]! > 0.6 && shares[1]! < 0.8, shares[2]! > 0.97]).toEqual([
+    const shares = [20, 26, 50].map(x => pixel(x, 50)[3] / (255 * opacity));
+    expect([shares[0] < 0.1, shares[1] > 0.6 && shares[1] < 0.8, shares[2] > 0.97]).toEqual([
       true,
       true,
       true,

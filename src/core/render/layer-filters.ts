@@ -125,11 +125,11 @@ function blurPixels(data: Uint8ClampedArray, width: number, height: number, sigm
       height,
       sigma,
     );
-  const alpha = plane(i => data[i + 3]!);
-  const colors = [0, 1, 2].map(c => plane(i => data[i + c]! * data[i + 3]!));
+  const alpha = plane(i => data[i + 3]);
+  const colors = [0, 1, 2].map(c => plane(i => data[i + c] * data[i + 3]));
   for (let i = 0; i < count; i++) {
-    for (const [c, color] of colors.entries()) data[4 * i + c] = alpha[i]! && color[i]! / alpha[i]!;
-    data[4 * i + 3] = alpha[i]!;
+    for (const [c, color] of colors.entries()) data[4 * i + c] = alpha[i] && color[i] / alpha[i];
+    data[4 * i + 3] = alpha[i];
   }
 }
 

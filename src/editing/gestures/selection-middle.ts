@@ -19,7 +19,7 @@ export function selectionCenter(editor: Editor): Point | null {
 export function selectionMiddles(editor: Editor): SelectionMiddles {
   const frame = editor.selectionFrame();
   const middle = frame && rectCenter(frame);
-  return { box: selectionCenter(editor), frame: middle && fromFramePoint(frame!, middle.x, middle.y) };
+  return { box: selectionCenter(editor), frame: middle && fromFramePoint(frame, middle.x, middle.y) };
 }
 
 /** Returns the center of the selection that a transform leaves in place, or undefined if it moves both. */

@@ -32,7 +32,7 @@ const patch = (name: string, fields: NodePatch) => editor.doc.update(idOf(name),
 
 beforeEach(() => {
   editor = new Editor(Document.create({ width: 100, height: 100 }), new Preferences(null));
-  layer = editor.doc.layers[0]!.id;
+  layer = editor.doc.layers[0].id;
   editor.doc.begin('Test');
   insert({ a: line(0), b: line(50), group: createGroup(), c: line(300) });
   insert({ inner: line(0) }, idOf('group'));
@@ -146,5 +146,5 @@ test('copies stand just above their originals and are selected', () => {
   copyInPlace(editor, [idOf('a'), 'gone', idOf('group')]);
   expect(editor.doc.children(layer).map(node => node.name)).toEqual(['a', 'a', 'b', 'group', 'group', 'c']);
   expect(editor.topSelection()).toHaveLength(2);
-  expect(editor.doc.descendants(editor.topSelection()[1]!).map(node => node.name)).toEqual(['inner']);
+  expect(editor.doc.descendants(editor.topSelection()[1]).map(node => node.name)).toEqual(['inner']);
 });

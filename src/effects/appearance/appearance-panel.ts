@@ -155,7 +155,7 @@ export class AppearancePanel extends Panel {
       '-',
       {
         label: style ? `Redefine Graphic Style "${style.name}"` : 'Redefine Graphic Style',
-        enabled: !!style && editor!.hasSelection(),
+        enabled: !!style && editor.hasSelection(),
         run: () => style && redefineGraphicStyle(app, style.id),
       },
     ];

@@ -120,7 +120,7 @@ describe('the dialogs of effects on outlines', () => {
     const { length } = steps();
     await pressInDialog('OK');
     await expect.poll(() => steps().length).toBe(length + 1);
-    return node().effects!.at(-1)!;
+    return node().effects.at(-1)!;
   };
 
   it('say sizes as shares or lengths, and draw other random numbers', async () => {
@@ -157,7 +157,7 @@ describe('the dialogs of effects on outlines', () => {
     expect(document.activeElement?.ariaLabel).toBe('Twist');
     press('Enter');
     await expect.poll(steps).toEqual(['Warp']);
-    expect(node().effects![0]).toMatchObject({ type: 'warp', style: 'twist', bend: 0.5 });
+    expect(node().effects[0]).toMatchObject({ type: 'warp', style: 'twist', bend: 0.5 });
   });
 
   it('keep corners within reach and show only the fields that count', async () => {

@@ -37,7 +37,7 @@ function isSamePaint(a: Paint | null | undefined, b: Paint | null | undefined): 
 }
 
 function areSameEffects(a: readonly Effect[] = [], b: readonly Effect[] = []): boolean {
-  return a.length === b.length && a.every((effect, i) => isEqualBut(effect, b[i]!, NOT_SEEN_OF_EFFECTS));
+  return a.length === b.length && a.every((effect, i) => isEqualBut(effect, b[i], NOT_SEEN_OF_EFFECTS));
 }
 
 /** Whether two appearance stacks look the same. */
@@ -45,7 +45,7 @@ export function isSameAppearance(
   a: readonly AppearanceItem[] = [],
   b: readonly AppearanceItem[] = [],
 ): boolean {
-  return a === b || (a.length === b.length && a.every((item, i) => isSameItem(item, b[i]!)));
+  return a === b || (a.length === b.length && a.every((item, i) => isSameItem(item, b[i])));
 }
 
 const LOOKS = ['fill', 'stroke', 'effects'] as const;

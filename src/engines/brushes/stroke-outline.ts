@@ -53,7 +53,7 @@ export function strokeOutline(spine: Spine, options: StrokeOutlineOptions): Outl
   const ring = closed && whole;
   // Closed outlines start in the middle of a smooth part.
   const seam = ring ? middleOf(segs[0]) : 0;
-  const [from, to] = ring ? [seam, seam + length] : whole ? [0, length] : range!;
+  const [from, to] = ring ? [seam, seam + length] : whole ? [0, length] : range;
   const runs = clipSpineRange(spine, from, to);
   if (!runs.length) return [];
   const tracer = new SideTracer(spine, options);

@@ -251,7 +251,7 @@ class TreeChange {
       if (node?.parent !== id) continue;
       const up = this.wayOut(this.nodes.get(id)?.parent ?? old.parent);
       const isHome = !!up && !!this.nodes.get(up)?.children && (up !== 'root' || node.type === 'layer');
-      this.moveTo(node, isHome ? up! : this.homeOf(node));
+      this.moveTo(node, isHome ? up : this.homeOf(node));
     }
   }
 

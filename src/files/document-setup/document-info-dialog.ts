@@ -83,7 +83,7 @@ function locationOf({ cirrane }: App, file: FileBinding | null): string {
     case undefined:
       return 'Not saved yet';
     case 'cirrane':
-      return cirrane?.placeOf?.(file!.path!) ?? file!.path!;
+      return cirrane?.placeOf?.(file.path!) ?? file.path!;
     case 'local':
       return 'This computer';
     case 'download':

@@ -59,7 +59,7 @@ it('makes a folder and saves there', async () => {
   const saving = saveCloudFile(place, new Blob(['new']), 'Sketch.tessary');
   await vi.waitFor(() => expect(topDialog()?.textContent).toContain('New Folder...'));
   const add = [...topDialog()!.querySelectorAll('button')].find(({ textContent }) =>
-    /^New/.test(textContent!),
+    /^New/.test(textContent),
   );
   add!.click();
   topDialog()!.querySelector('input')!.value = 'Ideas';

@@ -22,7 +22,7 @@ const field = (label: string) =>
   topDialog()!.querySelector<HTMLInputElement>(`input[aria-label="${label}"]`)!;
 const button = (label: string) =>
   [...topDialog()!.querySelectorAll<HTMLElement>('button, .card')].find(
-    each => each.ariaLabel === label || each.textContent!.startsWith(label),
+    each => each.ariaLabel === label || each.textContent.startsWith(label),
   )!;
 const errorText = () => topDialog()!.querySelector('.form-error')!.textContent;
 const cards = () => topDialog()!.querySelectorAll('.card').length;

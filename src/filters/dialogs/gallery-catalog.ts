@@ -63,7 +63,7 @@ export class GalleryCatalog {
     const query = this.search.value.trim().toLowerCase();
     const holds = (label: string) => label.toLowerCase().includes(query);
     for (const { label, el, tiles } of this.groups) {
-      for (const tile of tiles.values()) tile.hidden = !holds(label) && !holds(tile.textContent!);
+      for (const tile of tiles.values()) tile.hidden = !holds(label) && !holds(tile.textContent);
       el.hidden = [...tiles.values()].every(tile => tile.hidden);
       if (query && !el.hidden) el.open = true;
     }

@@ -123,7 +123,7 @@ test('lettering is replaced by text that fits its region, in height or in width'
     const { fontSize } = (doc.get(id) as TextNode).char;
     const { x, w } = editor.nodeBounds(id)!;
     expect([x > 35, x + w < 465]).toEqual([true, true]);
-    return fontSize!;
+    return fontSize;
   };
   expect(replace('MENU')).toBeGreaterThan(2 * replace('MENU OF THE DAY IN OUR SMALL RESTAURANT'));
 });

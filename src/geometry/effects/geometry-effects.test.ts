@@ -41,10 +41,10 @@ function shown(effects: Effect[], ...nodes: PathNode[]): [unknown, number][] {
   const doc: Document = drawing([createGroup([], { id: 'group', effects }), ...nodes]);
   const { items, vdoc } = generateLive(doc, doc.get('group'));
   return items
-    .flatMap(item => item.children!.flatMap(id => vdoc!.get(id) ?? []))
+    .flatMap(item => item.children!.flatMap(id => vdoc.get(id) ?? []))
     .map(node => {
       const paths =
-        node.type === 'compound' ? node.children.map(id => vdoc!.get(id) as PathNode) : [node as PathNode];
+        node.type === 'compound' ? node.children.map(id => vdoc.get(id) as PathNode) : [node as PathNode];
       const { fill } = node;
       return [fill?.type === 'solid' ? fill.color : fill, +area(paths).toFixed(2)];
     });
@@ -135,8 +135,8 @@ describe('on groups', () => {
     const group = createGroup([], { id: 'group', appearance: [{ type: 'contents' }, stroke] });
     const doc = drawing([group, a, b]);
     const stack = generateLive(doc, doc.get('group'));
-    const { items, vdoc } = generateLive(stack.vdoc!, stack.items[2]);
-    const [around, ...none] = items[0].children!.flatMap(id => vdoc!.get(id) ?? []);
+    const { items, vdoc } = generateLive(stack.vdoc, stack.items[2]);
+    const [around, ...none] = items[0].children!.flatMap(id => vdoc.get(id) ?? []);
     expect(none).toEqual([]);
     expect([around.stroke, area([around as PathNode])]).toEqual([black, 150]);
   });
@@ -186,7 +186,7 @@ describe('on groups', () => {
         for (const id of ['c', 'd', 'cut']) doc.insert(square(id, 50, red), 'clip');
       });
       const { items, vdoc } = generateLive(doc, doc.get('group'));
-      return items[0].children!.map(id => vdoc!.get(id)!);
+      return items[0].children!.map(id => vdoc.get(id)!);
     };
     const [first, shaded, , , masked] = build('pathfinder', { kind: 'divide' });
     expect([first.id, shaded.type, shaded.effects]).toEqual(['photo', 'group', [shadow]]);

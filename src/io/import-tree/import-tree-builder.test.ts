@@ -33,7 +33,7 @@ function drawing(options?: BuilderOptions) {
     const { layers, nodes } = builder.finish();
     const show = (id: string): unknown => {
       const { type, name, children, opacityMask } = nodes.get(id)!;
-      const shown = type === 'group' ? children!.map(show) : name || '/';
+      const shown = type === 'group' ? children.map(show) : name || '/';
       return opacityMask ? { masked: shown } : shown;
     };
     return layers.map(({ name, ids }) => [name, ...ids.map(show)]);

@@ -48,7 +48,7 @@ const group = () => doc.get(id) as OnPathNode;
 /** What is drawn, without the path. */
 const shown = () => {
   const { items, vdoc } = generateLive(doc, group());
-  return items.slice(1).map(item => ({ item, box: geometricBounds(vdoc!, item)! }));
+  return items.slice(1).map(item => ({ item, box: geometricBounds(vdoc, item)! }));
 };
 const boxes = () => shown().map(({ box: { x, y, w, h } }) => [x, y, w, h].map(Math.round));
 

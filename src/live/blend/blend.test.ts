@@ -120,7 +120,7 @@ describe('steps', () => {
       rectPath('wide', 180, 0, 60, 20),
     ]);
     const { items, vdoc } = generateLive(doc, doc.get('blend'));
-    const boxes = items.map(item => geometricBounds(vdoc!, item)!);
+    const boxes = items.map(item => geometricBounds(vdoc, item)!);
     expect(boxes.map(({ x, w }) => [x, w].map(Math.round))).toEqual([
       [0, 30],
       [30, 30],

@@ -67,10 +67,10 @@ function mixGradients(a: GradientPaint, b: GradientPaint, t: number, mode: Color
   if (!hasGradientVector(a) || !hasGradientVector(b)) return mixed;
   return {
     ...mixed,
-    x1: lerp(a.x1!, b.x1!, t),
-    y1: lerp(a.y1!, b.y1!, t),
-    x2: lerp(a.x2!, b.x2!, t),
-    y2: lerp(a.y2!, b.y2!, t),
+    x1: lerp(a.x1, b.x1, t),
+    y1: lerp(a.y1, b.y1, t),
+    x2: lerp(a.x2, b.x2, t),
+    y2: lerp(a.y2, b.y2, t),
   };
 }
 

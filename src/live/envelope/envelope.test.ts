@@ -176,7 +176,7 @@ test('a clipping path with a stack of paints and copies keeps the line that is s
   const doc = drawing([createGroup([], { id: 'clipped', clip: true }), rectPath('a', 0, 0, 99, 99), clip]);
   const id = change(doc, () => makeEnvelope(editorOf(doc), ['clipped'], { mode: 'mesh' }))!;
   const { items, vdoc } = artworkOf(doc, id);
-  const line = vdoc!.get(items[0].children!.at(-1)!);
+  const line = vdoc.get(items[0].children!.at(-1)!);
   expect(line).toMatchObject({ type: 'compound', stroke: red, strokeWidth: 4 });
 });
 
@@ -196,7 +196,7 @@ test('a translucent image that is expanded by itself is as translucent as before
   const image = createImage('photo', 200, 100, [1, 0, 0, 1, 0, 0], { id: 'image', opacity: 0.5 });
   const { doc, id } = made([image], { warp: { style: 'arc' } });
   const { items, vdoc } = generateLive(doc, doc.get(id)!);
-  const opacities = expandLiveToNodes(vdoc!, items[0]).nodes.map(node => node.opacity ?? 1);
+  const opacities = expandLiveToNodes(vdoc, items[0]).nodes.map(node => node.opacity ?? 1);
   expect(opacities.reduce((product, opacity) => product * opacity)).toBe(0.5);
 });
 
@@ -223,7 +223,7 @@ test('gradients become bands as far as the shape reaches, and are clipped by it'
     options: { distortGradients: true, fidelity: 0 },
   });
   const { items, vdoc } = artworkOf(doc, id);
-  const [clipped, stroke] = items[0].children!.map(child => vdoc!.get(child)!);
+  const [clipped, stroke] = items[0].children!.map(child => vdoc.get(child)!);
   expect(clipped).toMatchObject({ clip: true });
   expect(clipped.children).toHaveLength(4 + 1);
   expect(stroke).toMatchObject({ type: 'path', fill: null, stroke: red });

@@ -126,7 +126,7 @@ test('the data window follows its graph, and loses nothing that was typed', asyn
   expect(el.textContent).toContain('The graph has changed');
 
   const other = app.addDocument(drawing());
-  expect([data.apply(), el.textContent!.includes('The graph is gone.')]).toEqual([false, true]);
+  expect([data.apply(), el.textContent.includes('The graph is gone.')]).toEqual([false, true]);
   await app.closeDocument(other);
 
   const closing = app.closeDocument(editor);

@@ -221,7 +221,7 @@ test('a grid is defined in a dialog, which shows it at once and takes it back', 
   };
   const choose = (label: string, value: string) => {
     const row = [...topDialog()!.querySelectorAll('.form-row')].find(each =>
-      each.textContent!.startsWith(label),
+      each.textContent.startsWith(label),
     )!;
     const field = row.querySelector('select, input') as HTMLInputElement;
     field.value = value;

@@ -234,7 +234,7 @@ test('gaps are chosen in a dialog that shows them, as one step', async () => {
   done = run('paintRegions.gapOptions');
   await choose('large');
   const close = [...topDialog()!.querySelectorAll('button')].find(({ textContent }) =>
-    /Close Gaps/.test(textContent!),
+    /Close Gaps/.test(textContent),
   );
   close!.click();
   expect(topDialog()!.textContent).toContain('Gaps found: 0');

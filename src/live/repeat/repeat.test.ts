@@ -201,10 +201,7 @@ test('bounds told without copies are those of the copies', () => {
   ]);
   const repeat = doc.get('repeat')!;
   const { items, vdoc } = generateLive(doc, repeat);
-  const copies = items.reduce<Rect | null>(
-    (all, item) => unionRect(all, geometricBounds(vdoc!, item)),
-    null,
-  )!;
+  const copies = items.reduce<Rect | null>((all, item) => unionRect(all, geometricBounds(vdoc, item)), null)!;
   const told = repeatBounds(doc, repeat, 'geometric')!;
   for (const side of ['x', 'y', 'w', 'h'] as const) expect(told[side]).toBeCloseTo(copies[side], 6);
   // What is measured in the frame of the page doesn't turn with a copy.

@@ -121,7 +121,7 @@ export class TraceService {
       };
       const { traceImageAsset } = await tracing();
       const { signal } = job.cancelling;
-      const result = await traceImageAsset(doc, image, node.live!.options, { onProgress, signal });
+      const result = await traceImageAsset(doc, image, node.live.options, { onProgress, signal });
       const { storeTraceResult } = await edits();
       await transactionsEnded(doc);
       if (this.isCurrent(doc, id, job)) storeTraceResult(doc, id, result);
@@ -168,5 +168,5 @@ export async function renewTraces(still: Document, signal?: AbortSignal): Promis
 function wantedKey(doc: Document, id: string): string {
   const trace = doc.get(id);
   const image = isTraceObject(trace) && traceSourceImage(doc, trace);
-  return image ? traceResultKey(doc, image.asset, trace.live!.options) : '';
+  return image ? traceResultKey(doc, image.asset, trace.live.options) : '';
 }

@@ -104,7 +104,7 @@ test.each([
 ])('whether a press mixes the black of %s is told before', async (color, warns) => {
   const { done } = await exportSquare(color);
   await userEvent.selectOptions(field('Standard'), 'PDF/X-1a:2001');
-  expect(topDialog()!.textContent!.includes('in all four inks')).toBe(warns);
+  expect(topDialog()!.textContent.includes('in all four inks')).toBe(warns);
   await pressInDialog('Cancel');
   await done;
 });

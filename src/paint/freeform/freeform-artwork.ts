@@ -65,7 +65,7 @@ function freeformPicture(
 ): { raster: HTMLCanvasElement; place: Matrix } | null {
   const place = freeformPlace(doc, node, paint);
   const raster = place && freeformRaster(paint, place.aspect, place.shown);
-  return raster && { raster, place: shownMatrix(place!) };
+  return raster && { raster, place: shownMatrix(place) };
 }
 
 /** Approximates the gradient in CSS: soft discs over the average color, good enough for small swatches. */

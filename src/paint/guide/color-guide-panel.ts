@@ -247,9 +247,9 @@ export class ColorGuidePanel extends Panel {
   /** Moves the grid's tab stop by some rows and columns, within the grid, and returns the new cell. */
   private moveFocus(rows: number, columns: number): HTMLElement {
     const r = clamp(this.focus.r + rows, 0, this.cells.length - 1);
-    const c = clamp(this.focus.c + columns, 0, this.cells[r]!.length - 1);
+    const c = clamp(this.focus.c + columns, 0, this.cells[r].length - 1);
     this.focus = { r, c };
-    const cell = this.cells[r]![c]!;
+    const cell = this.cells[r][c];
     setTabStop(this.cells.flat(), cell);
     return cell;
   }

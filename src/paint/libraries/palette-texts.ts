@@ -103,10 +103,10 @@ function parseLines(text: string, fileName: string): SwatchFile | null {
     if (!line || (line.startsWith('#') && !isColor) || /^(gimp palette|columns:)/i.test(line)) continue;
     const title = /^name:(.*)$/i.exec(line);
     const numbers = /^(\d{1,3})\s+(\d{1,3})\s+(\d{1,3})(?:\s+(.*))?$/.exec(line);
-    if (title) name = title[1]!.trim() || fileName;
+    if (title) name = title[1].trim() || fileName;
     else if (numbers) {
       const [r, g, b] = numbers.slice(1, 4).map(channel => Math.min(255, Number(channel)));
-      add(rgbToHex({ r: r!, g: g!, b: b! }), numbers[4]);
+      add(rgbToHex({ r, g, b }), numbers[4]);
     } else if (isColor) add(normalizeHex(first), rest.join(' '));
   }
   return swatches.length ? { name, swatches } : null;

@@ -95,7 +95,7 @@ function readGradient(value: Raw, type: GradientPaint['type']): GradientPaint | 
     type,
     ...common,
     ...(isFiniteNumber(aspect) && aspect > 0 && { aspect: clamp(aspect, 0.01, 327.67) }),
-    ...(isNumberList(focal) && focal.length === 2 && { focal: [focal[0]!, focal[1]!] }),
+    ...(isNumberList(focal) && focal.length === 2 && { focal: [focal[0], focal[1]] }),
     ...(isFiniteNumber(focalRadius) && { focalRadius: clamp(focalRadius, 0, 1) }),
   };
 }

@@ -117,7 +117,7 @@ function readColor(file: SwatchFileReader): object {
   const [c, m, y, k] = values.map(value => roundTo(value * 100, 4));
   const color = file.rgb();
   // Keep the CMYK values only if they give the same color with this document's profile.
-  const mixed = model === 'cmyk' && colorOfInks({ c: c!, m: m!, y: y!, k: k! });
+  const mixed = model === 'cmyk' && colorOfInks({ c, m, y, k });
   return {
     name,
     paint: { type: 'solid', ...(mixed && mixed.color === color ? mixed : { color }) },

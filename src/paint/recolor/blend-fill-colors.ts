@@ -23,7 +23,7 @@ export function blendFillColors(
   filled.sort((a, b) => a.place - b.place);
   // In stacking order, filled objects are evenly spaced, even with other objects between them.
   if (direction === 'front') for (const [i, object] of filled.entries()) object.place = i;
-  const [first, last] = [filled[0]!, filled.at(-1)!];
+  const [first, last] = [filled[0], filled.at(-1)!];
   const way = last.place - first.place;
   return new Map(
     filled

@@ -172,7 +172,7 @@ export function recolorForm({ colors, inks = [], map, sets, group, onChange }: R
         choice.selectedIndex = 0;
         // Preserved colors don't affect the new colors of the others.
         const free = colors.filter(({ color }) => !isPreserved(color));
-        const found = mapFrom(kind!, id, free, sets);
+        const found = mapFrom(kind, id, free, sets);
         if (found) assign(color => found.get(color) ?? color);
       },
     },

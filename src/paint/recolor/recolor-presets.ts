@@ -45,7 +45,7 @@ export async function recolorWithLibrary(app: App): Promise<boolean> {
     ],
   });
   if (!answer) return false;
-  const set = sets.find(({ id }) => id === answer.library) ?? sets[0]!;
+  const set = sets.find(({ id }) => id === answer.library) ?? sets[0];
   const map = nearestColorMap(colors, set.colors);
   return openRecolorDialog(app, { map, title: `Recolor: ${set.name}` });
 }

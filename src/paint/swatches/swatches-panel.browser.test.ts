@@ -50,8 +50,8 @@ describe('colors of the selection', () => {
     panel.addSelectedColors('global');
     const [dark, black] = swatchesOf(editor.doc).slice(-2);
     expect([dark, black]).toMatchObject([{ global: true }, { global: true }]);
-    expect(editor.doc.get('b')!.fill).toEqual({ ...solid('#102030'), swatchId: dark!.id });
-    expect(editor.doc.get('a')!.stroke).toEqual({ ...solid('#000000'), swatchId: black!.id });
+    expect(editor.doc.get('b')!.fill).toEqual({ ...solid('#102030'), swatchId: dark.id });
+    expect(editor.doc.get('a')!.stroke).toEqual({ ...solid('#000000'), swatchId: black.id });
   });
 
   test('become a color group, which asks for its name alone', async () => {
@@ -61,7 +61,7 @@ describe('colors of the selection', () => {
     await made;
     const [group] = swatchGroupsOf(editor.doc);
     expect(names().slice(-2)).toEqual(['R=16 G=32 B=48', 'R=0 G=0 B=0']);
-    expect([panel.editableGroup(), [...panel.selected]]).toEqual([group!.id, [group!.id]]);
+    expect([panel.editableGroup(), [...panel.selected]]).toEqual([group.id, [group.id]]);
   });
 });
 
@@ -86,10 +86,10 @@ test('a library gives single swatches to the artwork, and all of them to the doc
   expect(groups.map(({ name }) => name)).toEqual(['Mine', 'Sea']);
   expect(swatchesOf(editor.doc).slice(-2)).toMatchObject([
     { name: 'Deep', global: true },
-    { name: 'Foam', group: groups[1]!.id },
+    { name: 'Foam', group: groups[1].id },
   ]);
   expect(editor.doc.undoStack.map(({ label }) => label)).toEqual(['Group', 'Add Swatch', 'Add Swatches']);
-  expect(group).toBe(groups[0]!.id);
+  expect(group).toBe(groups[0].id);
 });
 
 test('a clicked swatch paints the selection and leaves the keys to it', async () => {

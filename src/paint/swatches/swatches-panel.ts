@@ -183,7 +183,7 @@ export class SwatchesPanel extends Panel {
    */
   editableGroup(): string | null {
     const groups = this.selectedGroupIds();
-    if (groups.length) return groups.length === 1 ? groups[0]! : null;
+    if (groups.length) return groups.length === 1 ? groups[0] : null;
     const { doc } = this.editor ?? {};
     const known = new Set(doc && swatchGroupsOf(doc).map(({ id }) => id));
     const shared = new Set(this.selectedSwatchIds().map(id => swatchById(doc!, id)?.group ?? ''));

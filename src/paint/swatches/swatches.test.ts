@@ -151,7 +151,7 @@ describe('what follows a global swatch', () => {
   it('moves on to the swatch that others are merged into, with its tint', () => {
     change(() => {
       addSwatch(doc, { id: 'ink', name: 'Ink', paint: solid('#000000'), spot: true });
-      doc.updateRoot({ swatches: [doc.root.swatches!.at(-1)!, ...doc.root.swatches!.slice(0, -1)] });
+      doc.updateRoot({ swatches: [doc.root.swatches.at(-1)!, ...doc.root.swatches.slice(0, -1)] });
       expect(mergeSwatches(doc, ['brand', 'ink'])).toBe('ink');
     });
     expect(fill('light')).toEqual(solid('#808080', { swatchId: 'ink', tint: 0.5 }));

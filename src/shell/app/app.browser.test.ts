@@ -250,7 +250,7 @@ describe('keys', () => {
       { type: 'radio', name: 'r' },
     ].map(options => Object.assign(document.createElement('input'), options));
     app.dock.el.append(...inputs);
-    inputs[0]!.focus();
+    inputs[0].focus();
     await userEvent.keyboard(' {Tab}{ArrowRight}');
     expect(inputs.map(input => input.checked)).toEqual([true, false, true]);
     expect(editor.doc.get(id)).toMatchObject({ anchors: [{ x: 0 }, { x: 100 }] });

@@ -56,7 +56,7 @@ function placeOf(control: HTMLElement, root: HTMLElement): Place {
   const at = all.indexOf(control);
   const around: Place['around'] = [];
   for (let el = control.parentElement; el && root.contains(el); el = el.parentElement) {
-    const first = all.findIndex(each => el!.contains(each));
+    const first = all.findIndex(each => el.contains(each));
     around.push({ el, before: at - first });
   }
   return { control, name: nameOf(control), around };
@@ -71,7 +71,7 @@ function successor({ name, around }: Place): HTMLElement | undefined {
   for (const { el, before } of left) {
     const same = controlsIn(el).flatMap((control, i) => (nameOf(control) === name ? { control, i } : []));
     const distance = ({ i }: { i: number }) => Math.abs(i - before);
-    if (same.length) return same.sort((a, b) => distance(a) - distance(b))[0]!.control;
+    if (same.length) return same.sort((a, b) => distance(a) - distance(b))[0].control;
   }
   // Skip the window as a whole: its next control could be any, such as a text field that would swallow the
   // keys.

@@ -45,7 +45,7 @@ const text = (selector: string) => [...home.querySelectorAll(selector)].map(elem
 
 test('presets make documents, and hiding them is remembered', async () => {
   await app.renderHome!(home);
-  home.querySelectorAll<HTMLElement>('.preset')[1]!.click();
+  home.querySelectorAll<HTMLElement>('.preset')[1].click();
   expect(app.newDocument).toHaveBeenCalledWith({
     width: expect.closeTo((210 * 72) / 25.4, 9),
     height: expect.closeTo((297 * 72) / 25.4, 9),

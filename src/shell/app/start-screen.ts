@@ -28,7 +28,7 @@ const preset = (
   units: string,
   note = `${width} x ${height} ${units}`,
 ): Preset => {
-  const { factor } = UNITS[units]!;
+  const { factor } = UNITS[units];
   return { name, width: width * factor, height: height * factor, units, note };
 };
 

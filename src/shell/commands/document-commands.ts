@@ -37,7 +37,7 @@ export const SWITCH_UNITS: Command = {
   enabled: hasEditor,
   run: onEditor(({ doc }, app) => {
     const all = Object.keys(UNITS);
-    const units = all[(all.indexOf(doc.root.units || 'pt') + 1) % all.length]!;
+    const units = all[(all.indexOf(doc.root.units || 'pt') + 1) % all.length];
     doc.transact('Change Units', () => doc.updateRoot({ units }));
     app.notify(`Units: ${units}`, { polite: true });
   }),
@@ -46,5 +46,5 @@ export const SWITCH_UNITS: Command = {
 function activateNeighbor(app: App, direction: 1 | -1): void {
   const { editors } = app;
   const index = editors.indexOf(app.editor!) + direction;
-  app.activate(editors[(index + editors.length) % editors.length]!);
+  app.activate(editors[(index + editors.length) % editors.length]);
 }

@@ -35,7 +35,7 @@ export function menuBar(app: App, menus: readonly Menu[]): HTMLElement {
 
   const focusButton = (index: number) => {
     for (const [i, button] of buttons.entries()) button.tabIndex = i === index ? 0 : -1;
-    buttons[index]!.focus();
+    buttons[index].focus();
   };
 
   const neighbor = (index: number, direction: number) =>
@@ -45,14 +45,14 @@ export function menuBar(app: App, menus: readonly Menu[]): HTMLElement {
 
   const showNow = (index: number, focus: Focus) => {
     open?.handle.close('switch');
-    const button = buttons[index]!;
+    const button = buttons[index];
     const { byPointer } = lastInput;
     const { left, bottom } = button.getBoundingClientRect();
-    const handle = popupMenu(app, orNone(menuItems(app, menus[index]!.submenu)), {
+    const handle = popupMenu(app, orNone(menuItems(app, menus[index].submenu)), {
       x: left,
       y: bottom + 2,
       anchor: button,
-      label: menus[index]!.label,
+      label: menus[index].label,
       focus,
       onClose: reason => {
         if (open?.button === button) open = null;

@@ -146,11 +146,11 @@ test('menus stay in the window, and a submenu without room opens on the other si
   const [first, second] = [el, document.querySelector('.menu[aria-label="More"]')!].map(menu =>
     menu.getBoundingClientRect(),
   );
-  for (const { right, bottom } of [first!, second!]) {
+  for (const { right, bottom } of [first, second]) {
     expect(right).toBeLessThanOrEqual(width - 4);
     expect(bottom).toBeLessThanOrEqual(height - 4);
   }
-  expect(second!.right).toBeLessThanOrEqual(first!.left + 5);
+  expect(second.right).toBeLessThanOrEqual(first.left + 5);
 });
 
 describe('the menu bar', () => {
@@ -166,7 +166,7 @@ describe('the menu bar', () => {
   });
 
   test('one tab stop, arrows between buttons and between open menus, round both ends', () => {
-    buttons[0]!.focus();
+    buttons[0].focus();
     press('ArrowLeft');
     expect(focused()).toBe('Help');
     expect(buttons.map(button => button.tabIndex)).toEqual([-1, -1, 0]);
@@ -179,11 +179,11 @@ describe('the menu bar', () => {
   });
 
   test('a second click closes, the pointer switches, and the canvas has the focus afterwards', async () => {
-    buttons[0]!.click();
-    buttons[0]!.click();
+    buttons[0].click();
+    buttons[0].click();
     expect(openMenus()).toEqual([]);
-    buttons[0]!.click();
-    buttons[1]!.dispatchEvent(new PointerEvent('pointerenter', { pointerType: 'mouse' }));
+    buttons[0].click();
+    buttons[1].dispatchEvent(new PointerEvent('pointerenter', { pointerType: 'mouse' }));
     expect([openMenus(), buttons.map(button => button.ariaExpanded)]).toEqual([
       ['Edit'],
       ['false', 'true', 'false'],

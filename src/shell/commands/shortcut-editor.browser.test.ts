@@ -110,7 +110,7 @@ test('sets are saved under other names, chosen and deleted', async () => {
     press('Save As…');
     await expect.poll(() => document.querySelectorAll('dialog').length).toBe(2);
     const field = find<HTMLInputElement>('input');
-    field.value = name!;
+    field.value = name;
     field.dispatchEvent(new Event('input', { bubbles: true }));
     await pressInDialog('OK');
     await expect.poll(status).toContain(message);

@@ -335,7 +335,7 @@ class ShortcutEditor {
       );
       this.say(
         `${shown} was used by ${names.join(', ')}; it no longer has a shortcut.`,
-        smallButton('Go to Conflict', () => this.goTo(conflicts[0]!)),
+        smallButton('Go to Conflict', () => this.goTo(conflicts[0])),
         smallButton('Undo', () => this.undo()),
       );
     } else {

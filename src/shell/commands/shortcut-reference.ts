@@ -67,7 +67,7 @@ function commandRows({ commands }: App): Row[] {
     .map(id => ({
       command: commands.label(id),
       shortcut: commands.shortcutLabel(id),
-      group: id.split('.')[0]!,
+      group: id.split('.')[0],
     }))
     .filter(({ shortcut }) => shortcut);
 }

@@ -81,7 +81,7 @@ function toolDefaultShortcut(tool: ToolClass): string {
  * Returns the shortcut of a command or tool in a set. For commands with several shortcuts, returns the first.
  */
 export function effectiveShortcut(app: App, kind: ShortcutKind, id: string, set: ShortcutSet): string {
-  if (Object.hasOwn(set[kind], id)) return set[kind][id]!;
+  if (Object.hasOwn(set[kind], id)) return set[kind][id];
   if (kind === 'tools') {
     const tool = app.toolClasses.get(id);
     return tool ? toolDefaultShortcut(tool) : '';

@@ -60,8 +60,8 @@ export function keyFromEvent(event: Pick<KeyboardEvent, 'code' | 'key' | 'shiftK
   const { code = '', key = '', shiftKey } = event;
   if (/^[a-z]$/i.test(key) || typesSign(event)) return key.toLowerCase();
   if (!shiftKey && key.length === 1 && OWN_KEYS.includes(key)) return key;
-  if (/^Key[A-Z]$/.test(code)) return code[3]!.toLowerCase();
-  if (/^Digit\d$/.test(code)) return code[5]!;
+  if (/^Key[A-Z]$/.test(code)) return code[3].toLowerCase();
+  if (/^Digit\d$/.test(code)) return code[5];
   return PUNCTUATION[code] ?? key.toLowerCase();
 }
 

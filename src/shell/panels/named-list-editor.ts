@@ -67,7 +67,7 @@ function namedListEditor<T extends Named>(options: NamedListOptions<T>): { el: H
     type: 'text',
     oninput: () => {
       items[at] = { ...items[at]!, name: name.value };
-      rows[at]!.firstElementChild!.textContent = name.value;
+      rows[at].firstElementChild!.textContent = name.value;
     },
   });
   const check: HTMLInputElement = buildElement('input', {

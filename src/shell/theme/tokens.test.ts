@@ -5,7 +5,7 @@ import { hexToRgb } from '../../engines/paint/color';
 
 const css = readFileSync(new URL('./tokens.css', import.meta.url), 'utf8');
 const themes = ['dark', 'medium-dark', 'medium-light', 'light'].map(name => {
-  const block = css.slice(css.indexOf(`[data-brightness="${name}"] {`)).split('}')[0]!;
+  const block = css.slice(css.indexOf(`[data-brightness="${name}"] {`)).split('}')[0];
   return {
     name,
     colors: Object.fromEntries([...block.matchAll(/--([\w-]+): (#\w{6});/g)].map(m => [m[1], m[2]])),
@@ -15,12 +15,12 @@ const themes = ['dark', 'medium-dark', 'medium-light', 'light'].map(name => {
 function luminance(hex: string): number {
   const { r, g, b } = hexToRgb(hex);
   const [red, green, blue] = [r, g, b].map(value => decodeSrgb(value / 255));
-  return 0.2126 * red! + 0.7152 * green! + 0.0722 * blue!;
+  return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
 }
 
 function contrast(a: string, b: string): number {
   const [light, dark] = [luminance(a), luminance(b)].sort((x, y) => y - x);
-  return (light! + 0.05) / (dark! + 0.05);
+  return (light + 0.05) / (dark + 0.05);
 }
 
 const SURFACES = ['bg', 'surface', 'surface-raised', 'field'];
@@ -41,8 +41,8 @@ const PAIRS: [string, string, number][] = [
 ];
 
 test.each(themes)('everything can be read and found in the theme $name', ({ colors }) => {
-  const weak = PAIRS.filter(([front, back, least]) => !(contrast(colors[front]!, colors[back]!) >= least));
+  const weak = PAIRS.filter(([front, back, least]) => !(contrast(colors[front], colors[back]) >= least));
   expect(
-    weak.map(([front, back]) => `${front} on ${back}: ${contrast(colors[front]!, colors[back]!).toFixed(2)}`),
+    weak.map(([front, back]) => `${front} on ${back}: ${contrast(colors[front], colors[back]).toFixed(2)}`),
   ).toEqual([]);
 });

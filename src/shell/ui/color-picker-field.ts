@@ -86,7 +86,7 @@ export function colorPickerField(options: ColorPickerOptions): ColorPickerField 
   const show = (): void => {
     const color = current();
     texts().forEach((text, i) => {
-      fields[i]!.value = text;
+      fields[i].value = text;
     });
     hue.value = String(Math.round(state.h));
     knob.style.left = `${state.s}%`;
@@ -158,7 +158,7 @@ export function colorPickerField(options: ColorPickerOptions): ColorPickerField 
   for (const channel of channels) {
     channel.addEventListener('change', () => {
       const [r, g, b] = channels.map(each => clamp(each.valueAsNumber || 0, 0, 255));
-      enter(rgbToHex({ r: r!, g: g!, b: b! }));
+      enter(rgbToHex({ r, g, b }));
     });
   }
   fields.forEach((field, i) => {
@@ -189,7 +189,7 @@ export function colorPickerField(options: ColorPickerOptions): ColorPickerField 
     buildElement(
       'div.color-picker-row',
       captioned('#', hex),
-      ['R', 'G', 'B'].map((name, i) => captioned(name, channels[i]!)),
+      ['R', 'G', 'B'].map((name, i) => captioned(name, channels[i])),
     ),
   );
   show();

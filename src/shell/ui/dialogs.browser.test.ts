@@ -117,7 +117,7 @@ test('a message is read out with its dialog, and notices stay within reach while
   const dialog = document.querySelector('dialog')!;
   expect(document.getElementById(dialog.getAttribute('aria-describedby')!)!.textContent).toBe('It rains.');
   void open();
-  expect(document.querySelectorAll('dialog')[1]!.contains(region)).toBe(true);
+  expect(document.querySelectorAll('dialog')[1].contains(region)).toBe(true);
   await closeOpenDialogs();
   expect([await answer, region.parentElement]).toEqual([undefined, document.body]);
   region.remove();

@@ -122,7 +122,7 @@ export async function closeOpenDialogs(): Promise<boolean> {
 /** Resolves once no dialog is open. */
 export async function untilNoDialog(): Promise<void> {
   for (let top = openDialogs.at(-1); top; top = openDialogs.at(-1))
-    await new Promise(resolve => top!.addEventListener('close', resolve, { once: true }));
+    await new Promise(resolve => top.addEventListener('close', resolve, { once: true }));
 }
 
 function footerButton(button: DialogButton, close: (value?: unknown) => void): HTMLButtonElement {

@@ -88,7 +88,7 @@ describe('values', () => {
       { key: 'w', label: 'W', type: 'length', value: 0 },
     ]);
     await userEvent.keyboard('{ArrowUp}{Shift>}{ArrowUp}{/Shift}');
-    expect(inputs()[0]!.value).toBe('21°');
+    expect(inputs()[0].value).toBe('21°');
     await userEvent.keyboard('{Tab}{ArrowDown}');
     press('OK');
     expect((await answer)!.w).toBeCloseTo(-MM, 8);
@@ -109,8 +109,8 @@ test('an invalid field holds back OK and every other button, unless it is disabl
     'Enter a valid value for Copies.',
     inputs()[1],
   ]);
-  await userEvent.click(inputs()[0]!);
-  expect(inputs()[1]!.disabled).toBe(true);
+  await userEvent.click(inputs()[0]);
+  expect(inputs()[1].disabled).toBe(true);
   press('Copy');
   expect(await answer).toEqual({ on: false, n: 0, __action: 'copy' });
 });
@@ -126,13 +126,13 @@ test('a live preview hears every valid change, from the start when it asks to', 
     { onChange, previewToggle: true },
   );
   expect(onChange.mock.calls).toEqual([[{ a: 1, b: 0 }]]);
-  await userEvent.fill(inputs()[0]!, '4');
+  await userEvent.fill(inputs()[0], '4');
   expect(onChange).toHaveBeenLastCalledWith({ a: 4, b: 8 });
-  expect(inputs()[1]!.valueAsNumber).toBe(8);
+  expect(inputs()[1].valueAsNumber).toBe(8);
   onChange.mockClear();
   onInput.mockClear();
-  await userEvent.fill(inputs()[0]!, '99');
-  await userEvent.fill(inputs()[0]!, 'x');
+  await userEvent.fill(inputs()[0], '99');
+  await userEvent.fill(inputs()[0], 'x');
   expect(onChange).not.toHaveBeenCalled();
   expect(onInput).toHaveBeenCalledTimes(1);
 });

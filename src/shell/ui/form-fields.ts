@@ -111,7 +111,7 @@ function radioGroup(field: FormField): FieldControl {
   const group = buildElement(
     'div.form-radios',
     { role: 'radiogroup', 'aria-labelledby': `${name}-label` },
-    inputs.map((input, i) => buildElement('label', input, field.options![i]!.label)),
+    inputs.map((input, i) => buildElement('label', input, field.options![i].label)),
   );
   const set = (value: unknown): void => {
     for (const input of inputs) input.checked = input.value === String(value);

@@ -70,11 +70,11 @@ export const formKit: FormKit = {
         checked: choice.value === value,
       }),
     );
-    if (!inputs.some(input => input.checked)) inputs[0]!.checked = true;
+    if (!inputs.some(input => input.checked)) inputs[0].checked = true;
     const group = buildElement(
       'div.form-radios',
       { role: 'radiogroup', 'aria-labelledby': `${id}-label` },
-      inputs.map((input, i) => buildElement('label', input, choices[i]!.label)),
+      inputs.map((input, i) => buildElement('label', input, choices[i].label)),
     );
     const el = buildElement(
       'div.form-row',

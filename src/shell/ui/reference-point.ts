@@ -56,7 +56,7 @@ export function refPointField({
     label,
     indexOf(current),
     index => {
-      const { x, y } = REFERENCE_POINTS[index]!;
+      const { x, y } = REFERENCE_POINTS[index];
       current = { x, y };
       onChange?.(current);
       grid.el.dispatchEvent(new Event('change', { bubbles: true }));
@@ -118,7 +118,7 @@ function pointGrid(
         event.stopPropagation();
         const next = stepFrom(Math.max(0, current), step);
         take(next);
-        cells[next]!.focus();
+        cells[next].focus();
       },
     },
     cells,

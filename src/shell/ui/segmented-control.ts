@@ -62,8 +62,8 @@ export function segmentedControl<Value extends string | number | boolean>(
         event.preventDefault();
         event.stopPropagation();
         const to = (from + step + buttons.length) % buttons.length;
-        onChange(options[to]!.value);
-        buttons[to]!.focus();
+        onChange(options[to].value);
+        buttons[to].focus();
       },
     },
     buttons,

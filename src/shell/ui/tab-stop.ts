@@ -43,7 +43,7 @@ export function stepFocus(
   event.stopPropagation();
   const count = items.length;
   const to = Number.isFinite(step) ? (((from + step) % count) + count) % count : step > 0 ? count - 1 : 0;
-  const next = items[to]!;
+  const next = items[to];
   setTabStop(items, next);
   next.focus();
 }

@@ -74,7 +74,7 @@ export function startPresentation(app: App): Presentation | null {
     }
     index = clamp(index, 0, count - 1);
     drawSlide(canvas, editor, index, dialog);
-    const name = editor.doc.artboards[index]!.name || `Artboard ${index + 1}`;
+    const name = editor.doc.artboards[index].name || `Artboard ${index + 1}`;
     canvas.setAttribute('aria-label', `${name}, slide ${index + 1} of ${count}`);
     counter.textContent = `${index + 1} / ${count}`;
   };
@@ -159,7 +159,7 @@ const isSlideLayer = (layer: LayerNode): boolean => !layer.template && !('patter
 
 /** Draws an artboard on black, as large as possible. */
 function drawSlide(canvas: HTMLCanvasElement, { doc }: Editor, index: number, frame: HTMLElement): void {
-  const board = doc.artboards[index]!;
+  const board = doc.artboards[index];
   const width = frame.clientWidth || window.innerWidth;
   const height = frame.clientHeight || window.innerHeight;
   const ratio = Math.min(window.devicePixelRatio || 1, 3);

@@ -9,7 +9,7 @@ function artboards(...boards: [x: number, y: number, w: number, h: number][]): D
   const doc = Document.create({ width: 10, height: 10 });
   const [first] = doc.artboards;
   doc.transact('Artboards', () =>
-    doc.updateRoot({ artboards: boards.map(([x, y, w, h], i) => ({ ...first!, id: `${i}`, x, y, w, h })) }),
+    doc.updateRoot({ artboards: boards.map(([x, y, w, h], i) => ({ ...first, id: `${i}`, x, y, w, h })) }),
   );
   return doc;
 }
@@ -19,7 +19,7 @@ test('an artboard that fits the paper is one page', () => {
     { i: 0, j: 0, n: 1, x: 0, y: 0, w: 612, h: 792 },
   ]);
   // Sizes of paper are rounded in many documents.
-  const { w, h } = TILING_PAPER_SIZES.a4!;
+  const { w, h } = TILING_PAPER_SIZES.a4;
   expect(printTiles(artboards([0, 0, 595.28, 841.89]), { w, h, margin: 18 })).toHaveLength(1);
 });
 

@@ -56,7 +56,7 @@ export interface PrintTile extends Rect {
 export function printTilingPage({ prefs }: App): TilingPage {
   const { paper, orientation, margin } = prefs.get('printTiling');
   const known = Object.hasOwn(TILING_PAPER_SIZES, paper);
-  const { w, h } = TILING_PAPER_SIZES[known ? paper : 'letter']!;
+  const { w, h } = TILING_PAPER_SIZES[known ? paper : 'letter'];
   return orientation === 'landscape' ? { w: h, h: w, margin } : { w, h, margin };
 }
 

@@ -28,7 +28,7 @@ export function setScreenMode(app: App, mode: ScreenMode): void {
 }
 
 export function nextScreenMode({ screenMode = 'normal' }: App): ScreenMode {
-  return SCREEN_MODES[(SCREEN_MODES.indexOf(screenMode) + 1) % SCREEN_MODES.length]!;
+  return SCREEN_MODES[(SCREEN_MODES.indexOf(screenMode) + 1) % SCREEN_MODES.length];
 }
 
 /** Lets Escape and a button exit full screen, and resets the mode if the browser exits it. */

@@ -58,7 +58,7 @@ test('half a turn is half a turn both ways', async () => {
 });
 
 test('views are kept in the document and come back from the menu', async () => {
-  const artboard = editor.doc.artboards[0]!;
+  const artboard = editor.doc.artboards[0];
   editor.doc.transact('Artboard', () =>
     editor.doc.updateRoot({ artboards: [artboard, { ...artboard, id: 'second', x: 500 }] }),
   );
@@ -68,11 +68,11 @@ test('views are kept in the document and come back from the menu', async () => {
   const saving = run('view.newView');
   await pressInDialog('OK');
   await saving;
-  expect([editor.doc.undoLabel, savedViews(editor.doc)[0]!.name]).toEqual(['New View', 'View 1']);
+  expect([editor.doc.undoLabel, savedViews(editor.doc)[0].name]).toEqual(['New View', 'View 1']);
   editor.setActiveArtboard(0);
   editor.fitAll();
-  const [item] = menuItems(app, [{ label: '', source: 'savedViews' }])[0]!.items!;
-  item!.run!(app);
+  const [item] = menuItems(app, [{ label: '', source: 'savedViews' }])[0].items!;
+  item.run!(app);
   const center = editor.view.toDoc(editor.view.width / 2, editor.view.height / 2);
   expect([editor.view.zoom, editor.view.rotation, editor.activeArtboard]).toEqual([4, 30, 1]);
   expect([Math.round(center.x), Math.round(center.y)]).toEqual([100, 50]);
@@ -87,9 +87,9 @@ test('deleting a view chooses the next one, and a view without a name gets one',
   const editing = run('view.editViews');
   await expect.poll(topDialog).toBeTruthy();
   const options = () => [...topDialog()!.querySelectorAll<HTMLElement>('[role="option"]')];
-  options()[1]!.click();
+  options()[1].click();
   await userEvent.keyboard('{Delete}');
-  expect([options().length, options()[1]!.ariaSelected]).toEqual([2, 'true']);
+  expect([options().length, options()[1].ariaSelected]).toEqual([2, 'true']);
   await userEvent.fill(topDialog()!.querySelector('input')!, '  ');
   await pressInDialog('OK');
   await editing;
@@ -98,7 +98,7 @@ test('deleting a view chooses the next one, and a view without a name gets one',
 
 test('a presentation goes through the artboards and leaves the last one shown active', async () => {
   const [board] = editor.doc.artboards;
-  const boards = [0, 1, 2].map(i => ({ ...board!, id: `b${i}`, name: `Slide ${i}`, x: i * 500 }));
+  const boards = [0, 1, 2].map(i => ({ ...board, id: `b${i}`, name: `Slide ${i}`, x: i * 500 }));
   editor.doc.transact('Artboards', () => editor.doc.updateRoot({ artboards: boards }));
   editor.setActiveArtboard(1);
   const show = startPresentation(app)!;
@@ -129,7 +129,7 @@ test('a slide shows pictures that the canvas has never drawn, as soon as they ar
   doc.assets.set('photo', { data: canvas.toDataURL(), mime: 'image/png' });
   doc.transact('Far away', () => {
     doc.insert(createImage('photo', 400, 300, [1, 0, 0, 1, 90_000, 0]), editor.activeLayerId!);
-    doc.updateRoot({ artboards: [board!, { ...board!, id: 'far', x: 90_000 }] });
+    doc.updateRoot({ artboards: [board, { ...board, id: 'far', x: 90_000 }] });
   });
   editor.setActiveArtboard(1);
   const { dialog, end } = startPresentation(app)!;

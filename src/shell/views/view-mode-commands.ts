@@ -35,10 +35,10 @@ const rotateTo = (angle: number): Command => ({
 const proof = (key: string): Command => ({
   id: `view.proof.${key}`,
   label: app => {
-    const { label } = PROOF_SETUPS[key]!;
+    const { label } = PROOF_SETUPS[key];
     return typeof label === 'function' ? label(app) : label;
   },
-  enabled: app => app.editor && (!PROOF_SETUPS[key]!.needsHook || proofHooks.body),
+  enabled: app => app.editor && (!PROOF_SETUPS[key].needsHook || proofHooks.body),
   choice: true,
   checked: ({ editor }) => (editor?.viewOptions.proof || 'cmyk') === key,
   run: onEditor((editor, app) => {
@@ -68,7 +68,7 @@ const VIEW_MODE_COMMANDS: readonly Command[] = [
     run: async app => void (await presentation()).startPresentation(app),
   },
   ...Object.keys(PROOF_SETUPS)
-    .filter(key => !PROOF_SETUPS[key]!.ownCommand)
+    .filter(key => !PROOF_SETUPS[key].ownCommand)
     .map(proof),
   proofColors,
   ...VIEW_ROTATION_PRESETS.map(rotateTo),

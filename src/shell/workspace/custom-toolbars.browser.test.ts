@@ -55,14 +55,14 @@ test('toolbars are made, filled, hidden and shown again where they were', async 
   for (const tool of ['pen', 'own']) {
     const dataTransfer = new DataTransfer();
     dataTransfer.setData('text/x-tq-tool', tool);
-    strips()[0]!.dispatchEvent(new DragEvent('drop', { dataTransfer }));
+    strips()[0].dispatchEvent(new DragEvent('drop', { dataTransfer }));
   }
-  strips()[0]!.querySelector<HTMLElement>('[aria-label^="Close"]')!.click();
+  strips()[0].querySelector<HTMLElement>('[aria-label^="Close"]')!.click();
   expect([strips().length, stored()[0]]).toEqual([
     1,
     { ...stored()[0], tools: ['pen', 'own'], visible: false },
   ]);
-  const menu = menuItems(app, [{ label: '', source: 'toolbars' }])[0]!.items!;
+  const menu = menuItems(app, [{ label: '', source: 'toolbars' }])[0].items!;
   menu.find(({ label }) => label === 'Toolbar')!.run!(app);
   expect(strips().map(strip => strip.querySelectorAll('[data-tool]').length)).toEqual([0, 2]);
 });
@@ -76,7 +76,7 @@ test('managing them changes nothing before OK, which leaves each with a name of 
   for (const button of ['Cancel', 'OK']) {
     const managing = app.commands.run('window.toolbar.manage');
     await expect.poll(topDialog).toBeTruthy();
-    topDialog()!.querySelectorAll<HTMLElement>('[role="option"]')[1]!.click();
+    topDialog()!.querySelectorAll<HTMLElement>('[role="option"]')[1].click();
     const name = topDialog()!.querySelector<HTMLInputElement>('input[type="text"]')!;
     name.value = ' ';
     name.dispatchEvent(new Event('input'));

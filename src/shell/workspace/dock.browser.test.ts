@@ -44,7 +44,7 @@ test('a tab is shown in the dock, which opens for it', () => {
 });
 
 test('any other panel opens beside the strip, one at a time; Escape leads back to its button', async () => {
-  stripButtons()[0]!.click();
+  stripButtons()[0].click();
   expect(flyout().textContent).toContain('COLOR');
   app.openPanel('stroke');
   expect(visible()).toEqual(['properties', 'stroke']);
@@ -74,17 +74,17 @@ test('a layout keeps known panels, each in one place, and at least one tab', () 
 test('without room a group becomes one button that shows the panel chosen last', () => {
   app.root.style.height = '190px';
   app.dock.fitStrip();
-  const stack = stripButtons()[0]!;
+  const stack = stripButtons()[0];
   expect(stripButtons().map(button => button.ariaLabel)).toEqual([
     'Color and Paint panels',
     'ALIGN',
     'TRANSFORM',
   ]);
   stack.click();
-  [...document.querySelectorAll<HTMLElement>('[role="menuitemradio"]')][1]!.click();
+  [...document.querySelectorAll<HTMLElement>('[role="menuitemradio"]')][1].click();
   expect([visible(), stack.matches('.active')]).toEqual([['properties', 'gradient'], true]);
   const picture = stack.innerHTML;
   app.dock.closeFlyout();
   app.dock.setLayout(app.dock.getLayout());
-  expect(stripButtons()[0]!.innerHTML).toBe(picture);
+  expect(stripButtons()[0].innerHTML).toBe(picture);
 });

@@ -177,11 +177,11 @@ export function createDock(app: App): Dock {
     closeFlyout();
     const known = (ids: readonly string[] = []): string[] => [...new Set(ids)].filter(id => panels.has(id));
     const docked = known(layout.dock);
-    if (!docked.length) docked.push([...tabs.keys(), ...panels.keys()][0]!);
+    if (!docked.length) docked.push([...tabs.keys(), ...panels.keys()][0]);
     removeTabs();
     for (const id of docked) addTab(id);
     strip.setIds(known(layout.strip).filter(id => !tabs.has(id)));
-    showTab([layout.active, active].find(id => id && tabs.has(id)) ?? docked[0]!);
+    showTab([layout.active, active].find(id => id && tabs.has(id)) ?? docked[0]);
   };
 
   const add = (panelClasses: readonly PanelClass[]): void => {

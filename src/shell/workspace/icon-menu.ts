@@ -48,7 +48,7 @@ export function iconMenu(options: IconMenuOptions): IconMenu {
     { role: 'menu', 'aria-label': options.label, tabindex: '-1', popover: 'manual', onkeydown: onKey },
     options.title && buildElement('div.icon-menu-title', { 'aria-hidden': 'true' }, options.title),
     rows.map((row, i) => [
-      options.items[i]!.apart && buildElement('div.menu-separator', { role: 'separator' }),
+      options.items[i].apart && buildElement('div.menu-separator', { role: 'separator' }),
       row,
     ]),
   );

@@ -28,6 +28,6 @@ test.each([
 });
 
 test('a group of one never folds', () => {
-  const single = PANEL_GROUPS.map(({ panels }) => panels[0]!);
+  const single = PANEL_GROUPS.map(({ panels }) => panels[0]);
   expect(collapseStripGroups(groupStripPanels(single), 10, 32).size).toBe(0);
 });

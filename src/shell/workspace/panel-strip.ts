@@ -77,7 +77,7 @@ export function panelStrip(host: StripHost, signal: AbortSignal): PanelStrip {
   };
   const frontIcon = ({ id, panels }: PanelGroup): string => {
     const front = [chosen.get(id), host.flyoutId].find(each => each && panels.includes(each));
-    return panelClass(front ?? panels[0]!).icon;
+    return panelClass(front ?? panels[0]).icon;
   };
 
   const toggleMenu = (group: PanelGroup, button: HTMLButtonElement): void => {
@@ -124,7 +124,7 @@ export function panelStrip(host: StripHost, signal: AbortSignal): PanelStrip {
     const groups = groupStripPanels(ids).map(group => {
       const buttons = collapsed.has(group.id) ? [stackButton(group)] : group.panels.map(panelButton);
       buttons.forEach((button, i) => {
-        shown.set(button, collapsed.has(group.id) ? group : { ...group, panels: [group.panels[i]!] });
+        shown.set(button, collapsed.has(group.id) ? group : { ...group, panels: [group.panels[i]] });
       });
       return buildElement('div.strip-group', { role: 'group', 'aria-label': group.label }, buttons);
     });

@@ -68,7 +68,7 @@ describe('the flyout', () => {
     ]);
     button('pencil').dispatchEvent(new MouseEvent('click', { detail: 1 }));
     expect(app.toolId).toBe('selection');
-    flyoutRows()[1]!.click();
+    flyoutRows()[1].click();
     expect([app.toolId, flyoutRows().length]).toEqual(['smooth', 0]);
   });
 
@@ -86,7 +86,7 @@ describe('the flyout', () => {
   test('tears a group off into a bar of its own', async () => {
     button('pencil').focus();
     await userEvent.keyboard('{ArrowRight}');
-    flyoutRows()[2]!.click();
+    flyoutRows()[2].click();
     const panel = document.querySelector('.floating-tools')!;
     expect(panel.ariaLabel).toBe('pencil tools');
     panel.querySelector<HTMLElement>('[aria-label^="Close"]')!.click();

@@ -88,15 +88,15 @@ export function createToolbar(app: App): Toolbar {
   const buttons = (): HTMLButtonElement[] => groups.map(({ button }) => button);
 
   const makeGroup = (ids: readonly string[]): ToolGroup => {
-    const button = iconButton(toolOf(ids[0]!).icon, '', null, {
+    const button = iconButton(toolOf(ids[0]).icon, '', null, {
       size: 20,
       pressed: false,
       className: 'tool-btn',
     });
-    const group: ToolGroup = { ids, button, current: ids[0]! };
+    const group: ToolGroup = { ids, button, current: ids[0] };
     button.dataset.tools = ids.join(' ');
     button.draggable = true;
-    showTool(group, ids[0]!);
+    showTool(group, ids[0]);
     if (ids.length > 1) {
       button.classList.add('has-group');
       button.setAttribute('aria-haspopup', 'menu');
@@ -133,7 +133,7 @@ export function createToolbar(app: App): Toolbar {
     button.addEventListener('click', event => {
       // `detail` is 0 for clicks triggered by the keyboard.
       if (heldOpen && event.detail) return;
-      const next = ids[(ids.indexOf(group.current) + 1) % ids.length]!;
+      const next = ids[(ids.indexOf(group.current) + 1) % ids.length];
       app.setTool(event.altKey ? next : group.current);
     });
     button.addEventListener('dblclick', () => app.tool?.openOptions?.());
@@ -208,7 +208,7 @@ export function createToolbar(app: App): Toolbar {
     }
   };
 
-  const groupTitle = (ids: readonly string[]): string => `${shortToolName(toolOf(ids[0]!))} tools`;
+  const groupTitle = (ids: readonly string[]): string => `${shortToolName(toolOf(ids[0]))} tools`;
 
   const tearOff = (ids: readonly string[], x: number, y: number): void => {
     closeFlyout();
@@ -219,7 +219,7 @@ export function createToolbar(app: App): Toolbar {
       y,
       onClose: () => {
         panel.remove();
-        groups.find(group => group.ids.includes(ids[0]!))?.button.focus();
+        groups.find(group => group.ids.includes(ids[0]))?.button.focus();
       },
     });
   };

@@ -80,8 +80,8 @@ test('a saved arrangement is found again after a restart', async () => {
     'Reset Mine',
   ]);
   await app.commands.run('window.workspace.essentials');
-  const [item] = menuItems(app, [{ label: '', source: 'workspaces' }])[0]!.items!;
-  item!.run!(app);
+  const [item] = menuItems(app, [{ label: '', source: 'workspaces' }])[0].items!;
+  item.run!(app);
   expect(app.dock.getLayout().dock).toEqual(['stroke', 'info']);
 });
 

@@ -133,7 +133,7 @@ export function currentWorkspaceKey({ prefs }: App): string {
 export function findWorkspace(app: App, key: string): Workspace | null {
   if (key.startsWith(SAVED))
     return savedWorkspaces(app).find(({ name }) => name === key.slice(SAVED.length)) ?? null;
-  return Object.hasOwn(BUILTIN_WORKSPACES, key) ? BUILTIN_WORKSPACES[key]! : null;
+  return Object.hasOwn(BUILTIN_WORKSPACES, key) ? BUILTIN_WORKSPACES[key] : null;
 }
 
 /** Returns the current arrangement of the window. */
@@ -169,7 +169,7 @@ export function resetWorkspace(app: App): void {
   const key = currentWorkspaceKey(app);
   const current = findWorkspace(app, key);
   if (current) applyWorkspace(app, current, key);
-  else applyWorkspace(app, BUILTIN_WORKSPACES.essentials!, 'essentials');
+  else applyWorkspace(app, BUILTIN_WORKSPACES.essentials, 'essentials');
   app.dock.closeFlyout();
 }
 

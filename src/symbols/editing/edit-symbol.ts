@@ -33,7 +33,7 @@ export function editSymbol({ editor }: App, id: string | null = null): boolean {
   if (!editor) return false;
   const { doc } = editor;
   const instances = selectedInstances(editor, { sets: false });
-  const node = doc.get(id ?? (instances.length === 1 ? instances[0]!.id : currentPanelSymbol(editor)) ?? '');
+  const node = doc.get(id ?? (instances.length === 1 ? instances[0].id : currentPanelSymbol(editor)) ?? '');
   if (!node) return false;
   if (!isInstance(node)) return enterSymbolEditing(editor, node.id);
   if (!getSymbol(doc, node.symbol)) throw new UserError('The symbol of this instance is missing.');

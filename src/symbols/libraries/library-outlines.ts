@@ -48,7 +48,7 @@ export function ring(cx: number, cy: number, radius: number, r: number, count: n
     const [x, y] = around(cx, cy, radius, i / count)
       .split(' ')
       .map(Number);
-    return circle(x!, y!, r);
+    return circle(x, y, r);
   };
   return Array.from({ length: count }, petal).join('');
 }

@@ -33,7 +33,7 @@ function convexHull(points: readonly Point[]): Point[] {
 }
 
 function isInside(hull: readonly Point[], point: Point): boolean {
-  return hull.every((corner, i) => side(corner, hull[(i + 1) % hull.length]!, point) > 0);
+  return hull.every((corner, i) => side(corner, hull[(i + 1) % hull.length], point) > 0);
 }
 
 const side = (a: Point, b: Point, c: Point): number => (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);

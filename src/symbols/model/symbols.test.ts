@@ -48,7 +48,7 @@ const show = (symbol: string, transform?: Matrix, extra?: Partial<SymbolInstance
 /** The artwork of a node with all that is generated in it, as the ids of what it was made from. */
 function drawn(doc: Document, id: string): string[] {
   const leaves = (node: Node, view = doc as Parameters<typeof generateLive>[0]): string[] => {
-    if (node.type !== 'instance') return [node.id.split('~')[0]!];
+    if (node.type !== 'instance') return [node.id.split('~')[0]];
     const { items, vdoc } = generateLive(view, node);
     return items.flatMap(item => leaves(item, vdoc ?? view));
   };
@@ -69,7 +69,7 @@ it('has the lines of the group or layer that it lies in around its artwork', () 
   define(doc, 's', [rectPath('a', 0, 0, 10, 10)]);
   const { items, vdoc } = generateLive(doc, doc.get('g')!);
   const paths = (node: Node): Node[] =>
-    node.type === 'path' ? [node] : (node.children ?? []).flatMap(id => paths(vdoc!.get(id)!));
+    node.type === 'path' ? [node] : (node.children ?? []).flatMap(id => paths(vdoc.get(id)!));
   expect(items.flatMap(paths)).toMatchObject([{ stroke, strokeWidth: 2 }]);
 });
 
@@ -149,9 +149,9 @@ describe('instances', () => {
     const app = { editors: [{ doc }], editor: { doc }, own() {} } as unknown as App;
     installStoryHook(app);
     const [, second] = generateLive(doc, doc.get('i-s')).items as TextNode[];
-    expect(TextEngineHooks.story!(second!)?.map(({ id }) => id)).toEqual(['a', second!.id]);
+    expect(TextEngineHooks.story!(second)?.map(({ id }) => id)).toEqual(['a', second.id]);
     // Where another symbol shows this one, the instance that its parts come from stands in no document.
-    expect(TextEngineHooks.story!({ ...second!, source: 'i-s~1' })).toHaveLength(2);
+    expect(TextEngineHooks.story!({ ...second, source: 'i-s~1' })).toHaveLength(2);
     const { children } = doc.transact('Break', () => breakInstanceLink(doc, 'i-s'))!;
     expect(children!.map(id => storyFrames(doc, doc.get(id) as TextNode).length)).toEqual([2, 2]);
     stop();
@@ -236,9 +236,7 @@ it('turned instances are measured by what reaches furthest', () => {
   define(doc, 's', [...small, rectPath('left', 0, 45, 10, 10), rectPath('all', 20, 20, 60, 60)]);
   const half = Math.SQRT1_2;
   const [x, y, w, h] = at(doc)!;
-  expect([x, y, x! + w!, y! + h!].map(v => v! / half)).toEqual(
-    [-60, 40, 60, 160].map(v => expect.closeTo(v, 4)),
-  );
+  expect([x, y, x + w, y + h].map(v => v / half)).toEqual([-60, 40, 60, 160].map(v => expect.closeTo(v, 4)));
 });
 
 it('instances are measured and readied to be drawn without a copy of their symbol, also after it has changed', async () => {

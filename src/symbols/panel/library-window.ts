@@ -136,7 +136,7 @@ class LibraryWindow {
   private step(by: 1 | -1): void {
     const count = BUILTIN_SYMBOL_LIBRARIES.length;
     const next = (BUILTIN_SYMBOL_LIBRARIES.indexOf(this.current) + by + count) % count;
-    this.openLibrary(BUILTIN_SYMBOL_LIBRARIES[next]!);
+    this.openLibrary(BUILTIN_SYMBOL_LIBRARIES[next]);
   }
 
   private render(): void {

@@ -45,7 +45,7 @@ function pressKey(list: HTMLElement, event: KeyboardEvent, actions: SymbolListAc
   const isMod = event.ctrlKey || event.metaKey;
   const goal = itemByKey(event.key, at, items.length, itemsPerLine(items));
   if (goal !== null) {
-    const next = items[goal]!.dataset.id!;
+    const next = items[goal].dataset.id!;
     focusSymbolItem(list, next);
     actions.focused?.(next, !event.shiftKey && !isMod);
   } else if (event.key === ' ') actions.toggle(id, event);

@@ -26,7 +26,7 @@ beforeEach(async () => {
   doc.transact('Prepare', () => {
     for (const name of ['One', 'Two', 'Three'])
       doc.insert(rectPath(name, 0, 0, 8, 8), createSymbol(doc, { name }).id);
-    doc.insert(makeInstance(symbolDefinitions(doc)[0]!.id, undefined, { id: 'shown' }), 'layer');
+    doc.insert(makeInstance(symbolDefinitions(doc)[0].id, undefined, { id: 'shown' }), 'layer');
   });
   editor = app.addDocument(doc);
   app.openPanel('symbols');
@@ -140,7 +140,7 @@ it('saves symbols for other documents', async () => {
   await saved;
   const other = app.newDocument({});
   const submenu = menuItems(app, panel.menu()).find(({ label }) => label === 'Open Symbol Library')!;
-  const own = submenu.items!.find(({ label }) => label === 'User Defined')!.items![0]!;
+  const own = submenu.items!.find(({ label }) => label === 'User Defined')!.items![0];
   expect(own.label).toBe('My Symbols');
   await own.run!(app);
   await own.run!(app);

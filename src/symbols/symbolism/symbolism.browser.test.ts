@@ -52,11 +52,11 @@ it('sprays the current symbol into a set, goes on in it, and takes instances awa
   app.setTool('symbol-sprayer');
   hold([100, 100], 1000);
   expect([steps(), symbolInstances(doc)]).toEqual([['Prepare'], []]);
-  setPanelSymbols(editor, [symbolDefinitions(doc)[0]!.id]);
+  setPanelSymbols(editor, [symbolDefinitions(doc)[0].id]);
   hold([100, 100], 1000);
   const [set] = editor.selectedNodes();
   expect(isSymbolSet(set)).toBe(true);
-  const sprayed = doc.children(set!.id).filter(isInstance);
+  const sprayed = doc.children(set.id).filter(isInstance);
   expect(sprayed.length).toBeGreaterThan(10);
   expect(sprayed.length).toBeLessThanOrEqual(25);
   const centers = sprayed.map(({ transform }) => [transform[4] + 5, transform[5] + 5] as const);
@@ -66,8 +66,8 @@ it('sprays the current symbol into a set, goes on in it, and takes instances awa
       if (px !== x) expect(Math.hypot(px - x, py - y)).toBeGreaterThanOrEqual(10 - 1e-9);
   }
   hold([300, 100], 500);
-  expect(doc.get('layer')!.children).toEqual([set!.id]);
-  expect(doc.get(set!.id)!.children!.length).toBeGreaterThan(sprayed.length);
+  expect(doc.get('layer')!.children).toEqual([set.id]);
+  expect(doc.get(set.id)!.children!.length).toBeGreaterThan(sprayed.length);
   hold([100, 100], 8000, { alt: true });
   hold([300, 100], 8000, { alt: true });
   expect([doc.get('layer')!.children, steps().slice(1)]).toEqual([[], Array(4).fill('Spray Symbols')]);
@@ -80,7 +80,7 @@ it('sprays the current symbol into a set, goes on in it, and takes instances awa
 it('shows each instance as soon as it is sprayed, however long the drawing takes', async () => {
   const { app, editor, doc, press, move, release } = await open();
   app.setTool('symbol-sprayer');
-  setPanelSymbols(editor, [symbolDefinitions(doc)[0]!.id]);
+  setPanelSymbols(editor, [symbolDefinitions(doc)[0].id]);
   const renderer = app.views.get(editor)!;
   renderer.renderNow();
   press([100, 100]);
@@ -92,7 +92,7 @@ it('shows each instance as soon as it is sprayed, however long the drawing takes
     const { dpr } = editor.view;
     const missing = symbolInstances(doc).filter(({ transform }) => {
       const [px, py] = [transform[4] + 5, transform[5] + 5].map(value => Math.round(value * dpr));
-      return renderer.actx.getImageData(px!, py!, 1, 1).data[0]! > 10;
+      return renderer.actx.getImageData(px, py, 1, 1).data[0] > 10;
     });
     expect(missing).toEqual([]);
   }

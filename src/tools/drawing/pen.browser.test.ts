@@ -66,7 +66,7 @@ describe('the pen', () => {
     hand.release([130, 110]);
     expect(path().anchors[0]).toMatchObject({ x: 110, y: 110, ix: 110, ox: 130 });
     hand.click([210, 130], { shift: true });
-    expect(points()[1]![1]).toBeCloseTo(110);
+    expect(points()[1][1]).toBeCloseTo(110);
     // Back on the last point, a drag pulls out the handle ahead alone.
     const [x, y] = points()[1] as [number, number];
     hand.drag([

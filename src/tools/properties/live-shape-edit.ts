@@ -34,7 +34,7 @@ export type ShapePatch = Fields<RectShape> &
 export function liveShapeTarget(editor: Editor | null): ShapedPath | null {
   if (editor?.selection.size !== 1) return null;
   const [id] = editor.selection;
-  const node = editor.doc.get(id!);
+  const node = editor.doc.get(id);
   return node?.type === 'path' && node.shape ? (node as ShapedPath) : null;
 }
 

@@ -117,7 +117,7 @@ export function transformSection(
 
 /** Returns the reference point of a box, in its own coordinates. */
 function heldPoint(frame: Rect): Point {
-  const { x, y } = REFERENCE_POINTS[transformSectionState.ref]!;
+  const { x, y } = REFERENCE_POINTS[transformSectionState.ref];
   return { x: frame.x + frame.w * x, y: frame.y + frame.h * y };
 }
 

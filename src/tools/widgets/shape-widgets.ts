@@ -56,7 +56,7 @@ function shapeWidgetTarget<Kind extends LiveShape['kind']>(
   if (!editor || toolId !== 'selection' || editor.selection.size !== 1) return null;
   if (editor.viewOptions.shapeWidgets === false) return null;
   const [id] = editor.selection;
-  const node = editor.doc.get(id!);
+  const node = editor.doc.get(id);
   if (node?.type !== 'path' || node.shape?.kind !== kind) return null;
   return editor.doc.isLocked(node.id) || editor.doc.isHidden(node.id) ? null : (node as never);
 }

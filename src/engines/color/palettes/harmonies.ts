@@ -63,7 +63,7 @@ export const HARMONY_RULES: readonly HarmonyRule[] = [
 
 /** Returns a rule by id, or the first one for an unknown id. */
 export function harmonyRule(id: string): HarmonyRule {
-  return HARMONY_RULES.find(rule => rule.id === id) ?? HARMONY_RULES[0]!;
+  return HARMONY_RULES.find(rule => rule.id === id) ?? HARMONY_RULES[0];
 }
 
 /** Returns the colors of a rule. The base color is at `baseIndex`. */

@@ -51,8 +51,8 @@ export function clusterColorsLab(colors: readonly ColorCount[], k: number): Colo
   }
   const members = (group: number) => samples.filter((_, i) => groups[i] === group);
   return {
-    centers: centers.map((_, group) => (heaviest(members(group)) ?? samples[0]!).color),
-    assign: new Map(samples.map(({ color }, i) => [color, groups[i]!])),
+    centers: centers.map((_, group) => (heaviest(members(group)) ?? samples[0]).color),
+    assign: new Map(samples.map(({ color }, i) => [color, groups[i]])),
   };
 }
 
@@ -64,7 +64,7 @@ export function clusterColorsLab(colors: readonly ColorCount[], k: number): Colo
 export function reduceColorsMap(colors: readonly ColorCount[], k: number): ColorMap {
   const { centers, assign } = clusterColorsLab(colors, k);
   return mapColors(colors, color => {
-    const center = centers[assign.get(color)!]!;
+    const center = centers[assign.get(color)!];
     const { h, s } = hexToHsv(center);
     const { v } = hexToHsv(s < DULL ? grayscaleColor(color) : color);
     return color === center ? color : hsvToHex(h, s, v);
@@ -80,11 +80,11 @@ export function harmonyRecolorMap(colors: readonly ColorCount[], ruleId: string)
   if (!base) return new Map();
   const harmony = harmonyColors(base, ruleId);
   const { centers, assign } = clusterColorsLab(colors, harmony.length);
-  const hue = (group: number) => hexToHsv(centers[group]!).h;
+  const hue = (group: number) => hexToHsv(centers[group]).h;
   const ranks = [...centers.keys()].sort((a, b) => hue(a) - hue(b));
   const baseBrightness = hexToHsv(base).v || 1;
   return mapColors(colors, color => {
-    const { h, s, v } = hexToHsv(harmony[ranks.indexOf(assign.get(color)!)]!);
+    const { h, s, v } = hexToHsv(harmony[ranks.indexOf(assign.get(color)!)]);
     return hsvToHex(h, s, (v * hexToHsv(color).v) / baseBrightness);
   });
 }
@@ -111,7 +111,7 @@ function firstCenters(samples: readonly Sample[], k: number): Lab[] {
   const centers = [heaviest(samples)!.lab];
   while (centers.length < k) {
     const apart = ({ lab }: Sample) => Math.min(...centers.map(center => labDistance(lab, center)));
-    centers.push(samples[indexOfLeast(samples, sample => -apart(sample))]!.lab);
+    centers.push(samples[indexOfLeast(samples, sample => -apart(sample))].lab);
   }
   return centers;
 }

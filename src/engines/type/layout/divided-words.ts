@@ -18,7 +18,7 @@ export function measuresFrom(chars: CharMetrics, start: number): CharMetrics {
     end++;
   const characters = disp.slice(start, end);
   const changes = meterOf(sty[start]).joining(characters.join(''), characters);
-  const [adv, ligature] = [chars.adv.slice(), chars.ligature!.slice()];
+  const [adv, ligature] = [chars.adv.slice(), chars.ligature.slice()];
   for (let i = start; i < end; i++) {
     const change = widthInPoints(changes?.[i - start] ?? 0, sty[start], size[start]);
     adv[i] += change - ligature[i];

@@ -53,9 +53,9 @@ test('what shows nothing or is no SVG leaves the document alone', async () => {
 test('a file opens as a document of its size, and says what is missing in it', async () => {
   const text = svg('<image href="photo.jpg" width="9" height="9"/><circle r="5" fill="red"/>');
   const doc = await openSVGFile(app, new TextEncoder().encode(text), 'Sign.svg');
-  expect(doc!.artboards).toMatchObject([{ x: 0, y: 0, w: 40, h: 20 }]);
-  expect([doc!.name, doc!.root.units, doc!.layers.length]).toEqual(['Sign', 'px', 1]);
-  expect(doc!.importWarnings).toEqual(['The linked image "photo.jpg" is not available and was skipped.']);
+  expect(doc.artboards).toMatchObject([{ x: 0, y: 0, w: 40, h: 20 }]);
+  expect([doc.name, doc.root.units, doc.layers.length]).toEqual(['Sign', 'px', 1]);
+  expect(doc.importWarnings).toEqual(['The linked image "photo.jpg" is not available and was skipped.']);
 });
 
 test('what screen readers say, and links, are still there when a file is opened and exported again', async () => {
@@ -64,7 +64,7 @@ test('what screen readers say, and links, are still there when a file is opened 
     <g id="Rooms" data-name="Rooms" aria-label="Rooms"><desc>Four of them</desc>
       <a href="#hall"><rect id="Hall" role="button" aria-labelledby="t1" width="9" height="9"><title id="t1">The hall</title></rect></a>
       <circle r="3" aria-hidden="true"/><text y="9">½</text></g></svg>`;
-  const doc = (await openSVGFile(app, new TextEncoder().encode(text), 'Plan.svg'))!;
+  const doc = await openSVGFile(app, new TextEncoder().encode(text), 'Plan.svg');
   expect(doc.leaves().map(({ url }) => url)).toEqual(['#hall', undefined, undefined]);
   const written = svgDocument(doc, { rect: { x: 0, y: 0, w: 40, h: 20 }, title: 'Artboard 1' });
   for (const piece of [
@@ -87,7 +87,7 @@ test('whose drawing it is, what it is about and who may use it stays in the file
       Lee</dc:title></cc:Agent></dc:rights>
     <dc:source>https://example.org/harbour.jpg</dc:source><cc:license rdf:resource="https://example.org/by/4.0/"/></cc:Work></rdf:RDF></metadata><circle r="3"/>`;
   const opened = async (text: string, name = 'Map.svg') =>
-    (await openSVGFile(app, new TextEncoder().encode(text), name))!;
+    await openSVGFile(app, new TextEncoder().encode(text), name);
   const doc = await opened(svg(record));
   const info = {
     title: 'Harbour',
@@ -111,7 +111,7 @@ test('a sheet of Inkscape keeps its size and its layers, however often it is wri
     width="210mm" height="297mm" viewBox="0 0 210 297">
     <g inkscape:groupmode="layer" inkscape:label="Cut lines"><text x="20" y="30">A</text></g></svg>`;
   const written = async (text: string) => {
-    const doc = (await openSVGFile(app, new TextEncoder().encode(text), 'Sheet.svg'))!;
+    const doc = await openSVGFile(app, new TextEncoder().encode(text), 'Sheet.svg');
     return svgDocument(doc, { rect: doc.artboards[0], unit: 'mm', isFile: true });
   };
   const first = await written(sheet);
@@ -127,7 +127,7 @@ test('layers come back from a file of this program with those within them, also 
   );
   const text = svgDocument(doc, { rect: { x: 0, y: 0, w: 40, h: 20 } });
   const changed = text.replace('</svg>', '<circle r="3"/></svg>');
-  const opened = (await openSVGFile(app, new TextEncoder().encode(changed), 'Map.svg'))!;
+  const opened = await openSVGFile(app, new TextEncoder().encode(changed), 'Map.svg');
   const kinds = (id: string): unknown[] =>
     opened.children(id).map(({ id, type, name }) => [`${type} ${name}`.trim(), ...kinds(id)]);
   expect(kinds('root')).toEqual([

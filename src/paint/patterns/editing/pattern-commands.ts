@@ -98,7 +98,7 @@ function patternToEdit({ editor, selectedSwatches }: App, argument?: unknown): s
   const named = (argument as { patternId?: string } | null | undefined)?.patternId;
   if (named) return patternOfPaint(doc, { type: 'pattern', id: named })?.id ?? null;
   const swatches = selectedSwatches?.() ?? [];
-  const chosen = swatches.length === 1 && patternOfPaint(doc, swatches[0]!.paint);
+  const chosen = swatches.length === 1 && patternOfPaint(doc, swatches[0].paint);
   if (chosen) return chosen.id;
   if (!editor.hasSelection()) return null;
   const focus = editor.focusPaint;

@@ -262,7 +262,7 @@ test('a symbol that is edited where an instance was moved to stays in its place 
     installSymbols(app);
   });
   const places = () =>
-    [patternsOf(doc)[0]!.art, doc.get('a')!.opacityMask!.art].map(({ nodes }) =>
+    [patternsOf(doc)[0].art, doc.get('a')!.opacityMask!.art].map(({ nodes }) =>
       instanceRegistrationPoint(doc, nodes[0] as SymbolInstance),
     );
   await run('symbol.edit', { id: 'one' });

@@ -141,7 +141,7 @@ export class PatternOptionsPanel extends Panel {
   setSize(key: 'width' | 'height', value: number): void {
     const layer = this.editor && patternEditLayer(this.editor.doc);
     if (!layer) return;
-    const { w, h } = patternTileRect(this.editor!.doc, layer);
+    const { w, h } = patternTileRect(this.editor.doc, layer);
     const size =
       key === 'width'
         ? { width: value, height: this.linkSize ? (value * h) / w : h }
