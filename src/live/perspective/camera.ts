@@ -1,7 +1,7 @@
 import { getOrMake } from '../../base/get-or-make';
 import { isFiniteNumber } from '../../base/numbers';
 import type { Point } from '../../core/geometry/types';
-import { horizonPoints, type PerspectiveGrid, type PerspectivePlane } from './perspective-grid';
+import { horizonPoints, NEW_GRID, type PerspectiveGrid, type PerspectivePlane } from './perspective-grid';
 
 /** X points right, Y down and Z away from the viewer. The camera is at the origin. */
 export type Vector = readonly [x: number, y: number, z: number];
@@ -90,7 +90,7 @@ function seenAt({ px, py, d }: Camera, [x, y, z]: Vector): Point | null {
 function cameraOf(grid: PerspectiveGrid): Camera {
   const { type, ox, oy, horizon, vx = 0, dist } = grid;
   if (type === 'one') {
-    const d = Math.max(1, dist || 480);
+    const d = Math.max(1, dist || NEW_GRID.distance);
     return { px: vx, py: horizon, d, A: [0, 0, 1], B: [-1, 0, 0], U: UP, O: [ox - vx, oy - horizon, d] };
   }
   return (type === 'three' && threePointCamera(grid)) || twoPointCamera(grid);

@@ -7,6 +7,7 @@ import { type FieldControl, fieldControl } from '../../shell/ui/form-fields';
 import { formKit } from '../../shell/ui/form-kit';
 import { choices, optionElements, smallButton } from '../../shell/ui/small-controls';
 import {
+  NEW_GRID,
   PERSPECTIVE_PLANES,
   PERSPECTIVE_TYPE_LABELS,
   type PerspectivePlane,
@@ -50,7 +51,7 @@ export class GridForm {
   >;
   private readonly colors: Record<PerspectivePlane, FieldControl>;
   /** The slider shows whole degrees; this keeps the exact value while it isn't moved. */
-  private exactAngle = 45;
+  private exactAngle: number = NEW_GRID.angle;
   private every: FieldControl;
   private everyUnit: string;
   private readonly thirdRow: HTMLElement;
@@ -130,19 +131,20 @@ export class GridForm {
 
   write(settings: Partial<PerspectiveSettings>): void {
     const { controls } = this;
-    const { type = 'two', units = 'pt', scale = 1, cell = 30, every = cell, third, colors } = settings;
+    const all = { ...NEW_GRID, ...settings };
+    const { type, units, scale, cell, every = cell, third, colors } = all;
     controls.type.set(type);
     controls.units.set(units);
     controls.scale.set(SCALES.includes(scale) ? scale : CUSTOM);
     controls.realUnits.set(roundTo(scale, 6));
     this.every.set(every);
-    this.exactAngle = settings.angle ?? 45;
+    this.exactAngle = all.angle;
     controls.angle.set(Math.round(this.exactAngle));
-    controls.distance.set(settings.distance ?? 480);
-    controls.horizon.set(settings.horizonHeight ?? 250);
+    controls.distance.set(all.distance);
+    controls.horizon.set(all.horizonHeight);
     controls.x.set(third?.x ?? 0);
     controls.y.set(third?.y ?? 1200);
-    controls.opacity.set(Math.round((settings.opacity ?? 0.5) * 100));
+    controls.opacity.set(Math.round(all.opacity * 100));
     for (const plane of PERSPECTIVE_PLANES) this.colors[plane].set(colors?.[plane] ?? PLANE_COLORS[plane]);
     this.refresh();
   }
@@ -177,7 +179,7 @@ export class GridForm {
       const length = this.every.get() as number;
       const { el } = this.every;
       this.everyUnit = unit;
-      this.every = this.everyControl(Number.isFinite(length) ? length : 30);
+      this.every = this.everyControl(Number.isFinite(length) ? length : NEW_GRID.cell);
       el.replaceWith(this.every.el);
     }
     this.thirdRow.hidden = type.get() !== 'three';

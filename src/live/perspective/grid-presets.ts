@@ -2,6 +2,7 @@ import { UserError } from '../../base/user-error';
 import { freeName } from '../../core/document/definitions';
 import { declarePreferences, type Preferences } from '../../core/document/preferences';
 import {
+  NEW_GRID,
   PERSPECTIVE_TYPE_LABELS,
   type PerspectiveSettings,
   type PerspectiveType,
@@ -24,17 +25,9 @@ declare module '../../core/document/preferences' {
 }
 declarePreferences({ perspectivePresets: [] });
 
-const USUAL = {
-  cell: 30,
-  units: 'pt',
-  scale: 1,
-  every: 30,
-  opacity: 0.5,
-  colors: PLANE_COLORS,
-};
-
 function builtin(name: string, type: PerspectiveType, view: Partial<PerspectiveSettings>): PerspectivePreset {
-  return { name, builtin: true, settings: { ...USUAL, type, ...view } };
+  const settings = { ...NEW_GRID, every: NEW_GRID.cell, colors: PLANE_COLORS, type, ...view };
+  return { name, builtin: true, settings };
 }
 
 const BUILTIN_PRESETS: readonly PerspectivePreset[] = [

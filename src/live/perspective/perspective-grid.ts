@@ -83,6 +83,18 @@ export interface PerspectiveSettings {
   third?: Point;
 }
 
+/** The settings of a new grid. */
+export const NEW_GRID = {
+  type: 'two',
+  cell: 30,
+  distance: 480,
+  horizonHeight: 250,
+  angle: 45,
+  units: 'pt',
+  scale: 1,
+  opacity: 0.5,
+} as const;
+
 const DEFAULT_ARTBOARD: Rect = { x: 0, y: 0, w: 612, h: 792 };
 
 /** Converts a value to a number within limits. Returns the fallback if it isn't a number. */
@@ -97,23 +109,23 @@ export function gridFromSettings(
   artboard: Rect = DEFAULT_ARTBOARD,
   previous?: PerspectiveGrid,
 ): PerspectiveGrid {
-  const type = isPerspectiveType(settings.type) ? settings.type : 'two';
-  const cell = clampOr(settings.cell, 1, 10_000, 30);
-  const distance = clampOr(settings.distance, 10, 1_000_000, 480);
+  const type = isPerspectiveType(settings.type) ? settings.type : NEW_GRID.type;
+  const cell = clampOr(settings.cell, 1, 10_000, NEW_GRID.cell);
+  const distance = clampOr(settings.distance, 10, 1_000_000, NEW_GRID.distance);
   const middle = previous?.ox ?? artboard.x + artboard.w / 2;
   const oy = previous?.oy ?? artboard.y + 0.7 * artboard.h;
   const grid: PerspectiveGrid = {
     type,
     ox: middle,
     oy,
-    horizon: oy - clampOr(settings.horizonHeight, -100_000, 100_000, 250),
+    horizon: oy - clampOr(settings.horizonHeight, -100_000, 100_000, NEW_GRID.horizonHeight),
     cell,
     extent: previous ? { ...previous.extent } : { left: 16 * cell, right: 16 * cell, height: 12 * cell },
     planes: { left: 0, right: 0, floor: 0, ...previous?.planes },
     colors: { ...PLANE_COLORS, ...(settings.colors ?? previous?.colors) },
-    opacity: clampOr(settings.opacity, 0, 1, previous?.opacity ?? 0.5),
-    units: settings.units ?? previous?.units ?? 'pt',
-    scale: clampOr(settings.scale, 1e-6, 1e6, previous?.scale ?? 1),
+    opacity: clampOr(settings.opacity, 0, 1, previous?.opacity ?? NEW_GRID.opacity),
+    units: settings.units ?? previous?.units ?? NEW_GRID.units,
+    scale: clampOr(settings.scale, 1e-6, 1e6, previous?.scale ?? NEW_GRID.scale),
     every: settings.every ?? previous?.every ?? cell,
     name: settings.name ?? '',
   };
@@ -125,7 +137,7 @@ export function gridFromSettings(
     const kept = previous?.type === 'one' && isFiniteNumber(previous.vx) ? previous.vx : null;
     return { ...grid, ox, vx: kept ?? aside, dist: distance };
   }
-  const angle = (clampOr(settings.angle, 1, 89, 45) * Math.PI) / 180;
+  const angle = (clampOr(settings.angle, 1, 89, NEW_GRID.angle) * Math.PI) / 180;
   const px = previous && previous.type !== 'one' && isFiniteNumber(previous.px) ? previous.px : middle;
   const [vl, vr] = [px - distance * Math.tan(angle), px + distance / Math.tan(angle)];
   if (type === 'two') return { ...grid, px, vl, vr };
@@ -141,7 +153,7 @@ export function gridFromSettings(
 
 /** Returns the settings that describe a grid. */
 export function settingsFromGrid(grid: PerspectiveGrid): PerspectiveSettings {
-  const { type, cell, ox, oy, horizon, units, scale, every, colors, opacity, name, dist = 480, v3 } = grid;
+  const { type, cell, ox, oy, horizon, units, scale, every, colors, opacity, name, dist, v3 } = grid;
   const settings: PerspectiveSettings = {
     type,
     cell,
@@ -152,8 +164,8 @@ export function settingsFromGrid(grid: PerspectiveGrid): PerspectiveSettings {
     name,
     horizonHeight: oy - horizon,
     colors: { ...PLANE_COLORS, ...colors },
-    distance: dist,
-    angle: 45,
+    distance: dist ?? NEW_GRID.distance,
+    angle: NEW_GRID.angle,
   };
   if (type === 'one') return settings;
   const { left, right, station } = horizonPoints(grid);
