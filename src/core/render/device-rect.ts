@@ -1,3 +1,4 @@
+import { transformRectBounds } from '../bounds/rects';
 import type { Matrix, Rect } from '../geometry/types';
 import type { DeviceRect } from './draw-hooks';
 
@@ -34,19 +35,13 @@ export function devicePixelRect(
   rect: Rect,
   margin: number,
 ): DeviceRect | null {
-  const { a, b, c, d, e, f } = context.getTransform();
+  const covered = transformRectBounds(rect, contextMatrix(context));
+  const bitmap = parts.get(context) ?? wholeBitmap(context);
   const around = Math.ceil(margin);
-  const { x: west, y: north, w: width, h: height } = parts.get(context) ?? wholeBitmap(context);
-  const left = a * rect.x + c * rect.y + e;
-  const top = b * rect.x + d * rect.y + f;
-  const x0 = left + Math.min(0, a * rect.w) + Math.min(0, c * rect.h);
-  const x1 = left + Math.max(0, a * rect.w) + Math.max(0, c * rect.h);
-  const y0 = top + Math.min(0, b * rect.w) + Math.min(0, d * rect.h);
-  const y1 = top + Math.max(0, b * rect.w) + Math.max(0, d * rect.h);
-  const x = Math.max(west - around, Math.floor(x0) - 2);
-  const y = Math.max(north - around, Math.floor(y0) - 2);
-  const w = Math.min(west + width + around, Math.ceil(x1) + 2) - x;
-  const h = Math.min(north + height + around, Math.ceil(y1) + 2) - y;
+  const x = Math.max(bitmap.x - around, Math.floor(covered.x) - 2);
+  const y = Math.max(bitmap.y - around, Math.floor(covered.y) - 2);
+  const w = Math.min(bitmap.x + bitmap.w + around, Math.ceil(covered.x + covered.w) + 2) - x;
+  const h = Math.min(bitmap.y + bitmap.h + around, Math.ceil(covered.y + covered.h) + 2) - y;
   return w > 0 && h > 0 ? { x, y, w, h } : null;
 }
 
