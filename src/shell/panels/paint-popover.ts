@@ -48,9 +48,10 @@ export function openPaintPopover(app: App, anchor: PopoverAnchor, which: 'fill' 
   ];
   const grid = swatchGrid(`${title} swatches`, choices, () => {
     const paint = commonStyleValue(editor, which);
-    if (!paint || paint === MIXED) return paint ? -1 : 0;
-    const id = matchingSwatchId(editor.doc, paint);
-    return id ? 1 + swatches.findIndex(swatch => swatch.id === id) : -1;
+    if (!paint) return 0;
+    const id = paint === MIXED ? null : matchingSwatchId(editor.doc, paint);
+    const at = swatches.findIndex(swatch => swatch.id === id);
+    return at < 0 ? -1 : at + 1;
   });
   const gradient = current && current.type !== 'solid' ? current : DEFAULT_GRADIENT;
   const content = buildElement(
