@@ -8,8 +8,9 @@ export interface ColorFilter {
   tables: readonly (readonly number[])[];
 }
 
-/** Sample points per channel. */
+/** The number of levels of each channel at which colors are sampled. */
 const POINTS = 7;
+/** The number of entries in each table. */
 const KNOTS = 33;
 /** Colors that are changed by more than this have less weight, since most artwork stays within the gamut. */
 const NEAR = 0.1;

@@ -1,4 +1,4 @@
-/** The geometry of all distortion effects. */
+/** The geometry of all distortion effects, loaded as one chunk. */
 export { convertShapeSubpaths } from './convert-shape';
 export { cropMarkPaths } from './crop-marks';
 export { freeDistortSubpaths } from './free-distort';

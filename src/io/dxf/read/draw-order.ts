@@ -13,6 +13,7 @@ export function readDrawOrder(pairs: DxfPairs, range: DxfRange | undefined): Dra
   const order = new Map<number, number>();
   for (const { type, from, to } of dxfRecordsIn(pairs, range)) {
     if (type !== 'SORTENTSTABLE') continue;
+    // Group 331 names an object, the group 5 after it the one whose place it takes.
     let moved: number | undefined;
     for (let at = from; at < to; at++)
       if (pairs.codes[at] === 331) moved = numberOf(pairs.value(at));
