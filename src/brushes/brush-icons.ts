@@ -1,6 +1,5 @@
-import { addIcons, type IconDrawing } from '../shell/ui/icons';
-
-const line = (d: string): IconDrawing[number] => ['path', { d, 'stroke-width': '1.75' }];
+import { line } from '../shell/ui/icon-parts';
+import { addIcons } from '../shell/ui/icons';
 
 /** Registers the icons of brushes and width profiles. */
 export function registerBrushIcons(): void {

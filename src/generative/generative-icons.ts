@@ -1,16 +1,14 @@
+import { FILLED, type IconPart, line, ring } from '../shell/ui/icon-parts';
 import type { IconDrawing } from '../shell/ui/icons';
 
-type Part = IconDrawing[number];
-const line = (d: string, more: Record<string, string> = {}): Part => ['path', { d, ...more }];
-const box = (x: number, y: number, size: number, more: Record<string, string> = {}): Part => [
+const box = (x: number, y: number, size: number, more: Record<string, string> = {}): IconPart => [
   'rect',
   { x: String(x), y: String(y), width: String(size), height: String(size), rx: '2', ...more },
 ];
-const THIN = { 'stroke-width': '1.5' };
-const SOLID = { fill: 'currentColor', stroke: 'none' };
+const THIN = '1.5';
 
 /** Draws a four-pointed star with concave sides. */
-function sparkleIcon(x: number, y: number, r: number): Part {
+function sparkleIcon(x: number, y: number, r: number): IconPart {
   const a = round(0.2 * r);
   const b = round(0.8 * r);
   const point = (px: number, py: number) => `${round(px)} ${round(py)}`;
@@ -38,12 +36,7 @@ export const GENERATIVE_ICONS: Readonly<Record<string, IconDrawing>> = {
     line('M8 15l7-7', THIN),
     line('M11 17l6-6', THIN),
   ],
-  'gen-pattern': [
-    box(3, 3, 18),
-    ['circle', { cx: '8', cy: '8', r: '1.5' }],
-    ['circle', { cx: '16', cy: '16', r: '1.5' }],
-    line('M14.5 9.5l3-3M6.5 17.5l3-3'),
-  ],
+  'gen-pattern': [box(3, 3, 18), ring(8, 8, 1.5), ring(16, 16, 1.5), line('M14.5 9.5l3-3M6.5 17.5l3-3')],
   'gen-recolor': [
     ['rect', { x: '3', y: '3', width: '7', height: '18', rx: '2' }],
     line('m10 12 5-4 4 5-9 7'),
@@ -54,9 +47,9 @@ export const GENERATIVE_ICONS: Readonly<Record<string, IconDrawing>> = {
   'gen-history': [line('M7 5V3h14v14h-2'), box(3, 7, 14), line('M10 10.5V14l2.5 1.5')],
   'gen-remove-bg': [
     ...[box(3, 3, 4), box(11, 3, 4), box(7, 7, 4), box(3, 11, 4)].map(
-      ([tag, shape]): Part => [tag, { ...shape, ...SOLID, rx: '0', opacity: '0.45' }],
+      ([tag, shape]): IconPart => [tag, { ...shape, ...FILLED, rx: '0', opacity: '0.45' }],
     ),
-    ['circle', { cx: '14', cy: '11', r: '3.5' }],
+    ring(14, 11, 3.5),
     line('M7 21c0-4 3-6 7-6s7 2 7 6'),
   ],
   'gen-idea': [line('M9 16c0-2-3-3-3-7a6 6 0 0 1 12 0c0 4-3 5-3 7z'), line('M9.5 19h5M10.5 21.5h3')],

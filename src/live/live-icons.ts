@@ -1,21 +1,14 @@
+import { dot, filledPathElement, type IconPart, line, ring } from '../shell/ui/icon-parts';
 import type { IconDrawing } from '../shell/ui/icons';
 
-type Part = IconDrawing[number];
-type More = Record<string, string>;
-
-const line = (d: string, more?: More): Part => ['path', { d, ...more }];
-const dashed = (d: string, dashes: string, more?: More): Part =>
-  line(d, { 'stroke-dasharray': dashes, 'stroke-linecap': 'butt', ...more });
-const ring = (cx: number, cy: number, r = 2, more?: More): Part => [
-  'circle',
-  { cx: `${cx}`, cy: `${cy}`, r: `${r}`, ...more },
+const dashed = (d: string, dashes: string): IconPart => [
+  'path',
+  { d, 'stroke-dasharray': dashes, 'stroke-linecap': 'butt' },
 ];
-const box = (x: number, y: number, width: number, height = width): Part => [
+const box = (x: number, y: number, width: number, height = width): IconPart => [
   'rect',
   { x: `${x}`, y: `${y}`, width: `${width}`, height: `${height}`, rx: '1' },
 ];
-const FILLED = { fill: 'currentColor', stroke: 'none' };
-const dot = (cx: number, cy: number): Part => ring(cx, cy, 1.5, FILLED);
 
 const WAVE = 'M3 17C6 9 9 10 12 13S18 16 21 9';
 const GRID = box(4, 5, 16, 14);
@@ -41,7 +34,11 @@ export const LIVE_ICONS: Readonly<Record<string, IconDrawing>> = {
     ring(18.5, 15),
     dashed('M7 13.3 10.4 9.7M13.6 9.7 17 13.3', '1.5 1.5'),
   ],
-  'repeat-radius': [ring(12, 12, 8, { 'stroke-dasharray': '2.5 2' }), line('M12 12h8'), dot(12, 12)],
+  'repeat-radius': [
+    ['circle', { cx: '12', cy: '12', r: '8', 'stroke-dasharray': '2.5 2' }],
+    line('M12 12h8'),
+    dot(12, 12),
+  ],
   'repeat-start': [line('M12 20V5M9 8l3-3 3 3'), dot(12, 20)],
   'repeat-span': [line('M5.1 16A8 8 0 1 1 18.9 16M19.5 12.8 18.9 16l-3.1-.9'), dot(12, 12)],
   'spacing-h': [line('M4 4v16M20 4v16M8 12h8M10.5 9.5 8 12l2.5 2.5M13.5 9.5 16 12l-2.5 2.5')],
@@ -53,13 +50,13 @@ export const LIVE_ICONS: Readonly<Record<string, IconDrawing>> = {
   'path-offset': [dashed(WAVE, '2 2'), line('M3 12v5h5')],
   'tool-paint-bucket': [
     line('M11 6l7 7-5.5 5.5a1.4 1.4 0 0 1-2 0l-5-5a1.4 1.4 0 0 1 0-2zM11 6 8.5 3.5'),
-    line('M5 13h12.5', { 'stroke-width': '1.5' }),
-    line('M19 14.5c1 1.5 1.5 2.2 1.5 3a1.5 1.5 0 0 1-3 0c0-.8.5-1.5 1.5-3z', FILLED),
+    line('M5 13h12.5', '1.5'),
+    filledPathElement('M19 14.5c1 1.5 1.5 2.2 1.5 3a1.5 1.5 0 0 1-3 0c0-.8.5-1.5 1.5-3z'),
   ],
   'tool-region-select': [
     dashed('M3 3h11v11H3z', '2 2'),
-    line('M3 9h5v5z', FILLED),
-    line('M11 11l9 3.5-4 1.5-1.5 4z', { fill: 'currentColor' }),
+    filledPathElement('M3 9h5v5z'),
+    ['path', { d: 'M11 11l9 3.5-4 1.5-1.5 4z', fill: 'currentColor' }],
   ],
   'regions-gaps': [line('M4 18V6h7M20 6v12h-7'), dashed('M11 6h2M11 18h2', '1 1.5')],
   interlace: [ring(9, 12, 5.5), line('M15 6.5a5.5 5.5 0 1 1-1.2 9.7M13.2 8.5q.8.7 1.3 1.6')],

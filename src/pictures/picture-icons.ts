@@ -1,6 +1,5 @@
+import { line } from '../shell/ui/icon-parts';
 import type { IconDrawing } from '../shell/ui/icons';
-
-const line = (d: string): IconDrawing[number] => ['path', { d }];
 
 /** Icons for work on placed images. */
 export const PICTURE_ICONS: Readonly<Record<string, IconDrawing>> = {

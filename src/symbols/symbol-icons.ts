@@ -1,16 +1,16 @@
-import { addIcons, type IconDrawing } from '../shell/ui/icons';
+import { FILLED, type IconPart, line } from '../shell/ui/icon-parts';
+import { addIcons } from '../shell/ui/icons';
 
-type Part = IconDrawing[number];
-
-const line = (d: string): Part => ['path', { d }];
-const box = (x: number, y: number, w: number, h: number, rx = 1): Part => [
+const box = (x: number, y: number, w: number, h: number, rx = 1): IconPart => [
   'rect',
   { x: `${x}`, y: `${y}`, width: `${w}`, height: `${h}`, rx: `${rx}` },
 ];
 const outline = (x: number, y: number, r: number) =>
   `M${x} ${y - r} ${x + r} ${y} ${x} ${y + r} ${x - r} ${y}z`;
-const FILLED = { fill: 'currentColor', stroke: 'none' };
-const solid = (d: string, opacity?: string): Part => ['path', { d, ...FILLED, ...(opacity && { opacity }) }];
+const solid = (d: string, opacity?: string): IconPart => [
+  'path',
+  { d, ...FILLED, ...(opacity && { opacity }) },
+];
 /** The diamond represents a symbol in all icons. */
 const diamond = (x: number, y: number, r: number) => line(outline(x, y, r));
 const solidDiamond = (x: number, y: number, r: number) => solid(outline(x, y, r));

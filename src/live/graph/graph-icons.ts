@@ -1,14 +1,10 @@
+import { dot, type IconPart, line, ring } from '../../shell/ui/icon-parts';
 import type { IconDrawing } from '../../shell/ui/icons';
 
-type Part = IconDrawing[number];
-
-const line = (d: string, more: Record<string, string> = {}): Part => ['path', { d, ...more }];
-const dot = (cx: number, cy: number): Part => [
-  'circle',
-  { cx: `${cx}`, cy: `${cy}`, r: '1.5', fill: 'currentColor', stroke: 'none' },
+const shade = (d: string, opacity: string): IconPart => [
+  'path',
+  { d, fill: 'currentColor', 'fill-opacity': opacity },
 ];
-const shade = (d: string, opacity: string): Part =>
-  line(d, { fill: 'currentColor', 'fill-opacity': opacity });
 const AXES = line('M3.5 3.5v17h17');
 
 /** Icons of the graph tools and the graph data window. */
@@ -20,7 +16,7 @@ export const GRAPH_ICONS: Readonly<Record<string, IconDrawing>> = {
   'tool-graph-line': [AXES, line('M7 15l5-6 6 3'), dot(7, 15), dot(12, 9), dot(18, 12)],
   'tool-graph-area': [AXES, shade('M3.5 20.5v-6l5-6 5 4 6-5v13z', '0.25')],
   'tool-graph-scatter': [AXES, dot(8, 15), dot(11, 9), dot(15, 13), dot(18, 6)],
-  'tool-graph-pie': [['circle', { cx: '12', cy: '12', r: '8.5' }], line('M12 3.5V12l7.5 4M12 12l-8 3')],
+  'tool-graph-pie': [ring(12, 12, 8.5), line('M12 3.5V12l7.5 4M12 12l-8 3')],
   'tool-graph-radar': [
     line('M12 3l9 6.5-3.5 10.5h-11L3 9.500z'),
     shade('M12 7.500l4.500 3.500-2 5h-5l-2-5z', '0.3'),

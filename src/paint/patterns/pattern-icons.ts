@@ -1,17 +1,14 @@
-import { addIcons, type IconDrawing } from '../../shell/ui/icons';
+import { dot, FILLED, type IconPart } from '../../shell/ui/icon-parts';
+import { addIcons } from '../../shell/ui/icons';
 
-type Part = IconDrawing[number];
-
-const square = (x: number, y: number, size: number, more: Record<string, string> = {}): Part => [
+const square = (x: number, y: number, size: number, more: Record<string, string> = {}): IconPart => [
   'rect',
   { x: `${x}`, y: `${y}`, width: `${size}`, height: `${size}`, ...more },
 ];
-const FILLED = { fill: 'currentColor', stroke: 'none' };
 const DASHED = { 'stroke-dasharray': '2 2' };
-const dot = (cx: number, cy: number): Part => ['circle', { cx: `${cx}`, cy: `${cy}`, r: '1.5', ...FILLED }];
 
 /** Two overlapping tiles. The one behind is dashed. */
-const overlap = (front: [number, number], back: [number, number]): Part[] => [
+const overlap = (front: [number, number], back: [number, number]): IconPart[] => [
   square(...back, 11, { rx: '1', ...DASHED }),
   square(...front, 11, { rx: '1', fill: 'currentColor', 'fill-opacity': '0.35' }),
 ];

@@ -1,12 +1,10 @@
-import { addIcons, type IconDrawing } from '../../shell/ui/icons';
+import { type IconPart, line } from '../../shell/ui/icon-parts';
+import { addIcons } from '../../shell/ui/icons';
 
 /** Icons of type attributes. Loaded with the first control that uses one. */
 
-type Part = IconDrawing[number];
-
-const line = (d: string, width = '1.75'): Part => ['path', { d, 'stroke-width': width }];
 /** Draws a capital A on a baseline. */
-const letterA = (x: number, baseline: number, width: number, height: number): Part => {
+const letterA = (x: number, baseline: number, width: number, height: number): IconPart => {
   const [half, bar] = [width / 2, height * 0.35];
   const inset = half * 0.35;
   return line(
@@ -14,19 +12,21 @@ const letterA = (x: number, baseline: number, width: number, height: number): Pa
     '1.5',
   );
 };
-const upDown = (x: number, top: number, bottom: number): Part =>
+const upDown = (x: number, top: number, bottom: number): IconPart =>
   line(
     `M${x} ${top}v${bottom - top}M${x - 2.5} ${top + 2.5}l2.5-2.5 2.5 2.5M${x - 2.5} ${bottom - 2.5}l2.5 2.5 2.5-2.5`,
     '1.5',
   );
-const leftRight = (left: number, right: number, y: number): Part =>
+const leftRight = (left: number, right: number, y: number): IconPart =>
   line(
     `M${left} ${y}h${right - left}M${left + 2.5} ${y - 2.5}l-2.5 2.5 2.5 2.5M${right - 2.5} ${y - 2.5}l2.5 2.5-2.5 2.5`,
     '1.5',
   );
-const box = (x: number, y: number, size: number): Part => line(`M${x} ${y}h${size}v${size}h-${size}z`, '1.5');
+const box = (x: number, y: number, size: number): IconPart =>
+  line(`M${x} ${y}h${size}v${size}h-${size}z`, '1.5');
 /** Draws lines of text. */
-const textLines = (x: number, ...ys: number[]): Part => line(ys.map(y => `M${x} ${y}H21`).join(''), '1.5');
+const textLines = (x: number, ...ys: number[]): IconPart =>
+  line(ys.map(y => `M${x} ${y}H21`).join(''), '1.5');
 
 addIcons({
   'small-caps': [letterA(2, 19, 11, 14), letterA(14.5, 19, 7.5, 8.5)],

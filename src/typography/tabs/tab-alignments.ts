@@ -1,4 +1,5 @@
-import { addIcons, type IconDrawing } from '../../shell/ui/icons';
+import { line } from '../../shell/ui/icon-parts';
+import { addIcons } from '../../shell/ui/icons';
 import type { TabAlignment } from './tab-stops';
 
 export const TAB_ALIGNMENTS: readonly { value: TabAlignment; label: string; short: string; icon: string }[] =
@@ -9,7 +10,6 @@ export const TAB_ALIGNMENTS: readonly { value: TabAlignment; label: string; shor
     { value: 'decimal', label: 'Decimal-Justified Tab', short: 'Decimal', icon: 'tab-decimal' },
   ];
 
-const line = (d: string): IconDrawing[number] => ['path', { d }];
 const ARROW = 'M12 5v14M8.5 15.5 12 19l3.5-3.5';
 
 addIcons({

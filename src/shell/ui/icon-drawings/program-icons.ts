@@ -1,47 +1,18 @@
+import { box, dashed, dot, FILLED, filledPathElement, type IconPart, line, ring } from '../icon-parts';
 import type { IconDrawing } from '../icons';
 
-type Part = IconDrawing[number];
-
-/** Returns a path filled with the text color. */
-function filledPathElement(d: string): Part {
-  return ['path', { d, fill: 'currentColor', stroke: 'none' }];
-}
-
-const line = (d: string, width?: string): Part => ['path', width ? { d, 'stroke-width': width } : { d }];
-/** Returns a dashed line, for removed parts and guides. */
-const dashed = (d: string): Part => [
-  'path',
-  { d, 'stroke-width': '1.5', 'stroke-dasharray': '2 2', 'stroke-linecap': 'butt' },
-];
-const dot = (cx: number, cy: number, r: number): Part => [
-  'circle',
-  { cx: String(cx), cy: String(cy), r: String(r), fill: 'currentColor', stroke: 'none' },
-];
-const ring = (cx: number, cy: number, r: number): Part => [
-  'circle',
-  { cx: String(cx), cy: String(cy), r: String(r) },
-];
-const box = (
-  x: number,
-  y: number,
-  width: number,
-  height = width,
-  more: Record<string, string> = {},
-): Part => ['rect', { x: String(x), y: String(y), width: String(width), height: String(height), ...more }];
-const solid = { fill: 'currentColor', stroke: 'none' };
-
 const ARROW = 'M5 3v17l4.7-4.4h7.1z';
-const NIB: Part[] = [
+const NIB: IconPart[] = [
   line('M13.4 6.4 6.9 8.9a1.6 1.6 0 0 0-1 1.1L3 21l11-2.9a1.6 1.6 0 0 0 1.1-1l2.5-6.5'),
   line('M12.6 5.6 15.4 2.8l5.8 5.8-2.8 2.8z'),
   line('m3 21 6.4-6.4'),
   ring(10.8, 13.2, 2),
 ];
-const SMALL_NIB: Part[] = [
+const SMALL_NIB: IconPart[] = [
   line('M10.5 8.5 6 10.2a1.4 1.4 0 0 0-.9 1L3 21l9.8-2.1a1.4 1.4 0 0 0 1-.9l1.7-4.5z'),
   line('m3 21 5.8-5.8'),
 ];
-const BRUSH: Part[] = [
+const BRUSH: IconPart[] = [
   line('M9.6 16.4 20.6 5.5a1.5 1.5 0 0 0-2.1-2.1L7.6 14.4'),
   line('M3 20.8c3.9.6 7.2-.7 7.2-3.6a3.3 3.3 0 0 0-6.5-.7c-.4 1.6.5 2.8-.7 4.3z'),
 ];
@@ -131,14 +102,14 @@ export const PROGRAM_ICONS: Readonly<Record<string, IconDrawing>> = {
   'tool-reshape': [
     line('M2.5 20c3.8 0 4.2-8.5 9.5-8.5s5.7 8.5 9.5 8.5'),
     line('M12 8.5V3M9.5 5.3 12 2.8l2.5 2.5'),
-    box(10, 9.5, 4, 4, solid),
+    box(10, 9.5, 4, 4, FILLED),
   ],
   'tool-free-transform': [
     box(5, 5, 14),
-    box(3, 3, 4, 4, solid),
-    box(17, 3, 4, 4, solid),
-    box(3, 17, 4, 4, solid),
-    box(17, 17, 4, 4, solid),
+    box(3, 3, 4, 4, FILLED),
+    box(17, 3, 4, 4, FILLED),
+    box(3, 17, 4, 4, FILLED),
+    box(17, 17, 4, 4, FILLED),
   ],
   'tool-width': [
     line('M2 14.5c6 0 7-8.5 13.5-8.5 4 0 6.5 2.7 6.5 6s-2.5 6-6.5 6C10.5 18 8 14.5 2 14.5z'),
@@ -218,10 +189,10 @@ export const PROGRAM_ICONS: Readonly<Record<string, IconDrawing>> = {
   'default-fill-stroke': [
     box(9.5, 9.5, 11.5),
     box(15, 15, 2, 2, { 'stroke-width': '1.5' }),
-    box(2, 2, 11, 11, solid),
+    box(2, 2, 11, 11, FILLED),
   ],
   'paint-none': [box(4, 4, 16), ['path', { d: 'M4.5 19.5 19.5 4.5', stroke: '#e5484d' }]],
-  'paint-color': [box(3, 3, 18, 18, { ...solid, rx: '1' })],
+  'paint-color': [box(3, 3, 18, 18, { ...FILLED, rx: '1' })],
   'paint-gradient': [box(4, 4, 16), filledPathElement('M4 4h5v16H4z'), line('M12.5 4v16M16.5 4v16', '1.25')],
 
   // modes
@@ -233,7 +204,7 @@ export const PROGRAM_ICONS: Readonly<Record<string, IconDrawing>> = {
     line('M8 13a5 5 0 1 1 5-5', '1.25'),
   ],
   'screen-mode': [box(3, 4, 18, 16, { rx: '1.5' }), line('M13.5 8H17v3.5M10.5 16H7v-3.5')],
-  isolation: [dashed('M4 4h16v16H4z'), box(9, 9, 6, 6, solid)],
+  isolation: [dashed('M4 4h16v16H4z'), box(9, 9, 6, 6, FILLED)],
   'ref-point': [box(4, 4, 16), dot(12, 12, 2.25)],
 
   // combining shapes
@@ -277,7 +248,7 @@ export const PROGRAM_ICONS: Readonly<Record<string, IconDrawing>> = {
   ],
 };
 
-function corner(join: string): Part {
+function corner(join: string): IconPart {
   return [
     'path',
     { d: 'M6.5 21V6.5H21', 'stroke-width': '5', 'stroke-linejoin': join, 'stroke-linecap': 'butt' },
