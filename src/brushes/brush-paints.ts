@@ -24,7 +24,7 @@ export const BRUSH_PAINTS: KeptPaints = {
 
 function repainted(brush: Brush, change: PaintChange): Brush {
   if (brush.type === 'pattern') {
-    const tiles = Object.entries(brush.tiles as PatternTiles).map(([place, tile]) => [
+    const tiles = Object.entries(brush.tiles).map(([place, tile]) => [
       place,
       tile === 'auto' ? tile : withPaints(tile, change),
     ]);

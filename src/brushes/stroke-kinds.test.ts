@@ -4,7 +4,7 @@ import { artworkReady } from '../base/artwork-modules';
 import { visualBounds } from '../core/bounds/node-bounds';
 import { transformNodes } from '../core/bounds/transform-nodes';
 import { createPath } from '../core/document/create-node';
-import type { Node, PathNode } from '../core/document/node';
+import type { PathNode } from '../core/document/node';
 import { lineAnchors } from '../core/geometry/shapes';
 import { expandLiveNode } from '../core/live/expand-live';
 import { generateLive } from '../core/live/generate-live';
@@ -118,7 +118,7 @@ describe('a stroke of varying width', () => {
     const shadow = { type: 'dropShadow' };
     const look = { name: 'Blade', opacity: 0.5, blendMode: 'multiply', opacityMask: mask, effects: [shadow] };
     const doc = drawing(stroke(look as never), rectPath('b', 0, 0, 1, 1));
-    const expanded = doc.transact('Expand', () => expandLiveNode(doc, 'a'))! as Node;
+    const expanded = doc.transact('Expand', () => expandLiveNode(doc, 'a'))!;
     expect(expanded).toMatchObject({ type: 'path', fill: RED, stroke: null, ...look });
     expect([expanded.widthProfile, expanded.source]).toEqual([undefined, undefined]);
     expect(doc.get('layer')!.children).toEqual([expanded.id, 'b']);

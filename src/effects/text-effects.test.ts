@@ -23,7 +23,7 @@ import { textEffectsKind } from './text-effects-kind';
 registerLiveKind('textEffects', textEffectsKind);
 fontSource.read = async url => {
   const { buffer, byteOffset, byteLength } = await readFile(process.cwd() + url);
-  return buffer.slice(byteOffset, byteOffset + byteLength) as ArrayBuffer;
+  return buffer.slice(byteOffset, byteOffset + byteLength);
 };
 
 const [RED, BLUE] = ['#ff0000', '#0000ff'].map((color): Paint => ({ type: 'solid', color }));

@@ -333,7 +333,7 @@ describe('SVG files', () => {
 });
 
 describe('the dialog for SVG filters', () => {
-  const effects = () => (app.editor!.doc.get('a') as PathNode).effects as Effect[];
+  const effects = () => (app.editor!.doc.get('a') as PathNode).effects;
 
   it('applies what is chosen or written, and keeps imported filters with it', async () => {
     const editor = app.addDocument(drawing(rectPath('a', 0, 0, 40, 30, { fill: red })));

@@ -165,7 +165,7 @@ function actButton(act: RowAct): HTMLButtonElement {
     type: 'button',
     tabIndex: -1,
     dataset: { act },
-  }) as HTMLButtonElement;
+  });
 }
 
 /** Cloning an icon is much faster than creating it, which matters while scrolling. */

@@ -50,7 +50,7 @@ export function symbolSection(app: App): SectionContent {
         listed = key;
         const first = mixed ? [{ value: MIXED, label: 'Mixed symbols' }] : [];
         choice.replaceChildren(...optionElements([...first, ...options]));
-        if (mixed) (choice.options[0] as HTMLOptionElement).disabled = true;
+        if (mixed) choice.options[0].disabled = true;
       }
       choice.value = mixed ? MIXED : ([...used][0] ?? '');
       const only = mixed ? undefined : definitions.find(({ id }) => used.has(id))?.symbolDef;

@@ -176,9 +176,9 @@ test.each(SEEDS)('features get along with each other, whatever is put into what 
 /** Every object of an exported file reacts to clicks, each by its own script. */
 function interactive(node: Node | NestedNodes): Node | NestedNodes {
   if (Array.isArray(node)) return [interactive(node[0]), ...node.slice(1)] as NestedNodes;
-  const { id, type } = node as Node;
+  const { id, type } = node;
   const bindings = type === 'text' ? { text: 'words', visibility: 'seen' } : { visibility: 'seen' };
-  return { ...(node as Node), svgEvents: { onclick: `clicked('${id}')` }, bindings } as Node;
+  return { ...node, svgEvents: { onclick: `clicked('${id}')` }, bindings } as Node;
 }
 
 function withVariables(doc: Document): Document {

@@ -1,5 +1,4 @@
 import { wrap } from '../../base/plug';
-import type { Editor } from '../../core/editor/editor';
 import { profileById, profileEvents, resolveProfileId } from '../../engines/color/profiles/profile-registry';
 import { READER_COLOR_DEFAULTS } from '../../engines/color/profiles/reader-color-spaces';
 import { colorConverter } from '../../engines/paint/color';
@@ -32,7 +31,7 @@ export function initColorManagement(app: App): void {
 
   // Files wait for the engine, so documents that are already open are new. Their gray swatches were created
   // without a profile.
-  for (const { doc } of app.editors as Editor[])
+  for (const { doc } of app.editors)
     if (doc.root.colorMode === 'CMYK')
       doc.amendWithoutHistory('root', { swatches: pressSwatches(doc.root.swatches) });
 
@@ -51,7 +50,7 @@ export function initColorManagement(app: App): void {
     proofEvents.on('ready', refreshSoon),
   );
   const registerCarried = (): void => {
-    for (const { doc } of app.editors as Editor[]) registerEmbeddedProfiles(doc);
+    for (const { doc } of app.editors) registerEmbeddedProfiles(doc);
   };
   registerCarried();
   // Profiles deleted by the user are still needed by documents that embed them.

@@ -1,5 +1,5 @@
 import type { DocumentView } from '../../core/document/document-view';
-import type { Asset, ImageNode, Node } from '../../core/document/node';
+import type { Asset, Node } from '../../core/document/node';
 import { type DecodedImage, decodedImage, keepBitmap } from '../../core/render/decoded-images';
 import { blackForGray } from '../../engines/color/icc/black-for-gray';
 import { colorConverter } from '../../engines/paint/color';
@@ -11,7 +11,7 @@ const known = new WeakMap<Asset, boolean>();
  * still being decoded.
  */
 export function isGrayPicture(doc: DocumentView, node: Node): boolean | null {
-  return node.type === 'image' ? isGrayAsset(doc, (node as ImageNode).asset) : false;
+  return node.type === 'image' ? isGrayAsset(doc, node.asset) : false;
 }
 
 function isGrayAsset(doc: DocumentView, id: string): boolean | null {

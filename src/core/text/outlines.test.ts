@@ -19,7 +19,7 @@ vi.mock(import('../../engines/type/fonts/sans-serif'), () => ({ sansSerifFamily:
 
 fontSource.read = async url => {
   const { buffer, byteOffset, byteLength } = await readFile(process.cwd() + url);
-  return buffer.slice(byteOffset, byteOffset + byteLength) as ArrayBuffer;
+  return buffer.slice(byteOffset, byteOffset + byteLength);
 };
 
 const text = (string: string, char: Partial<CharAttrs> = {}, extra: Partial<TextNode> = {}) =>

@@ -124,6 +124,6 @@ export function previewToggle({ prefs }: App, changed: () => void, label = 'Prev
       prefs.set('effectPreview', input.checked);
       changed();
     },
-  }) as HTMLInputElement;
+  });
   return { input, el: buildElement('label', input, label) };
 }

@@ -3,7 +3,7 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { createGroup, createImage, createLayer } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
-import type { Effect, GroupNode, ImageNode, Node, PathNode } from '../../core/document/node';
+import type { GroupNode, ImageNode, Node, PathNode } from '../../core/document/node';
 import { reverseAnchors, subpathsBounds } from '../../core/geometry/curves';
 import { describeEffect, makeEffect } from '../../core/live/effect-types';
 import { rawSubpaths } from '../../core/live/path-effects';
@@ -108,7 +108,7 @@ describe('the Rasterize effect', () => {
     expect([field('Color Model').disabled, field('Pixels per inch').value]).toEqual([false, '150']);
     choose('Color Model', 'grayscale');
     await pressInDialog('OK');
-    const effects = () => (editor.doc.get('a') as PathNode).effects as Effect[];
+    const effects = () => (editor.doc.get('a') as PathNode).effects;
     await expect.poll(() => effects().map(describeEffect)).toEqual(['Rasterize (Grayscale, 150 ppi)']);
     expect(effects()[0].useDocument).toBe(false);
   });

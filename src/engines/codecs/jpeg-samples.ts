@@ -24,5 +24,5 @@ export function decodeJpegSamples(bytes: Uint8Array, colorTransform = -1): JpegS
   jpeg.parse(bytes);
   const { width, height, numComponents } = jpeg;
   const samples = jpeg.getData({ width, height, isSourcePDF: true });
-  return { width, height, comps: numComponents, data: new Uint8Array(samples.buffer as ArrayBuffer) };
+  return { width, height, comps: numComponents, data: new Uint8Array(samples.buffer) };
 }

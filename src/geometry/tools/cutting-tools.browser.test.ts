@@ -30,7 +30,7 @@ async function begin(tool: string, ...nodes: Parameters<typeof drawing>): Promis
 
 /** Waits until a stroke has become so many undo steps. */
 const stepsAre = (...labels: string[]) => expect.poll(() => hand.steps()).toEqual(labels);
-const layer = () => hand.editor.doc.children('layer') as Node[];
+const layer = () => hand.editor.doc.children('layer');
 const boxes = (nodes: readonly Node[]) =>
   nodes.map(({ id }) => {
     const { x, y, w, h } = hand.editor.nodeBounds(id)!;

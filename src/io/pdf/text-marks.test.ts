@@ -25,7 +25,7 @@ const FAMILIES = ['Inter'];
 
 fontSource.read = async url => {
   const { buffer, byteOffset, byteLength } = await readFile(process.cwd() + url);
-  return buffer.slice(byteOffset, byteOffset + byteLength) as ArrayBuffer;
+  return buffer.slice(byteOffset, byteOffset + byteLength);
 };
 
 async function written(...texts: TextNode[]): Promise<Uint8Array<ArrayBuffer>> {

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
-import type { GroupNode, Node } from '../../core/document/node';
+import type { GroupNode } from '../../core/document/node';
 import { applyStyleToSelection, commonStyleValue } from '../../editing/operations/apply-paint';
 import { installBlends } from './install';
 
@@ -20,7 +20,7 @@ const begin = async () => {
     installBlends,
   );
 };
-const layer = () => hand.editor.doc.children('layer') as Node[];
+const layer = () => hand.editor.doc.children('layer');
 const blend = () => layer().find(node => node.type === 'group') as GroupNode;
 
 test('two clicks with the Blend tool join two objects, and a click on a step selects the blend', async () => {

@@ -44,7 +44,7 @@ export function lerpAnchors(a: readonly Anchor[], b: readonly Anchor[], t: numbe
 
 /** Adds anchors to an outline by splitting its longest segment until it has `count` of them. */
 function padAnchors({ anchors, closed }: Subpath, count: number): Anchor[] {
-  let padded = anchors as Anchor[];
+  let padded = anchors;
   const length = (i: number) => segmentLength(segmentAt(padded, i), TOLERANCE);
   const lengths =
     padded.length < count ? Array.from({ length: segmentCount(padded, closed) }, (_, i) => length(i)) : [];

@@ -23,7 +23,7 @@ async function start(choices = {}) {
   return hand;
 }
 
-const dimensions = () => [...hand.editor.doc.nodes.values()].filter(isDimension) as DimensionNode[];
+const dimensions = () => [...hand.editor.doc.nodes.values()].filter(isDimension);
 const text = (node: DimensionNode) => dimensionGeometry(hand.editor.doc, node).text;
 
 test('two clicks and a place measure a length, in one step and with the document free in between', async () => {

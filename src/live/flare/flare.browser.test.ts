@@ -3,7 +3,7 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { applyStyleToSelection, commonStyleValue } from '../../editing/operations/apply-paint';
-import { type FlareNode, isFlare } from './flare-record';
+import { isFlare } from './flare-record';
 import { installFlare } from './install';
 
 let hand: Hand;
@@ -16,7 +16,7 @@ async function start() {
   return hand;
 }
 
-const flares = () => [...hand.editor.doc.nodes.values()].filter(isFlare) as FlareNode[];
+const flares = () => [...hand.editor.doc.nodes.values()].filter(isFlare);
 
 test('a drag places a flare, a click its rings, and handles change both', async () => {
   const { drag, click, steps, key, editor } = await start();

@@ -50,7 +50,7 @@ function setSeriesOption<K extends keyof SeriesDesigns>(
     for (const target of targets) {
       if (target.graph !== id) continue;
       const { [key]: before, ...others } = all[target.series] ?? {};
-      const after = change(before as SeriesDesigns[K]);
+      const after = change(before);
       const designs = after ? { ...others, [key]: after } : others;
       if (Object.keys(designs).length) all[target.series] = designs;
       else delete all[target.series];

@@ -38,7 +38,7 @@ export function singleSelectedMockup(editor: Editor | null): MockupNode | null {
 /** Returns the photo and the artwork. Each is null if it was deleted. */
 export function mockupParts(doc: DocumentView, mockup: Node): MockupParts {
   const children = (mockup.children ?? []).map(id => doc.get(id));
-  const photo = children.find(child => child?.type === 'image') as ImageNode | undefined;
+  const photo = children.find(child => child?.type === 'image');
   return { photo: photo ?? null, art: children.find(isEnvelope) ?? null };
 }
 

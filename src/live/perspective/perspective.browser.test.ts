@@ -28,8 +28,7 @@ beforeEach(async () => {
 afterEach(() => hand.close());
 
 const grid = () => docPerspectiveGrid(hand.editor.doc);
-const groups = () =>
-  [...hand.editor.doc.nodes.values()].filter(isPerspectiveAttachment) as PerspectiveAttachment[];
+const groups = () => [...hand.editor.doc.nodes.values()].filter(isPerspectiveAttachment);
 /** Where a place on a plane of the grid is seen. */
 const at = (plane: PerspectivePlane, a: number, b: number, offset = 0): [number, number] => {
   const { x, y } = projectGridPoint(perspectiveCamera(grid()), plane, offset, a, b)!;

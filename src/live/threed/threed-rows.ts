@@ -78,7 +78,7 @@ export class SettingRows {
       onCommit: (value, { live }) => take(value, live),
     });
     this.shown.push((effect, unit) => {
-      const value = (effect[field] as number) * scale;
+      const value = effect[field] * scale;
       range.value = String(value);
       if (kind === 'length') number.setUnit(unit);
       if (document.activeElement !== number.input || range.matches(':active')) number.set(value);
@@ -115,7 +115,7 @@ export class SettingRows {
     options: readonly SegmentedOption<string>[],
   ): HTMLElement {
     const control = segmentedControl<string>(label, options, null, value => this.apply({ [field]: value }));
-    this.follow(effect => control.set(effect[field] as string));
+    this.follow(effect => control.set(effect[field]));
     return propertyRow(label, control.el);
   }
 

@@ -81,7 +81,7 @@ export function storeTraceResult(doc: Document, id: string, result: KeyedTraceRe
   const trace = doc.get(id);
   const image = isTraceObject(trace) && traceSourceImage(doc, trace);
   if (!image) return false;
-  const { live } = trace as TraceNode;
+  const { live } = trace;
   if (result.key !== traceResultKey(doc, image.asset, live.options)) return false;
   return doc.amendWithoutHistory(id, { live: { ...live, result } });
 }

@@ -72,7 +72,7 @@ export function traceResultKey(doc: DocumentView, asset: string, given: unknown)
 export function isTraceStale(doc: DocumentView, node: Node | null | undefined): boolean {
   const image = isTraceObject(node) && traceSourceImage(doc, node);
   if (!image) return false;
-  const { result, options } = (node as TraceNode).live;
+  const { result, options } = node.live;
   return result?.key !== traceResultKey(doc, image.asset, options);
 }
 

@@ -1,7 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { box } from '../../../test/documents/parts';
 import { drawing } from '../../../test/fixtures/drawing';
-import type { Document } from '../../core/document/document';
 import { flattenTransparencyGroups, transparencyGroups } from './transparency-groups';
 
 const at = (id: string, x: number, extra = {}) => ({ ...box(x, 0, 20, 20), id, ...extra });
@@ -15,14 +14,14 @@ test('transparent objects take along what they overlap beneath, and what transpa
     at('touching', 45),
     at('apart', 100, { opacity: 0.5 }),
     at('hidden', 10, { opacity: 0.5, hidden: true }),
-  ) as Document;
+  );
   expect(transparencyGroups(doc)).toEqual([['below', 'glass', 'opaque above', 'glass above'], ['apart']]);
   expect(transparencyGroups(doc, ['glass', 'opaque above'])).toEqual([['glass']]);
   expect(transparencyGroups(doc, null, [{ x: 105, y: 5, w: 1, h: 1 }])).toEqual([['apart']]);
 });
 
 test('the drawing stays as it is', async () => {
-  const doc = drawing(at('below', 0), at('glass', 10, { opacity: 0.5 })) as Document;
+  const doc = drawing(at('below', 0), at('glass', 10, { opacity: 0.5 }));
   const { revision } = doc;
   const failing = () => {
     throw new Error('No inks');
@@ -34,6 +33,6 @@ test('the drawing stays as it is', async () => {
   warn.mockRestore();
   expect(result.doc).not.toBe(doc);
   expect(doc.revision).toBe(revision);
-  const plain = drawing(at('below', 0)) as Document;
+  const plain = drawing(at('below', 0));
   expect((await flattenTransparencyGroups(plain, null, options)).doc).toBe(plain);
 });

@@ -36,7 +36,7 @@ const square = (id: string, x: number, fill: SolidPaint, more = {}) =>
   rectPath(id, x, 0, 20, 20, { fill, ...more });
 
 function forPress(...nodes: Parameters<typeof drawing>): Document {
-  const doc = drawing(...nodes) as Document;
+  const doc = drawing(...nodes);
   doc.transact('Press', () => {
     doc.updateRoot({ colorMode: 'CMYK' });
     addSwatch(doc, { id: 'foil', name: 'Foil', paint: { type: 'solid', color: '#d4af37' }, spot: true });

@@ -161,7 +161,7 @@ export class StrokePanel extends Panel {
       el: control.el,
       refresh: editor => {
         const value = commonStyleValue(editor, key) ?? options[0].value;
-        control.set(value === MIXED ? null : (value as StyleFields[K]));
+        control.set(value === MIXED ? null : value);
       },
     };
   }

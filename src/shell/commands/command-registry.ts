@@ -25,7 +25,7 @@ export class CommandRegistry {
    * commands have the same shortcut, the last one wins.
    */
   register(commands: Command | readonly Command[]): void {
-    for (const command of [commands].flat() as Command[]) {
+    for (const command of [commands].flat()) {
       const known = this.commands.get(command.id);
       if (known && command.givesWay) continue;
       if (known && !known.givesWay) throw new Error(`There is a command ${command.id} already`);

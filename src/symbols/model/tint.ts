@@ -1,5 +1,5 @@
 import { clamp } from '../../base/numbers';
-import type { ColorFields, Paint, SolidPaint } from '../../core/document/paint-types';
+import type { ColorFields, Paint } from '../../core/document/paint-types';
 import type { Tint } from '../../core/document/symbol-records';
 import { hexToHsv, hexToRgb, hsvToRgb, type Rgb, rgbToHex } from '../../engines/paint/color';
 import { isGradientPaint } from '../../engines/paint/gradient';
@@ -21,7 +21,7 @@ export function tintPaint<P extends Paint | null | undefined>(paint: P, tint: Ti
     const { swatchId: _, tint: __, mode: ___, cmyk: ____, ...plain } = part;
     return { ...plain, color: tintColor(part.color, tint.color, tint.amount) } as C;
   };
-  if (paint.type === 'solid') return tinted(paint as SolidPaint) as P;
+  if (paint.type === 'solid') return tinted(paint) as P;
   if (paint.type === 'freeform') return { ...paint, points: paint.points.map(tinted) };
   return isGradientPaint(paint) ? { ...paint, stops: paint.stops.map(tinted) } : paint;
 }

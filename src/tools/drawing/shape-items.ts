@@ -51,7 +51,7 @@ export function rebuildShape(editor: Editor, id: string, built: ShapeItem | read
   const { children } = group;
   const alike = items.length === children.length && items.every(isPathItem);
   if (alike && children.every(child => doc.get(child)?.type === 'path'))
-    for (const [i, item] of items.entries()) doc.update(children[i], pathPatch(editor, item as PathItem));
+    for (const [i, item] of items.entries()) doc.update(children[i], pathPatch(editor, item));
   else {
     doc.removeAll(children);
     for (const item of items) {

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { createGroup } from '../../core/document/create-node';
-import type { GroupNode, Node, PathNode } from '../../core/document/node';
+import type { GroupNode, PathNode } from '../../core/document/node';
 import type { LiveShape } from '../../core/geometry/types';
 import { shapeDrawHooks } from './drawing-plane';
 
@@ -20,7 +20,7 @@ afterEach(() => {
   shapeDrawHooks.clear();
 });
 
-const drawn = () => hand.editor.doc.children('layer').at(-1) as Node | undefined;
+const drawn = () => hand.editor.doc.children('layer').at(-1);
 const shape = () => (drawn() as PathNode).shape;
 const children = () => hand.editor.doc.children((drawn() as GroupNode).id) as PathNode[];
 

@@ -124,7 +124,7 @@ function pickKeys(from: Node | NodePatch, groups: ReadonlySet<Group>): StylePatc
 
 /** Returns the style of the character under the pointer. */
 function characterStyle(node: TextNode, event: ToolEvent, groups: ReadonlySet<Group>): StylePatch {
-  const style = seenSizes(node, styleUnder(node, event)) as ResolvedStyle;
+  const style = seenSizes(node, styleUnder(node, event));
   const patch: StylePatch = {};
   if (groups.has('fill')) patch.fill = style.fill ?? null;
   if (groups.has('stroke')) {

@@ -121,7 +121,7 @@ export function changeCharAttrs(app: App, change: CharChange, options: ChangeOpt
     (text: TextNode): Restyle =>
     (style, offset) => {
       const para = paraAttrsAt(text, paragraphIndexAt(text.text, offset));
-      return ownSizes(text, change(seenSizes(text, style) as ResolvedStyle, para));
+      return ownSizes(text, change(seenSizes(text, style), para));
     };
   const session = activeTypeSession(app);
   if (session) {

@@ -38,7 +38,7 @@ export function selectSameText(app: App, editor: Editor, criterion: TextCriterio
   const keysOf = (text: TextNode): string[] => {
     const head = storyHead(editor.doc, text);
     const styles = head.text ? styledRanges(head).map(({ style }) => style) : [baseStyle(head)];
-    return styles.map(style => JSON.stringify(SAME_KEYS[criterion](seenSizes(head, style) as ResolvedStyle)));
+    return styles.map(style => JSON.stringify(SAME_KEYS[criterion](seenSizes(head, style))));
   };
   const wanted = new Set(keysOf(reference));
   selectTexts(editor, text => keysOf(text).some(key => wanted.has(key)));

@@ -134,7 +134,7 @@ function choiceRow<Value extends string>(
       options.forEach((option, i) => {
         field.el.options[i + 1].disabled = !supports(tags, option.value);
       });
-      return value === MIXED || supports(tags, value as Value) ? [] : [missing];
+      return value === MIXED || supports(tags, value) ? [] : [missing];
     },
   };
 }

@@ -179,7 +179,7 @@ export class TabRuler {
         const pos = kind === 'left' ? left : left + first;
         this.editing.moveIndent(kind, pos + step, { coalesce: `tabs-nudge-${kind}` });
       },
-    }) as HTMLButtonElement;
+    });
   }
 
   /** Returns the distance for an arrow key: one document unit, or ten with Shift. */

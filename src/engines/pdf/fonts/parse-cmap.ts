@@ -76,7 +76,7 @@ function addMappings(cmap: CMap, items: readonly Item[], areRanges: boolean): vo
         ? target
         : textOf(target);
     if (areRanges) cmap.ranges.push({ lo: codeOf(lo), hi: codeOf(hi), start });
-    else if (!Array.isArray(start)) cmap.map.set(codeOf(lo), start as number | string);
+    else if (!Array.isArray(start)) cmap.map.set(codeOf(lo), start);
   }
 }
 

@@ -123,7 +123,7 @@ test('damaged spaces are plain ones', () => {
   expect(space('[/Separation /All /DeviceGray null]').toRGB([0.25])).toEqual([0.75, 0.75, 0.75]);
   expect(space('[/ICCBased << /N 4 >>]')).toBe(DEVICE_SPACES.cmyk);
   expect(space('[/Unknown]')).toBe(DEVICE_SPACES.gray);
-  const itself: PdfValue[] = [parse('/Indexed') as PdfValue];
+  const itself: PdfValue[] = [parse('/Indexed')];
   itself.push(itself, 1, 'x');
   expect(parseColorSpace(null, itself).kind).toBe('indexed');
 });

@@ -126,9 +126,7 @@ export class PdfDict {
   /** Returns a list of at least `least` numbers; null if there is none or it has other values. */
   numbers(key: string, least = 0): number[] | null {
     const values = this.array(key);
-    return values && values.length >= least && values.every(each => typeof each === 'number')
-      ? (values as number[])
-      : null;
+    return values && values.length >= least && values.every(each => typeof each === 'number') ? values : null;
   }
 
   dict(key: string): PdfDict | null {

@@ -28,7 +28,7 @@ import { isSyntheticItalic } from './synthetic-italic';
 
 const read = vi.fn(async (url: string) => {
   const { buffer, byteOffset, byteLength } = await readFile(process.cwd() + url);
-  return buffer.slice(byteOffset, byteOffset + byteLength) as ArrayBuffer;
+  return buffer.slice(byteOffset, byteOffset + byteLength);
 });
 fontSource.read = read;
 

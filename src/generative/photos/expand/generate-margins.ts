@@ -25,7 +25,7 @@ export async function generateMargins(
   const pictures = await Promise.all([pixelsToDataUrl(canvas), pixelsToDataUrl(mask)]);
   onProgress?.(0.15);
   const options = {
-    input_images: pictures as [string, string],
+    input_images: pictures,
     ratio: { w: canvas.width, h: canvas.height },
   };
   const asked = provider.txt2img(outpaintPrompt(description), options, signal);

@@ -23,7 +23,7 @@ const PAGE = { x: 0, y: 0, w: 400, h: 400 };
 
 async function fontFile(url: string): Promise<ArrayBuffer> {
   const { buffer, byteOffset, byteLength } = await readFile(process.cwd() + url);
-  return buffer.slice(byteOffset, byteOffset + byteLength) as ArrayBuffer;
+  return buffer.slice(byteOffset, byteOffset + byteLength);
 }
 
 /** Changes the font Lora so that it may not be embedded. */

@@ -10,7 +10,7 @@ import { writePdfDocument } from './write-pdf-document';
 
 fontSource.read = async url => {
   const { buffer, byteOffset, byteLength } = await readFile(process.cwd() + url);
-  return buffer.slice(byteOffset, byteOffset + byteLength) as ArrayBuffer;
+  return buffer.slice(byteOffset, byteOffset + byteLength);
 };
 
 async function written(nodes: Parameters<typeof drawing>, options: PdfWriterOptions = {}): Promise<string> {

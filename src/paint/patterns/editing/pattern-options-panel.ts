@@ -260,7 +260,7 @@ export class PatternOptionsPanel extends Panel {
         { value: 'right', label: 'Right in Front', icon: 'overlap-right' },
       ],
       null,
-      value => this.apply({ overlapH: value as PatternEditState['overlapH'] }),
+      value => this.apply({ overlapH: value }),
     );
     const down = segmentedControl(
       'Vertical overlap',
@@ -269,7 +269,7 @@ export class PatternOptionsPanel extends Panel {
         { value: 'bottom', label: 'Bottom in Front', icon: 'overlap-bottom' },
       ],
       null,
-      value => this.apply({ overlapV: value as PatternEditState['overlapV'] }),
+      value => this.apply({ overlapV: value }),
     );
     this.refreshers.push(({ overlapH, overlapV }) => {
       across.set(overlapH);
