@@ -18,8 +18,7 @@ export class ArtboardTool extends GestureTool {
     const { editor, app } = this;
     editor?.clearSelection();
     app.root.classList.toggle('artboard-mode', !!editor);
-    this.setCursor('crosshair');
-    this.status();
+    super.activate();
   }
 
   override deactivate(): void {

@@ -14,11 +14,6 @@ const CROSS = 5;
 
 /** Measures the distance between two points and keeps the line visible. */
 export class MeasureTool extends GestureTool {
-  override activate(): void {
-    this.setCursor('crosshair');
-    this.status();
-  }
-
   /** Removes the line when another tool or document becomes active. */
   override commit(): void {
     super.commit();

@@ -8,13 +8,6 @@ import { leaveFocus } from './leave-focus';
 
 /** Pins a comment to the clicked object or place. Dragging with a finger pans the view. */
 export class CommentTool extends GestureTool {
-  override cursor = 'crosshair';
-
-  override activate(): void {
-    this.setCursor('crosshair');
-    this.status();
-  }
-
   override deactivate(): void {
     super.deactivate();
     this.editor?.setHover(null);

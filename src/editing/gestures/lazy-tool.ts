@@ -12,7 +12,7 @@ export interface ToolDescription {
   shortcut?: string;
   /** Shown in the status bar; alternatives are joined by " | ". */
   hint?: string;
-  /** The cursor until the tool sets one. */
+  /** The cursor until the tool sets another one. */
   cursor?: string;
   /** Keys with a special meaning in this tool. By default those that change the size of a brush. */
   ownKeys?: readonly string[];
@@ -26,11 +26,10 @@ export function lazyTool(
   { shortcut = '', hint = '', cursor = 'crosshair', ownKeys = ['[', ']'], ...names }: ToolDescription,
   fetch: () => Promise<new (app: ToolHost) => Tool>,
 ): ToolClass {
-  const described = { ...names, shortcut, hint };
+  const described = { ...names, shortcut, hint, cursor };
   const late = loadOnce(async () => Object.assign(await fetch(), described));
 
   class LazyTool extends AwaitedTool {
-    override cursor = cursor;
     protected override readonly ownKeys = ownKeys;
 
     constructor(app: ToolHost) {
@@ -54,11 +53,6 @@ class AwaitedTool extends Tool {
   private held: ((tool: Tool) => unknown)[] = [];
   private lastHover: ToolEvent | null = null;
   protected readonly ownKeys: readonly string[] = [];
-
-  override activate(): void {
-    this.setCursor(this.cursor);
-    this.status();
-  }
 
   /** The recorded events belong to the document that is open now. */
   override commit(): void {

@@ -17,6 +17,7 @@ export interface ToolClass {
   readonly shortcut: string;
   readonly icon: string;
   readonly hint: string;
+  readonly cursor: string;
 }
 
 /** Returns the label of a tool without " Tool". */
@@ -36,6 +37,8 @@ export class Tool {
   static readonly icon: string = 'mouse-pointer-2';
   /** Shown in the status bar; alternatives are joined by " | ". */
   static readonly hint: string = '';
+  /** The cursor until the tool sets another one. */
+  static readonly cursor: string = 'default';
 
   readonly app: ToolHost;
   cursor = 'default';
@@ -77,7 +80,11 @@ export class Tool {
    * Called when the tool becomes current or temporary, and also when a key for a temporary tool is released.
    * Must not end work in progress: `commit` and `deactivate` do.
    */
-  activate(): void {}
+  activate(): void {
+    this.setCursor((this.constructor as typeof Tool).cursor);
+    this.status();
+  }
+
   deactivate(): void {}
   onPointerDown(_event: ToolEvent): void {}
   onPointerMove(_event: ToolEvent): void {}

@@ -38,9 +38,9 @@ export abstract class BrushSizeTool extends EngineStrokeTool {
   }
 
   override activate(): void {
+    super.activate();
     // The brush ring replaces the cursor.
     this.setCursor('none');
-    super.activate();
   }
 
   override deactivate(): void {

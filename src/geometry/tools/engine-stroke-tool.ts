@@ -35,7 +35,7 @@ export abstract class EngineStrokeTool extends GestureTool {
   protected abstract drawStroke(context: CanvasRenderingContext2D, editor: Editor, stroke: HandStroke): void;
 
   override activate(): void {
-    this.status();
+    super.activate();
     // Errors are reported when the engine is used.
     loadGeometryEngine().catch(() => {});
   }

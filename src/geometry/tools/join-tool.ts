@@ -18,11 +18,6 @@ const BLUE = '#4f80ff';
 export class JoinTool extends GestureTool {
   override readonly pressesApart = true;
 
-  override activate(): void {
-    this.setCursor('crosshair');
-    this.status();
-  }
-
   override onPointerDown(event: ToolEvent): void {
     const { editor } = this;
     if (editor) this.drag = this.scrub(editor, event);

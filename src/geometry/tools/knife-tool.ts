@@ -11,11 +11,6 @@ import { operandsInRect } from './targets';
 
 /** Cuts shapes along a freehand line. */
 export class KnifeTool extends EngineStrokeTool {
-  override activate(): void {
-    this.setCursor('var(--cursor-knife)');
-    super.activate();
-  }
-
   protected override drawStroke(
     context: CanvasRenderingContext2D,
     editor: Editor,

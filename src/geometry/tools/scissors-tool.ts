@@ -27,11 +27,6 @@ export class ScissorsTool extends Tool {
   /** The position that a click would cut. */
   private place: Point | null = null;
 
-  override activate(): void {
-    this.setCursor('var(--cursor-scissors)');
-    this.status();
-  }
-
   override deactivate(): void {
     this.place = null;
   }

@@ -45,8 +45,7 @@ export class ShapeBuilderTool extends GestureTool {
   );
 
   override activate(): void {
-    this.setCursor('var(--cursor-shape-builder)');
-    this.status();
+    super.activate();
     this.unfollow?.();
     const { editor } = this;
     if (!editor) return;

@@ -34,11 +34,6 @@ export class FlareTool extends Tool {
   /** Id of the new flare that still needs an end point. */
   private pending: string | null = null;
 
-  override activate(): void {
-    this.setCursor('crosshair');
-    this.status();
-  }
-
   override deactivate(): void {
     this.cancel();
     this.pending = null;

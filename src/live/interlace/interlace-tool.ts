@@ -27,11 +27,6 @@ export class InterlaceTool extends GestureTool {
   /** Whether an overlap is being computed. */
   private busy = false;
 
-  override activate(): void {
-    this.setCursor('pointer');
-    this.status();
-  }
-
   override deactivate(): void {
     super.deactivate();
     this.hover = [];

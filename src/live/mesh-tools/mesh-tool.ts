@@ -27,11 +27,6 @@ export class MeshTool extends GestureTool {
 
   private readonly open: OpenChange = label => this.beginChange(() => this.editor!.doc.begin(label));
 
-  override activate(): void {
-    this.setCursor('crosshair');
-    this.status();
-  }
-
   override onHover(event: ToolEvent): void {
     const { editor } = this;
     if (!editor) return;

@@ -27,8 +27,7 @@ export class PerspectiveGridTool extends GestureTool {
   override activate(): void {
     const { editor } = this;
     if (editor && !perspectiveViewState(editor).visible) setPerspectiveView(editor, { visible: true });
-    this.setCursor('default');
-    this.status();
+    super.activate();
     this.overlay();
   }
 

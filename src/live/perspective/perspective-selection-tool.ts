@@ -38,8 +38,7 @@ export class PerspectiveSelectionTool extends GestureTool {
     window.addEventListener('keyup', ({ key }) => key === '5' && release(), { signal });
     // If the window loses focus, it doesn't receive the `keyup` event.
     window.addEventListener('blur', release, { signal });
-    this.setCursor('default');
-    this.status();
+    super.activate();
     this.selectWholeObjects();
   }
 

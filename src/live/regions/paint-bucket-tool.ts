@@ -34,8 +34,7 @@ export class PaintBucketTool extends GestureTool {
   private before: RegionPaint | null = null;
 
   override activate(): void {
-    this.setCursor('var(--cursor-paint-bucket)');
-    this.status();
+    super.activate();
     this.keys?.abort();
     this.keys = new AbortController();
     const { signal } = this.keys;

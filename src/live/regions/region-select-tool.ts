@@ -19,11 +19,6 @@ export class RegionSelectTool extends GestureTool {
   /** The face or edge that a click would select. */
   hot: RegionTarget | null = null;
 
-  override activate(): void {
-    this.setCursor('var(--cursor-region-select)');
-    this.status();
-  }
-
   override deactivate(): void {
     super.deactivate();
     this.hot = null;

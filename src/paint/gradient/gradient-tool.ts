@@ -51,8 +51,7 @@ export class GradientTool extends GestureTool {
 
   override activate(): void {
     this.hoverPart = null;
-    this.setCursor('var(--cursor-gradient)');
-    this.status();
+    super.activate();
     this.overlay();
   }
 

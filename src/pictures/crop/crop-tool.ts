@@ -67,8 +67,7 @@ export class CropImageTool extends Tool {
       app.on('active-editor', now => now !== editor && this.cancelCrop()),
       doc.on('change', () => this.followImage()),
     ];
-    this.setCursor('default');
-    this.status();
+    super.activate();
     this.changed();
   }
 

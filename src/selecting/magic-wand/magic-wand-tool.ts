@@ -10,11 +10,6 @@ const dialog = loadOnce(() => import('./magic-wand-dialog'));
 
 /** Selects all objects that are similar to the clicked one. */
 export class MagicWandTool extends Tool {
-  override activate(): void {
-    this.setCursor('crosshair');
-    this.status();
-  }
-
   override hitAt(event: ToolEvent): Node | null {
     const { editor } = this;
     return editor && objectAt(editor, event);

@@ -12,12 +12,10 @@ interface Drag {
 
 /** Moves the page tiles for printing. */
 export class PrintTilingTool extends Tool {
-  override cursor = 'move';
   private drag: Drag | null = null;
 
   override activate(): void {
-    this.setCursor('move');
-    this.status();
+    super.activate();
     if (this.editor && !this.editor.viewOptions.printTiling) this.editor.setViewOption('printTiling', true);
   }
 

@@ -65,11 +65,6 @@ export abstract class SymbolismTool extends Tool {
     return selectedInstances(this.editor).filter(({ locked, hidden }) => !locked && !hidden);
   }
 
-  override activate(): void {
-    this.setCursor('crosshair');
-    this.status();
-  }
-
   override deactivate(): void {
     this.commit();
     this.pos = null;

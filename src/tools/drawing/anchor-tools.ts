@@ -23,11 +23,6 @@ const PULL_THRESHOLD = 2;
 
 export class AddAnchorPointTool extends Tool {
   override readonly pressesApart = true;
-  override activate(): void {
-    this.setCursor('var(--cursor-pen-plus)');
-    this.status();
-  }
-
   override onPointerDown(event: ToolEvent): void {
     const { editor } = this;
     if (!editor) return;
@@ -44,11 +39,6 @@ export class DeleteAnchorPointTool extends Tool {
   override readonly pressesApart = true;
   override selectionMode = 'direct' as const;
 
-  override activate(): void {
-    this.setCursor('var(--cursor-pen-minus)');
-    this.status();
-  }
-
   override onPointerDown(event: ToolEvent): void {
     const { editor } = this;
     if (!editor) return;
@@ -63,11 +53,6 @@ export class DeleteAnchorPointTool extends Tool {
 export class AnchorPointTool extends GestureTool {
   override readonly pressesApart = true;
   override selectionMode = 'direct' as const;
-
-  override activate(): void {
-    this.setCursor('var(--cursor-convert)');
-    this.status();
-  }
 
   override onPointerDown(event: ToolEvent): void {
     const { editor } = this;

@@ -7,6 +7,8 @@ import { removeObject } from '../../editing/operations/selected-objects';
 
 /** A tool that draws a path point by point. Each point is a separate gesture and undo step. */
 export class PathDrawingTool extends GestureTool {
+  static override readonly cursor: string = 'var(--cursor-pen)';
+
   override selectionMode = 'direct' as const;
   /**
    * The id of the last drawn path. Kept after the path is closed, so that drawing can continue after an undo.
@@ -30,11 +32,6 @@ export class PathDrawingTool extends GestureTool {
 
   override isDrawing(): boolean {
     return !!this.path;
-  }
-
-  override activate(): void {
-    this.setCursor('var(--cursor-pen)');
-    this.status();
   }
 
   override deactivate(): void {

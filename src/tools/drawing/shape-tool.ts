@@ -51,6 +51,8 @@ export interface ShapeDrag {
 
 /** A tool that draws a shape by dragging. A click opens a dialog for exact values. */
 export abstract class ShapeTool extends Tool {
+  static override readonly cursor: string = 'crosshair';
+
   drag: ShapeDrag | null = null;
   /** The drawing plane of the last click, for the shape that the dialog inserts. */
   private clickPlane: DrawingPlane | null = null;
@@ -62,11 +64,6 @@ export abstract class ShapeTool extends Tool {
 
   /** Returns the shape for the current state of a drag. */
   abstract build(drag: ShapeDrag): BuiltShape;
-
-  override activate(): void {
-    this.setCursor('crosshair');
-    this.status();
-  }
 
   override deactivate(): void {
     this.cancel();

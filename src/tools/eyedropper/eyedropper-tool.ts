@@ -48,11 +48,6 @@ declarePreferences({ eyedropperGroups: {} });
 
 /** Copies the appearance of an object to the selection, or with Alt the current style to an object. */
 export class EyedropperTool extends Tool {
-  override activate(): void {
-    this.setCursor('var(--cursor-eyedropper)');
-    this.status();
-  }
-
   override onPointerDown(event: ToolEvent): void {
     const { editor } = this;
     const hit = editor && hitTestDocument(editor.doc, event.x, event.y, hitTolerance(editor, 3));

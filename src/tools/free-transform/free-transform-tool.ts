@@ -35,8 +35,7 @@ export class FreeTransformTool extends GestureTool {
   private bar: FreeTransformBar | null = null;
 
   override activate(): void {
-    this.setCursor('default');
-    this.status();
+    super.activate();
     this.selectWholeObjects();
     this.bar ??= freeTransformBar(this.app, this);
     this.bar.show(true);

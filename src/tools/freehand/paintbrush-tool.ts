@@ -8,11 +8,6 @@ const LEAST_WIDTH = 0.25;
 
 /** Draws freehand strokes with round caps and no fill. */
 export class PaintbrushTool extends PencilTool {
-  override activate(): void {
-    this.setCursor('var(--cursor-brush)');
-    this.status();
-  }
-
   /** The bracket keys change the width of new strokes. */
   override onKeyDown(event: KeyboardEvent): boolean {
     const step = event.key === '[' ? -1 : event.key === ']' ? 1 : 0;

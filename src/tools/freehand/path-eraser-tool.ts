@@ -22,11 +22,6 @@ export class PathEraserTool extends GestureTool {
   override readonly pressesApart = true;
   override readonly drawsFreehand = true;
 
-  override activate(): void {
-    this.setCursor('var(--cursor-eraser)');
-    this.status();
-  }
-
   override onPointerDown(press: ToolEvent): void {
     const { editor } = this;
     const tx = editor && this.beginChange(() => editor.doc.begin('Erase'));

@@ -46,11 +46,6 @@ export class PencilTool extends Tool {
   /** Opened at the press, so that a finished stroke can't be rejected. */
   private tx: Transaction | null = null;
 
-  override activate(): void {
-    this.setCursor('var(--cursor-pencil)');
-    this.status();
-  }
-
   override deactivate(): void {
     this.cancel();
   }

@@ -26,11 +26,6 @@ export class SmoothTool extends GestureTool {
   override readonly pressesApart = true;
   override readonly drawsFreehand = true;
 
-  override activate(): void {
-    this.setCursor('var(--cursor-pencil)');
-    this.status();
-  }
-
   override onPointerDown(press: ToolEvent): void {
     const { editor } = this;
     const tx = editor && this.beginChange(() => editor.doc.begin('Smooth'));

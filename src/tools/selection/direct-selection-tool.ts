@@ -29,16 +29,12 @@ export class DirectSelectionTool extends GestureTool {
   static override readonly icon: string = 'tool-direct-selection';
   static override readonly hint: string =
     'Click an anchor point or path segment to select | Drag to move | Shift+Click to add to the selection';
+  static override readonly cursor: string = 'var(--cursor-direct)';
 
   override selectionMode = 'direct' as const;
 
   /** Opens the transaction of a gesture. Returns null if the document can't be changed. */
   private readonly open: OpenChange = label => this.beginChange(() => this.editor!.doc.begin(label));
-
-  override activate(): void {
-    this.setCursor('var(--cursor-direct)');
-    this.status();
-  }
 
   /**
    * Returns the node under the pointer. Not used as `hitAt`, because the context menu applies to whole

@@ -16,11 +16,6 @@ export class GroupSelectionTool extends GestureTool {
   /** Quick clicks select outer groups, so they must not become double clicks. */
   override readonly pressesApart = true;
 
-  override activate(): void {
-    this.setCursor('var(--cursor-direct)');
-    this.status();
-  }
-
   private leafAt(event: ToolEvent): Node | null {
     const { editor } = this;
     return editor && objectAt(editor, event);

@@ -8,11 +8,6 @@ import { deselectInRegion, selectInRegion } from './select-region';
 
 /** Selects the anchors inside a freehand loop. */
 export class LassoTool extends DirectSelectionTool {
-  override activate(): void {
-    this.setCursor('var(--cursor-lasso)');
-    this.status();
-  }
-
   override onHover(event: ToolEvent): void {
     super.onHover(event);
     if (this.cursor === 'var(--cursor-direct)') this.setCursor('var(--cursor-lasso)');

@@ -30,8 +30,7 @@ export class SelectionTool extends GestureTool {
   private widgetTip = false;
 
   override activate(): void {
-    this.setCursor('default');
-    this.status();
+    super.activate();
     this.selectWholeObjects();
   }
 

@@ -39,11 +39,6 @@ export abstract class ReferencePointTransformTool extends GestureTool {
   protected abstract transformAt(drag: ReferenceDrag): { matrix: Matrix; text?: string };
 
   /** Also called after another tool was temporarily active, so it must keep the reference point. */
-  override activate(): void {
-    this.setCursor('crosshair');
-    this.status();
-  }
-
   override commit(): void {
     super.commit();
     this.reference = null;

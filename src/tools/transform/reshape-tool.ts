@@ -26,11 +26,6 @@ type Target = { path: PathNode; index: number } | { path: PathNode; place: PathP
 export class ReshapeTool extends GestureTool {
   override selectionMode = 'direct' as const;
 
-  override activate(): void {
-    this.setCursor('default');
-    this.status();
-  }
-
   override onHover(event: ToolEvent): void {
     const { editor } = this;
     this.setCursor(editor && pick(editor, event) ? 'var(--cursor-move)' : 'default');

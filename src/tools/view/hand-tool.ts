@@ -7,11 +7,7 @@ export class HandTool extends GestureTool {
   static override readonly shortcut: string = 'H';
   static override readonly icon: string = 'tool-hand';
   static override readonly hint: string = 'Drag to move the view | Hold Space with any tool to pan';
-
-  override activate(): void {
-    this.setCursor('grab');
-    this.status();
-  }
+  static override readonly cursor: string = 'grab';
 
   override onPointerDown(press: ToolEvent): void {
     const { editor } = this;

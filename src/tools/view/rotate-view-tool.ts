@@ -3,11 +3,6 @@ import { GestureTool } from '../../editing/gestures/gesture-tool';
 
 /** Rotates the view without changing the document. */
 export class RotateViewTool extends GestureTool {
-  override activate(): void {
-    this.setCursor('var(--cursor-rotate)');
-    this.status();
-  }
-
   override onPointerDown(press: ToolEvent): void {
     const { editor } = this;
     if (!editor) return;

@@ -14,11 +14,7 @@ export class ZoomTool extends GestureTool {
   static override readonly icon: string = 'tool-zoom';
   static override readonly hint: string =
     'Click to zoom in | Option+Click to zoom out | Drag to zoom into an area';
-
-  override activate(): void {
-    this.setCursor('zoom-in');
-    this.status();
-  }
+  static override readonly cursor: string = 'zoom-in';
 
   override onHover({ alt }: ToolEvent): void {
     this.setCursor(alt ? 'zoom-out' : 'zoom-in');

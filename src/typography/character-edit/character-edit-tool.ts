@@ -51,11 +51,6 @@ export class CharacterEditTool extends GestureTool {
   private target: CharacterTarget | null = null;
   private hovered: CharacterTarget | null = null;
 
-  override activate(): void {
-    this.setCursor('default');
-    this.status();
-  }
-
   override deactivate(): void {
     super.deactivate();
     this.target = null;

@@ -26,8 +26,7 @@ export class PinWarpTool extends GestureTool {
   private isBusy = false;
 
   override activate(): void {
-    this.setCursor('crosshair');
-    this.status();
+    super.activate();
     if (!this.warp) this.start();
   }
 

@@ -18,11 +18,6 @@ export class SketchShapeTool extends GestureTool {
   override readonly pressesApart = true;
   override readonly drawsFreehand = true;
 
-  override activate(): void {
-    this.setCursor('var(--cursor-pencil)');
-    this.status();
-  }
-
   override onPointerDown(event: ToolEvent): void {
     const { editor } = this;
     if (editor) this.drag = this.sketch(editor, event);

@@ -22,8 +22,7 @@ export class SliceSelectionTool extends GestureTool {
   private readonly open: OpenChange = begin => this.beginChange(begin);
 
   override activate(): void {
-    this.setCursor('default');
-    this.status();
+    super.activate();
     this.overlay();
   }
 

@@ -5,8 +5,7 @@ import { drawSlice } from './slice-gestures';
 /** Draws slices. */
 export class SliceTool extends GestureTool {
   override activate(): void {
-    this.setCursor('crosshair');
-    this.status();
+    super.activate();
     this.overlay();
   }
 

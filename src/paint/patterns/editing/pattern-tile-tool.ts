@@ -40,8 +40,7 @@ export class PatternTileTool extends Tool {
   private drag: TileDrag | null = null;
 
   override activate(): void {
-    this.setCursor('default');
-    this.status();
+    super.activate();
     this.overlay();
   }
 
