@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { Document } from '../../core/document/document';
-import { type DocumentSetup, documentSetupPatch, transparencyGridOf } from './document-setup-patch';
+import { type DocumentSetup, documentSetupPatch } from './document-setup-patch';
+import { transparencyGridOf } from './transparency-grid';
 
 const { root } = Document.create({ width: 100, height: 50, artboards: 2, bleed: 9 });
 const sides = { top: 9, bottom: 9, left: 9, right: 9 };

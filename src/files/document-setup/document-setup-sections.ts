@@ -16,7 +16,8 @@ import { normalizeBleed } from '../format/bleed';
 import { bleedFields } from '../new-document/bleed-fields';
 import { convertLengths, lengthInput, textInput } from '../new-document/length-input';
 import { DOCUMENT_LIMITS, SIDES, UNIT_OPTIONS } from '../new-document/new-document-settings';
-import { type DocumentSetup, GRID_COLORS, GRID_SIZES, transparencyGridOf } from './document-setup-patch';
+import type { DocumentSetup } from './document-setup-patch';
+import { GRID_COLORS, GRID_SIZES, transparencyGridOf } from './transparency-grid';
 
 /** A section of the Document Setup dialog. */
 export interface SetupSection {
