@@ -1,4 +1,5 @@
 import { gaussianBlur } from '../../engines/filters/gaussian-blur';
+import type { Rect } from '../geometry/types';
 import { type OffscreenLayer, offscreenLayerPool } from './offscreen-layers';
 
 export function copyLayer(layer: OffscreenLayer): OffscreenLayer {
@@ -28,13 +29,13 @@ export function drawShadowOnly(
   const { width, height } = image;
   const factor = shrinkFactor(blur / 2);
   if (factor === 1) {
-    throwShadow(context, image, color, blur, x, y, width, height);
+    throwShadow(context, image, color, blur, { x, y, w: width, h: height });
     return;
   }
   const margin = 3 * WIDE_SIGMA + 2;
   const [w, h] = [width / factor, height / factor];
   const small = offscreenLayerPool.acquire(w + 2 * margin, h + 2 * margin);
-  throwShadow(small.context, image, color, blur / factor, margin, margin, w, h);
+  throwShadow(small.context, image, color, blur / factor, { x: margin, y: margin, w, h });
   context.save();
   context.imageSmoothingQuality = 'high';
   const { canvas } = small;
@@ -45,34 +46,31 @@ export function drawShadowOnly(
 }
 
 /**
- * Draws the picture left of the canvas and its shadow at the given place. The clip keeps the browser from
- * allocating a layer as large as the canvas, which it does in most blend modes.
+ * Draws only the shadow of a picture into a rectangle: the picture itself lands left of the canvas. The clip
+ * keeps the browser from allocating a layer as large as the canvas, which it does in most blend modes.
  */
 function throwShadow(
   context: CanvasRenderingContext2D,
   image: HTMLCanvasElement,
   color: string,
   blur: number,
-  x: number,
-  y: number,
-  width: number,
-  height: number,
+  { x, y, w, h }: Rect,
 ): void {
-  const aside = Math.ceil(width + Math.abs(x) + 3 * blur + 64);
+  const aside = Math.ceil(w + Math.abs(x) + 3 * blur + 64);
   const margin = Math.ceil(1.5 * blur) + 2;
   context.save();
   context.beginPath();
   context.rect(
     Math.floor(x) - margin,
     Math.floor(y) - margin,
-    Math.ceil(width) + 2 * margin + 1,
-    Math.ceil(height) + 2 * margin + 1,
+    Math.ceil(w) + 2 * margin + 1,
+    Math.ceil(h) + 2 * margin + 1,
   );
   context.clip();
   context.shadowColor = color;
   context.shadowBlur = blur;
   context.shadowOffsetX = aside;
-  context.drawImage(image, x - aside, y, width, height);
+  context.drawImage(image, x - aside, y, w, h);
   context.restore();
 }
 
@@ -176,8 +174,8 @@ export function drawLightFromEdges(
   around.context.fillRect(0, 0, around.canvas.width, around.canvas.height);
   around.context.globalCompositeOperation = 'destination-out';
   around.context.drawImage(canvas, margin, margin, w, h);
-  const { width, height } = around.canvas;
-  throwShadow(light.context, around.canvas, color, blur / factor, -margin, -margin, width, height);
+  const place = { x: -margin, y: -margin, w: around.canvas.width, h: around.canvas.height };
+  throwShadow(light.context, around.canvas, color, blur / factor, place);
   context.imageSmoothingQuality = 'high';
   context.drawImage(light.canvas, 0, 0, w, h, 0, 0, canvas.width, canvas.height);
   offscreenLayerPool.release(around);
