@@ -48,7 +48,7 @@ const LONGEST_STORED = 3_000_000;
 
 /** The generated results, newest first. They are stored in the browser as far as there is space. */
 export class GenerationHistory extends Emitter<{ change: undefined }> {
-  entries: GenerationEntry[] = [];
+  entries: GenerationEntry[];
   private readonly storage: PreferenceStorage | null;
 
   constructor(storage: PreferenceStorage | null) {

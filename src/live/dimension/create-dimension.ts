@@ -59,13 +59,16 @@ export function createDimension(
   return { ...made, at: at ? { x: at.x, y: at.y } : defaultDimensionLabelPoint(made) };
 }
 
+/** The distance between what is measured and its dimension line or label, in points. */
+const GAP = 20;
+
 /** Returns the default position of the dimension line, arc or label. */
 function defaultDimensionLabelPoint(dimension: DimensionNode): Point {
   const { kind, p1, p2, vertex } = dimension;
   if (kind === 'angular' && vertex) {
-    const radius = 0.6 * Math.min(distance(vertex, p1), distance(vertex, p2)) || 20;
+    const radius = 0.6 * Math.min(distance(vertex, p1), distance(vertex, p2)) || GAP;
     return add(vertex, towards(bisector(vertex, p1, p2)), radius);
   }
-  if (kind === 'radial') return add(p2, unit(subtract(p2, p1)), 20);
-  return add(middle(p1, p2), normalOf(dimensionDirection(dimension, p1, p2)), -20);
+  if (kind === 'radial') return add(p2, unit(subtract(p2, p1)), GAP);
+  return add(middle(p1, p2), normalOf(dimensionDirection(dimension, p1, p2)), -GAP);
 }

@@ -43,7 +43,10 @@ function sharedToDraw(doc: DocumentView, instance: SymbolInstance): SharedArtwor
   return instance.knockout || instance.appearance ? null : sharedArtwork(doc, instance);
 }
 
-/** Draws one of many similar instances from a shared bitmap, with its own opacity. */
+/**
+ * Draws an instance as one picture, so that opacity applies to it as a whole. Returns false if there is no
+ * bitmap that it shares.
+ */
 export function drawInstanceAsOne(
   context: CanvasRenderingContext2D,
   doc: DocumentView,

@@ -29,6 +29,9 @@ const FIRST_STEP = 1 / 30;
  */
 const LONGEST_STEP = 0.1;
 
+/** How much the strongest brush applies in a second. */
+const FULL_AMOUNT = 3;
+
 export type Modifiers = Pick<ToolEvent, 'alt' | 'shift'>;
 
 /** The state of a stroke. */
@@ -209,7 +212,7 @@ export abstract class SymbolismTool extends Tool {
 
   private step(stroke: SymbolismStroke, seconds: number): void {
     stroke.time = performance.now();
-    this.apply(stroke, (this.options.intensity / 10) * seconds * 3);
+    this.apply(stroke, (this.options.intensity / 10) * seconds * FULL_AMOUNT);
     this.overlay();
   }
 
