@@ -263,7 +263,7 @@ function collectImportWarnings(it: PdfContentInterpreter, doc: PdfDocument): str
     ...list('Text in fonts that are not available was converted to outlines:', outlinedFonts),
     ...list('Text could not be read, since its fonts are missing or damaged:', missing),
     ...(substituted.size + outlinedFonts.size && canListLocalFonts() && !localFontFamilies().length
-      ? ['If they are installed, choose Show Local Fonts in the list of fonts and open the file again.']
+      ? ['To use installed fonts, choose Show Local Fonts in the list of fonts and open the file again.']
       : []),
   ];
 }
