@@ -129,6 +129,14 @@ test('a repaired file has the newest version of each object, also of those that 
   expect([7, 8].map(num => doc.fetch(new PdfRef(num, 0)))).toEqual(['newest', 'later']);
 });
 
+test('a table that counts from 1 still begins with the free object 0', () => {
+  const text = '%PDF-1.3\n1 0 obj (scan) endobj\n2 0 obj << /Kids [<< /Type /Page >>] >> endobj\n';
+  const rows = ['0000000000 65535 f', '0000000009 00000 n', '0000000031 00000 n'].join(' \n');
+  const trailer = `trailer << /Root << /Pages 2 0 R >> >>\nstartxref\n${text.length}\n%%EOF`;
+  const doc = new PdfDocument(textBytes(`${text}xref\n1 3\n${rows} \n${trailer}`));
+  expect([doc.repaired, doc.fetch(new PdfRef(1, 0))]).toEqual([false, 'scan']);
+});
+
 test('pages that no list names any more are still there', () => {
   const lost = { ...PAGES, 4: '<< /Type /Page /Rotate 90 >>' };
   const doc = new PdfDocument(file({ ...lost, 2: '<< /Kids [9 0 R] >>' }, '/Root 1 0 R'));

@@ -60,7 +60,7 @@ function readXrefAt(bytes: Uint8Array, offset: number, doc: PdfResolver, record:
 function readTable(lexer: PdfLexer, doc: PdfResolver, record: RecordEntry): PdfDict {
   for (;;) {
     const before = lexer.pos;
-    const first = lexer.next();
+    let first = lexer.next();
     if (typeof first !== 'number') {
       // Some files lack the keyword `trailer`.
       if (!isCommand(first, 'trailer')) lexer.pos = before;
@@ -72,6 +72,8 @@ function readTable(lexer: PdfLexer, doc: PdfResolver, record: RecordEntry): PdfD
       const [offset, gen, kind] = [lexer.next(), lexer.next(), lexer.next()];
       if (typeof offset !== 'number' || typeof gen !== 'number' || typeof kind === 'number' || kind === EOF)
         throw new Error('Bad xref entry');
+      // Some scanners count from 1, but every table begins with object 0, which is free.
+      if (first === 1 && i === 0 && gen === 65_535) first = 0;
       if (isCommand(kind, 'n')) record(first + i, { type: 'n', offset });
       else if (isCommand(kind, 'f')) record(first + i, { type: 'f' });
     }
