@@ -29,9 +29,9 @@ export function functionStops(
   const span = end - start || 1;
   const componentsAt = (t: number) => compute?.([t]) ?? [t];
   const bounds = boundsOf(source, doc);
-  // Colors may jump at a bound, where functions return the color after it.
+  // Colors may jump at a bound.
   const places = bounds
-    ? [start, ...bounds.flatMap(at => [at - 1e-7 * span, at]), end]
+    ? [start, ...bounds.flatMap(at => [at - 1e-7 * span, at + 1e-7 * span]), end]
     : Array.from({ length: PLACES }, (_, i) => start + (span * i) / (PLACES - 1));
   const all = places.map(t => ({
     t,
@@ -56,11 +56,19 @@ export function functionStops(
 /** Returns the positions between which colors run linearly; null if they may not. */
 function boundsOf(source: PdfValue | undefined, doc: PdfResolver | null): number[] | null {
   const dict = dictOf(doc?.fetch(source) ?? source);
-  const isEven = (value: PdfValue | undefined) => {
-    const inner = dictOf(doc?.fetch(value) ?? value);
-    return inner?.num('FunctionType', -1) === 2 && inner.num('N', 1) === 1;
-  };
-  if (source === undefined || isEven(source)) return [];
-  if (dict?.num('FunctionType', -1) !== 3 || !dict.array('Functions')?.every(isEven)) return null;
-  return [...new Set(dict.numbers('Bounds') ?? [])];
+  const type = dict?.num('FunctionType', -1);
+  if (source === undefined || (type === 2 && dict!.num('N', 1) === 1)) return [];
+  if (type !== 3) return null;
+  const parts = dict!.array('Functions') ?? [];
+  const [first = 0, last = 1] = dict!.numbers('Domain') ?? [];
+  const ends = [first, ...(dict!.numbers('Bounds') ?? []), last];
+  const encode = dict!.numbers('Encode') ?? [];
+  const all = [...ends.slice(1, -1)];
+  for (const [i, part] of parts.entries()) {
+    const inner = boundsOf(part, doc);
+    if (!inner) return null;
+    const [from = 0, to = 1] = encode.slice(2 * i);
+    for (const at of inner) all.push(ends[i] + ((at - from) / (to - from || 1)) * (ends[i + 1] - ends[i]));
+  }
+  return [...new Set(all)].sort((a, b) => a - b);
 }

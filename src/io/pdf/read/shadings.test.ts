@@ -43,6 +43,10 @@ describe('gradients', () => {
       [0.5, '#ff0000', 1],
       [1, '#0000ff', 1],
     ]);
+    const halves = stitched('.5 .5').replace('/Function ', '');
+    expect(look(gradient(stitched('.2 .8', halves))).map(([offset]) => offset)).toEqual([
+      0, 0.2, 0.2, 0.5, 0.5, 0.8, 0.8, 1,
+    ]);
     expect(look(gradient('/Extend [false true]')).slice(0, 2)).toEqual([
       [0, '#ff0000', 0],
       [0, '#ff0000', 1],
