@@ -7,6 +7,7 @@ test.each<[string, FontDescription | undefined, object]>([
   ['Foo,BoldItalic', undefined, { family: 'Foo', weight: 700, style: 'italic' }],
   ['GaramondLight', undefined, { family: 'Garamond', weight: 300, style: 'normal' }],
   ['TimesNewRoman', undefined, { family: 'Times New Roman', weight: 400, category: 'serif' }],
+  ['Times New Roman', undefined, { family: 'Times New Roman', weight: 400, category: 'serif' }],
   ['TimesNewRomanPS-BoldMT', { flags: 1 }, { family: 'TimesNewRoman', weight: 700, category: 'serif' }],
   ['NotoSansMono-Bold', undefined, { category: 'mono' }],
   ['Foo-Regular', { weight: 600 }, { weight: 400 }],

@@ -54,7 +54,7 @@ const baseOf = (name: string): string => name.split(/[-,]/, 1)[0].replace(/(PSMT
  * Matches styles that follow the family without a hyphen. The last word of "Times New Roman" isn't a style.
  */
 const JOINED_STYLE =
-  /^(.+?)((?:Bold|Italic|Oblique|Light|Medium|Black|Semibold|SemiBold|Regular|(?<!New)Roman|Book)+)$/;
+  /^(.+?)((?:Bold|Italic|Oblique|Light|Medium|Black|Semibold|SemiBold|Regular|(?<!New ?)Roman|Book)+)$/;
 
 function splitName(name: string): { base: string; words: string } {
   const base = baseOf(name);
