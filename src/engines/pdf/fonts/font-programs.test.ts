@@ -1,6 +1,8 @@
 import { describe, expect, test } from 'vitest';
 import { textBytes } from '../objects/lexer';
+import { PdfDict, PdfName, PdfStream } from '../objects/values';
 import { type GlyphCommand, GlyphPen, GlyphWork } from './glyph-pen';
+import { SimpleFont } from './simple-font';
 import { SfntFont } from './truetype';
 import { readType1 } from './type1';
 import { drawType2 } from './type2-charstring';
@@ -227,6 +229,24 @@ describe('TrueType fonts', () => {
         .map(([kind]) => kind)
         .join(''),
     ).toBe('MCCCCZ');
+  });
+
+  test('are asked for the text of a letter whose name says nothing', () => {
+    const dict = new PdfDict();
+    const descriptor = new PdfDict();
+    descriptor.set('FontFile2', new PdfStream(new PdfDict(), bytes));
+    const encoding = new PdfDict();
+    encoding.set('Differences', [1, PdfName.get('g9')]);
+    dict.set('FontDescriptor', descriptor);
+    dict.set('Encoding', encoding);
+    dict.set('ToUnicode', new PdfStream(new PdfDict(), textBytes('1 beginbfchar <01> <0043> endbfchar')));
+    const font = new SimpleFont(dict);
+    expect(
+      font
+        .glyphOutline(font.decode('\x01')[0])!
+        .map(([kind]) => kind)
+        .join(''),
+    ).toBe('MLLZMLLZ');
   });
 
   test('that were cut off have what is left', () => {

@@ -151,13 +151,13 @@ export class SimpleFont extends PdfFont {
   }
 
   /** Returns the glyph in a TrueType font, by its name if the code has one, otherwise by its code. */
-  private gidFor({ code, name = '' }: PdfGlyph, font: SfntFont): number | null {
+  private gidFor({ code, name = '', unicode: text }: PdfGlyph, font: SfntFont): number | null {
     const unicode = font.cmap(3, 1) ?? font.cmap(3, 10);
     const platform0 = [...font.cmaps].find(([key]) => key.startsWith('0,'))?.[1];
     const macintosh = font.cmap(1, 0);
     const symbols = font.cmap(3, 0);
     if (name && (!this.symbolic || this.hasExplicitEncoding)) {
-      const character = glyphNameToUnicode(name).codePointAt(0) ?? -1;
+      const character = (glyphNameToUnicode(name) || text).codePointAt(0) ?? -1;
       const named = font.post.get(name);
       const mapped =
         unicode?.(character) || platform0?.(character) || macintosh?.(macCodes().get(name) ?? -1);
