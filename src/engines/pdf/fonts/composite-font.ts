@@ -1,10 +1,13 @@
+import { once } from '../../../base/once';
 import { PdfDict, PdfName, PdfStream, type PdfValue } from '../objects/values';
 import { CMap } from './cmap';
 import type { FontProgram } from './font-program';
+import { glyphNameToUnicode } from './glyph-names';
 import { type GlyphCommand, transformGlyph } from './glyph-pen';
 import { isCMapLoaded, namedCMap } from './named-cmaps';
 import { parseCMap } from './parse-cmap';
 import { PdfFont, type PdfGlyph } from './pdf-font';
+import { usualGlyphNames } from './truetype';
 
 /** Metrics of a range of glyphs: the same for all, or a list with those of each glyph. */
 interface Run {
@@ -14,6 +17,14 @@ interface Run {
   /** How many numbers of the list each glyph has; 0 if all glyphs have the same ones. */
   step: number;
 }
+
+/** Fonts whose glyph numbers tell their letters, even if the font itself is missing. */
+const IN_USUAL_ORDER = /^(Arial|Courier ?New|Times ?New ?Roman|Verdana)/;
+
+/** The names of their first glyphs. Two of the usual ones are only in fonts for Macintosh. */
+const firstGlyphs = once(() =>
+  usualGlyphNames().filter(name => name !== 'nonbreakingspace' && name !== 'apple'),
+);
 
 /** A font with codes of several bytes, which stand for glyph numbers (CIDs). */
 export class CompositeFont extends PdfFont {
@@ -72,7 +83,9 @@ export class CompositeFont extends PdfFont {
     if (typeof told === 'string') return told;
     if (this.toUnicodeIdentity) return String.fromCharCode(code);
     const known = this.collection?.lookup(cid);
-    return typeof known === 'string' ? known : '';
+    if (typeof known === 'string') return known;
+    const isKnown = IN_USUAL_ORDER.test(this.baseFont) && !this.hasOutlines;
+    return isKnown ? glyphNameToUnicode(firstGlyphs()[cid] ?? '') : '';
   }
 
   protected outlineOf({ cid = 0 }: PdfGlyph, program: FontProgram): GlyphCommand[] | null {

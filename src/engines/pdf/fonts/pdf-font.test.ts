@@ -50,6 +50,12 @@ describe('fonts of several bytes', () => {
     expect(textOf(fontOf('/Subtype /Type0 /Encoding /Identity-H'), '\0A')).toEqual(['']);
   });
 
+  test('tell their letters without their file, if their glyphs have the usual order', () => {
+    const missing = (name: string) => fontOf(`/Subtype /Type0 /Encoding /Identity-H /BaseFont /${name}`);
+    expect(textOf(missing('ArialMT'), '\0\x39\0\x70\0\xac\0\xe2').join('')).toBe('VéÀŠ');
+    expect(textOf(missing('Calibri'), '\0\x39')).toEqual(['']);
+  });
+
   test('go down where they are vertical', () => {
     const font = fontOf(`/Subtype /Type0 /Encoding /Identity-V
       /DescendantFonts [<< /W2 [7 [-500 250 800]] >>]`);

@@ -84,7 +84,7 @@ export class SfntFont {
     const own: string[] = [];
     for (let at = table.offset + 34 + 2 * count; at < end; at += 1 + b[at])
       own.push(byteText(b, at + 1, Math.min(at + 1 + b[at], end)));
-    const usual = usualNames();
+    const usual = usualGlyphNames();
     for (let gid = 0; gid < count && table.offset + 36 + 2 * gid <= end; gid++) {
       const index = dv.getUint16(table.offset + 34 + 2 * gid);
       const name = usual[index] ?? own[index - usual.length];
@@ -203,4 +203,5 @@ const WIDE = 1;
 const OFFSETS = 2;
 const MORE = 32;
 
-const usualNames = once(() => readTable(numberedNames).get('TrueType')!);
+/** The names of the first glyphs in fonts that have them in the usual order. */
+export const usualGlyphNames = once(() => readTable(numberedNames).get('TrueType')!);
