@@ -295,6 +295,17 @@ describe('SVG files', () => {
     }
   });
 
+  it('are sharp in small drawings, which are shown larger than they are', async () => {
+    const size = async (side: number, filter = 'url(#f)') =>
+      (
+        await svgToDocument(`<svg xmlns="http://www.w3.org/2000/svg" width="${side}" height="9"><filter id="f">
+          <feMorphology radius="1"/></filter><rect width="9" height="9" filter="${filter}"/></svg>`)
+      ).root.rasterResolution;
+    expect([await size(32), await size(500), await size(2000), await size(32, 'none')]).toEqual([
+      2250, 144, 72, 72,
+    ]);
+  });
+
   it('tell of effects that could not be drawn, and hold the rest', () => {
     const doc = drawing(rectPath('a', 20, 20, 40, 30, { fill: red, effects: [makeEffect('deinterlace')!] }));
     const failing = vi.spyOn(HTMLCanvasElement.prototype, 'toDataURL').mockReturnValue('data:,');

@@ -20,6 +20,7 @@ export function documentFromImport(tree: ImportTree): ImportedDocument {
     bleed,
     width: artboard.w,
     height: artboard.h,
+    rasterResolution: tree.rasterResolution,
   });
   const layers = layersOf(tree).map(importLayerNode);
   const { root } = doc;

@@ -42,6 +42,8 @@ export interface ImportTree {
   about?: Partial<Pick<RootRecord, 'info' | 'spoken'>>;
   /** Absent means points. */
   units?: string;
+  /** Absent means the usual one of new documents. */
+  rasterResolution?: number;
 }
 
 export interface ImportLayer {

@@ -1,3 +1,4 @@
+import { clamp } from '../../../base/numbers';
 import type { Editor } from '../../../core/editor/editor';
 import { decodeSvg } from '../../../engines/svg/parse-svg';
 import { baseName, stripKnownExtension } from '../../../files/format/file-names';
@@ -22,7 +23,13 @@ export async function svgToDocument(
   { name = 'Untitled', onProgress }: { name?: string } & Progress = {},
 ): Promise<ImportedDocument> {
   const tree = await new SvgImporter(text).runAsync({ onProgress });
-  return documentFromImport({ ...tree, name });
+  return documentFromImport({ ...tree, name, rasterResolution: resolutionOf(tree) });
+}
+
+/** Filters work on pixels, of which icons have few. So small drawings with filters get a higher resolution. */
+function resolutionOf({ nodes, artboard: { w, h } }: ImportTree): number | undefined {
+  const hasFilter = [...nodes.values()].some(node => node.effects?.some(({ type }) => type === 'svgFilter'));
+  return hasFilter ? clamp(Math.round(72_000 / Math.max(w, h)), 72, 2400) : undefined;
 }
 
 /** Converts SVG text to a single object without blocking the page. */
