@@ -89,6 +89,13 @@ test('the arrow keys step in the unit of the field, ten times as far with Shift,
   expect([onStep.mock.calls, values()]).toEqual([[[72]], []]);
 });
 
+test('a count stays whole, also when it is stepped from a typed fraction', async () => {
+  const { input } = field({ value: 3, kind: 'number', integer: true });
+  await userEvent.fill(input, '5.4');
+  await userEvent.keyboard('{ArrowUp}');
+  expect(values()).toEqual([6]);
+});
+
 test('keys stay in the field', async () => {
   const outside = vi.fn();
   document.addEventListener('keydown', outside);

@@ -95,9 +95,10 @@ export function numberField(options: NumberFieldOptions): NumberField {
   /** Parses a length. A percentage refers to the current value. */
   const lengthOf = (typed: string): number =>
     PERCENTAGE.test(typed) ? (evaluateExpression(typed) / 100) * stored : parseLength(typed, unit);
-  const text = numericText(input, format, typed =>
-    kind === 'length' ? lengthOf(typed) : evaluateExpression(typed),
-  );
+  const text = numericText(input, format, typed => {
+    const value = kind === 'length' ? lengthOf(typed) : evaluateExpression(typed);
+    return integer ? Math.round(value) : value;
+  });
 
   const set = (value: NumberFieldValue): void => {
     stored = isFiniteNumber(value) ? value : Number.NaN;
@@ -115,7 +116,7 @@ export function numberField(options: NumberFieldOptions): NumberField {
   let isSameTyped = false;
   const commit = (): void => {
     const typed = text.read();
-    const value = clamp(integer ? Math.round(typed) : typed, min, max);
+    const value = clamp(typed, min, max);
     const isNew = isSameTyped || (text.edited() && value !== stored);
     isSameTyped = false;
     if (isNew && Number.isFinite(typed)) take(value);
