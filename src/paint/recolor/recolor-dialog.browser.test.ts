@@ -76,7 +76,7 @@ describe('recoloring the selection', () => {
     expect([await closed, fill('red'), steps()]).toEqual([true, '#00ff00', ['Recolor']]);
   });
 
-  test('changes of all colors leave spot inks, which change only for a color chosen for them', async () => {
+  test('dialogs leave spot inks for which no color is chosen, and Invert changes all', async () => {
     const { doc } = editor;
     doc.transact('Cut lines', () => {
       addSwatch(doc, { id: 'cut', name: 'Cut', paint: solid('#0000ff'), spot: true });
@@ -100,7 +100,7 @@ describe('recoloring the selection', () => {
     const spot = await inks(openRecolorDialog(app), ['New color for spot ink #0000FF', '#ffff00']);
     expect(spot).toEqual(['#ff0000', '#0000ff', solid('#ffff00')]);
     invertColors(app);
-    expect([fill('black'), doc.get('blue')!.fill]).toEqual(['#ffff00', cut]);
+    expect([fill('black'), doc.get('blue')!.fill]).toEqual(['#ffff00', solid('#ffff00')]);
   });
 
   test('leaves everything as it was when it is canceled', async () => {

@@ -128,14 +128,10 @@ export function recolorNodes(
   return patches.size;
 }
 
-/**
- * Recolors the selected artwork except for its spot inks, as one undo step. Returns the number of changed
- * objects.
- */
+/** Recolors the selected artwork as one undo step. Returns the number of changed objects. */
 export function recolorSelection(editor: Editor, label: string, change: ColorChange): number {
   const { doc } = editor;
-  const linked = keepsSpotInks(doc);
-  return doc.transact(label, () => recolorNodes(doc, selectedColorTargets(editor), change, { linked }));
+  return doc.transact(label, () => recolorNodes(doc, selectedColorTargets(editor), change));
 }
 
 /** Returns the colors of solid paints and gradient stops that `counts` accepts, most frequent first. */
