@@ -23,6 +23,7 @@ const indexOf = (folder: string) => `${folder}/index.json`;
 export class KeptDocuments<Entry extends KeptEntry> {
   readonly backends: () => readonly StorageBackend[];
   private readonly describe: ((document: Blob | null, id: string) => Promise<Entry>) | undefined;
+  /** A copy that is being removed must not take the next one with the same id along. */
   private readonly queue = new TaskQueue();
 
   /**
@@ -53,11 +54,20 @@ export class KeptDocuments<Entry extends KeptEntry> {
    * Adds a document, or replaces the one with the same id. `choose` gets the folder's entries with the new one
    * last, and returns those to keep.
    */
-  async add(
+  add(
     folder: string,
     entry: Entry,
     bytes: Uint8Array<ArrayBuffer>,
     choose: (entries: Entry[]) => Entry[] = entries => entries,
+  ): Promise<void> {
+    return this.queue.run(() => this.write(folder, entry, bytes, choose));
+  }
+
+  private async write(
+    folder: string,
+    entry: Entry,
+    bytes: Uint8Array<ArrayBuffer>,
+    choose: (entries: Entry[]) => Entry[],
   ): Promise<void> {
     let failure: unknown = new Error('No storage available for documents');
     const backends = this.backends();
@@ -87,8 +97,10 @@ export class KeptDocuments<Entry extends KeptEntry> {
     return null;
   }
 
-  async remove(folder: string, id: string): Promise<void> {
-    await Promise.all(this.backends().map(backend => this.removeFrom(backend, folder, id)));
+  remove(folder: string, id: string): Promise<void> {
+    return this.queue.run(async () => {
+      await Promise.all(this.backends().map(backend => this.removeFrom(backend, folder, id)));
+    });
   }
 
   private async removeFrom(backend: StorageBackend, folder: string, id: string): Promise<void> {
@@ -97,7 +109,7 @@ export class KeptDocuments<Entry extends KeptEntry> {
   }
 
   /** Changes an index. Returns the entries that it no longer has. */
-  private change(
+  private async change(
     backend: StorageBackend,
     folder: string,
     edit: (entries: Entry[]) => Entry[],
@@ -111,15 +123,9 @@ export class KeptDocuments<Entry extends KeptEntry> {
       return old.filter(({ id }) => !ids.has(id));
     };
     const { locks } = navigator;
-    const change = () =>
-      locks && backend.kind !== 'memory'
-        ? locks.request(
-            `tessary-kept-${backend.kind}-${folder}`,
-            { signal: AbortSignal.timeout(LOCK_WAIT) },
-            rewrite,
-          )
-        : rewrite();
-    return this.queue.run(change);
+    if (!locks || backend.kind === 'memory') return rewrite();
+    const signal = AbortSignal.timeout(LOCK_WAIT);
+    return locks.request(`tessary-kept-${backend.kind}-${folder}`, { signal }, rewrite);
   }
 
   private async entries(backend: StorageBackend, folder: string): Promise<Entry[]> {

@@ -229,7 +229,9 @@ describe('autosave', () => {
     expect([await autosaver.flush(), await leaves()]).toEqual([1, 2]);
   });
 
-  it('keeps a copy of work that is newer than the file', async () => {
+  it('keeps a copy of work that is newer than the file, also while the last copy is still being removed', async () => {
+    const { remove } = backend;
+    backend.remove = path => new Promise(resolve => setTimeout(resolve, 10)).then(() => remove(path));
     const { app, autosaver, service } = await page('s1');
     const editor = app.newDocument();
     editor.file = { kind: 'cirrane', path: '/ann/a.tessary', name: 'a.tessary' };
@@ -242,6 +244,11 @@ describe('autosave', () => {
     await new Promise(resolve => setTimeout(resolve, 20));
     const [entry] = await autosaver.store.list();
     expect(entry?.revision).toBe(editor.doc.revision);
+    await service.save(editor);
+    drawLine(editor);
+    await autosaver.flush();
+    await new Promise(resolve => setTimeout(resolve, 20));
+    expect(await autosaver.store.list()).toMatchObject([{ revision: editor.doc.revision }]);
   });
 
   it('comes soon after the hand rests', async () => {
