@@ -9,6 +9,7 @@ import { anchorHandleAt, offsetAnchor } from '../../editing/gestures/anchor-hand
 import { isDragged, reachOf, showDistance } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
 import { reshapePath } from '../../editing/gestures/reshape-path';
+import { editablePath } from '../../engines/type/layout/editable-path';
 import { addAnchorPoint, isAtBox, type PathPlace } from '../drawing/anchor-editing';
 import { selectedPaths } from '../selection/direct-candidates';
 
@@ -43,7 +44,7 @@ export class ReshapeTool extends GestureTool {
     editor.anchors.set(id, grabbed);
     editor.emit('selection');
 
-    const path = doc.get(id) as PathNode;
+    const path = editablePath(doc.get(id))!;
     const { w, h } = geometricBounds(doc, path)!;
     const radius = Math.max(1, Math.hypot(w, h) * FALLOFF * (press.alt ? 2 : 1));
     const weights = reshapeWeights(path.anchors, grabbed, radius);

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
-import { createGroup, createPath } from '../../core/document/create-node';
-import type { PathNode } from '../../core/document/node';
+import { createGroup, createPath, createText } from '../../core/document/create-node';
+import type { PathNode, TextNode } from '../../core/document/node';
 import { makeAnchor } from '../../core/geometry/curves';
 import { liveShapeOutline } from '../../core/geometry/shapes';
 import type { RectShape } from '../../core/geometry/types';
@@ -89,4 +89,18 @@ test('what is locked or not selected stays', () => {
     [100, 140],
   ]);
   expect(hand.steps()).toEqual([]);
+});
+
+test('the line that a text follows bends like any other', () => {
+  const { doc } = hand.editor;
+  const pathAnchors = [100, 200, 300].map(x => makeAnchor(x, 350));
+  const along = createText('Along', 0, 0, { id: 'along', kind: 'path', pathAnchors });
+  doc.transact('Type', () => doc.insert(along, doc.layers[0].id));
+  hand.editor.select(['along']);
+  hand.drag([
+    [200, 350],
+    [200, 380],
+  ]);
+  expect((doc.get('along') as TextNode).pathAnchors!.map(({ y }) => Math.round(y))).toEqual([350, 380, 350]);
+  expect(hand.steps()).toEqual(['Type', 'Reshape']);
 });
