@@ -274,6 +274,19 @@ describe('SVG files', () => {
     }
   });
 
+  it('reach as far as the drawing if their region has no size', async () => {
+    for (const [step, type] of [
+      ['<feDropShadow/>', 'dropShadow'],
+      ['<feMorphology radius="1"/>', 'svgFilter'],
+    ]) {
+      const doc = await svgToDocument(`<svg xmlns="http://www.w3.org/2000/svg" width="200" height="100">
+        <filter id="f" filterUnits="userSpaceOnUse" x="-5" y="-5">${step}</filter>
+        <rect x="150" width="20" height="20" filter="url(#f)"/></svg>`);
+      expect(doc.children(doc.layers[0].id)).toMatchObject([{ effects: [{ type }] }]);
+      expect(pixelsOf(doc)(160, 10)[3]).toBe(255);
+    }
+  });
+
   it('are drawn as in a browser when they are turned or mirrored, and written so again', async () => {
     for (const transform of ['rotate(30 60 40)', 'matrix(-1 0 0 1 120 0)', 'matrix(1 .3 -.5 .85 35 -10)']) {
       const text = `<svg xmlns="http://www.w3.org/2000/svg" width="200" height="100"><filter id="f" x="-.5" y="-.5"

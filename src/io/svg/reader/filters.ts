@@ -84,8 +84,8 @@ function isCut(filter: Element, layers: readonly FilterLayer[], box: Rect): bool
     PLACES.every(name => /^$|^(0|100)%$/.test(step.getAttribute(name) ?? ''));
   const isInBox = filter.getAttribute('primitiveUnits') === 'objectBoundingBox';
   if (isInBox || ![...filter.children].every(isWhole)) return true;
-  // Default regions clip unintentionally, so they are ignored.
-  if (!PLACES.some(name => filter.hasAttribute(name))) return false;
+  // Default sizes clip unintentionally, so they are ignored.
+  if (!filter.hasAttribute('width') && !filter.hasAttribute('height')) return false;
   const placed = { filter: readFilter(filter), box, scale: 1 };
   const { region } = new FilterSpace(placed, { k: 1, ox: 0, oy: 0, bounds: box });
   return layers.some(({ x, y, deviation, isInside }) => {
@@ -125,15 +125,16 @@ function isColored({ localName }: Element): boolean {
 /** Returns a copy with absolute coordinates, since percentages refer to the size of the original drawing. */
 function inUserUnits(filter: Element, lengths: Lengths): Element {
   const copy = filter.cloneNode(true) as Element;
-  const convert = (element: Element) => {
-    for (const name of PLACES) {
-      const text = element.getAttribute(name);
+  const convert = (element: Element, missing: readonly string[] = []) => {
+    for (const [i, name] of PLACES.entries()) {
+      const text = element.getAttribute(name) ?? missing[i];
       const isAcross = name === 'x' || name === 'width';
       if (text) element.setAttribute(name, String(isAcross ? lengths.x(text) : lengths.y(text)));
     }
   };
-  if (copy.getAttribute('filterUnits') === 'userSpaceOnUse') convert(copy);
-  if (copy.getAttribute('primitiveUnits') !== 'objectBoundingBox') [...copy.children].forEach(convert);
+  if (copy.getAttribute('filterUnits') === 'userSpaceOnUse') convert(copy, ['-10%', '-10%', '120%', '120%']);
+  if (copy.getAttribute('primitiveUnits') !== 'objectBoundingBox')
+    for (const step of copy.children) convert(step);
   return copy;
 }
 
