@@ -40,6 +40,7 @@ const INHERITED = {
   'font-kerning': '',
   kerning: '',
   'xml:lang': '',
+  'xml:space': '',
 };
 
 const OWN = {

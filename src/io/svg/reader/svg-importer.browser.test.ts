@@ -697,6 +697,9 @@ describe('text', () => {
       const [{ char }] = texts(`<text font-family="${list}">a</text>`);
       expect([char.fontFamily, char.fontWeight, char.fontStyle]).toEqual(font);
     }
+    const code = '<text><tspan x="0" y="9">if</tspan><tspan x="0" y="18">  then </tspan></text>';
+    const indented = [code, `<g xml:space="preserve">${code}</g>`].map(content => texts(content)[0].text);
+    expect(indented).toEqual(['if\nthen', 'if\n  then ']);
     expect(texts('<text stroke="red" stroke-dasharray="3">a</text>')[0].dash).toEqual([3, 3]);
     expect(texts('<text><tspan x="10 40 70">abc</tspan></text>').map(({ x }) => x)).toEqual([10, 40, 70]);
     expect(texts('<text x="10 60 90">😀e\u0301</text>').map(({ text }) => text)).toEqual(['😀', 'e\u0301']);

@@ -20,7 +20,6 @@ export interface ChunkRun {
   style: ComputedStyle;
   char: CharAttrs;
   width: number;
-  keepsSpaces: boolean;
 }
 
 /** A piece of text with its own position, in the user space of its element. */
@@ -35,7 +34,6 @@ export interface TextChunk {
 /** Values that nested elements of a text inherit. */
 interface Inherited {
   style: ComputedStyle;
-  keepsSpaces: boolean;
   /** The height of the characters above the line. */
   raised: number;
   places?: Places;
@@ -50,7 +48,16 @@ const SVG = 'http://www.w3.org/2000/svg';
 const JOINS = /^(?:\p{M}|\u200d|[\udc00-\udfff])/u;
 
 /** Properties that separate runs with equal character attributes. */
-const PAINTS = ['fill', 'fill-opacity', 'stroke', 'stroke-width', 'stroke-opacity', 'color'] as const;
+const SEPARATING = [
+  'fill',
+  'fill-opacity',
+  'stroke',
+  'stroke-width',
+  'stroke-opacity',
+  'color',
+  'white-space',
+  'xml:space',
+] as const;
 
 const AT_START = { along: 0, x: 0, y: 0 };
 
@@ -86,19 +93,15 @@ export class TextReader {
   }
 
   *read(element: Element): Steps<TextChunk[]> {
-    const { style } = this.context;
-    const keepsSpaces = style['white-space'].includes('pre');
-    yield* this.readElement(element, { style, keepsSpaces, raised: 0 });
+    yield* this.readElement(element, { style: this.context.style, raised: 0 });
     for (const { runs } of this.chunks) trimEnd(runs);
     return this.chunks.filter(({ runs }) => runs.length);
   }
 
   private *readElement(element: Element, parent: Inherited): Steps<void> {
     const { style } = parent;
-    const space = element.getAttribute('xml:space');
     const places = new Places(element, new Lengths(this.context, style), parent.places);
-    const keepsSpaces = space ? space === 'preserve' : parent.keepsSpaces;
-    const here = { ...parent, places, keepsSpaces };
+    const here = { ...parent, places };
     this.move(places.take(), style);
     if (!this.chunk) this.begin(this.y);
     const from = this.chunk!;
@@ -110,7 +113,7 @@ export class TextReader {
         continue;
       }
       const shown = shownLetters(withoutMarks(part), style);
-      const text = keepsSpaces ? shown.replace(/[\r\n\t]/g, ' ') : collapsed(shown, this.isAfterSpace);
+      const text = keepsSpaces(style) ? shown.replace(/[\r\n\t]/g, ' ') : collapsed(shown, this.isAfterSpace);
       // A line break in the markup before a positioned piece is no space.
       const next = content[i + 1];
       const isLayout = !part.trim() && /[\r\n]/.test(part);
@@ -254,10 +257,10 @@ export class TextReader {
     this.chunks.push(this.chunk);
   }
 
-  private *append(given: string, { style, keepsSpaces, raised }: Inherited, turn: number): Steps<void> {
+  private *append(given: string, { style, raised }: Inherited, turn: number): Steps<void> {
     const { runs, x, y, path } = this.chunk!;
     const last = runs.at(-1);
-    const needsNoSpace = !keepsSpaces && (!last || last.text.endsWith(' '));
+    const needsNoSpace = !keepsSpaces(style) && (!last || last.text.endsWith(' '));
     const text = needsNoSpace ? given.replace(/^ +/, '') : given;
     if (!text) return;
     const plain = charOf(style);
@@ -275,10 +278,10 @@ export class TextReader {
       else this.x += width;
       const before = runs.at(-1);
       const continues =
-        before?.keepsSpaces === keepsSpaces &&
+        before &&
         deepEqual(before.char, piece.char) &&
-        PAINTS.every(name => before.style[name] === style[name]);
-      if (!continues) runs.push({ ...piece, style, width, keepsSpaces });
+        SEPARATING.every(name => before.style[name] === style[name]);
+      if (!continues) runs.push({ ...piece, style, width });
       else {
         before.text += piece.text;
         before.width += width;
@@ -337,6 +340,10 @@ function fitRuns(runs: readonly ChunkRun[], length: number, element: Element): v
   }
 }
 
+function keepsSpaces(style: ComputedStyle): boolean {
+  return style['xml:space'] === 'preserve' || style['white-space'].includes('pre');
+}
+
 function collapsed(text: string, isAfterSpace: boolean): string {
   const spaced = text
     .replace(/[\r\n]+/g, '')
@@ -347,7 +354,8 @@ function collapsed(text: string, isAfterSpace: boolean): string {
 
 /** Removes spaces at the end of a line, unless they must be preserved. */
 function trimEnd(runs: ChunkRun[]): void {
-  for (let last = runs.at(-1); last && !last.keepsSpaces && last.text.endsWith(' '); last = runs.at(-1)) {
+  for (let last = runs.at(-1); last?.text.endsWith(' '); last = runs.at(-1)) {
+    if (keepsSpaces(last.style)) return;
     last.text = last.text.replace(/ +$/, '');
     last.width = widthOf(last.text, last.char);
     if (last.text) return;
