@@ -217,14 +217,15 @@ function leavesOf(nodes: ReadonlyMap<string, Node>, ids: readonly string[]): Nod
 }
 
 /**
- * Converts the first child that this program supports, even if it is invisible. HTML is skipped, since a
- * fallback usually follows it.
+ * Converts the first child that this program supports, even if it is invisible. HTML isn't supported, but a
+ * simpler fallback usually follows it.
  */
 function* firstMeant(source: SvgSource, element: Element, context: WalkContext): Steps<string[]> {
-  const children = [...element.children].filter(child => isDrawn(child) && isMeant(child));
-  const meant = children.find(child => child.localName !== 'foreignObject');
-  if (meant) return yield* convertSafely(source, meant, context);
-  if (children.length) source.art.warn(HTML_SKIPPED);
+  for (const child of element.children) {
+    if (!isDrawn(child) || !isMeant(child)) continue;
+    if (child.localName !== 'foreignObject') return yield* convertSafely(source, child, context);
+    source.art.warn(HTML_SKIPPED);
+  }
   return [];
 }
 

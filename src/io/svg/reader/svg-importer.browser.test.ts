@@ -195,7 +195,7 @@ test('a switch shows the first of its elements that is meant for this program', 
     const tree = read(`<switch><title/>${content}<circle r="9"/></switch>`);
     return [shape(tree), tree.warnings.length];
   };
-  expect(shown('<foreignObject/>')).toEqual([['path'], 0]);
+  expect(shown('<foreignObject/>')).toEqual([['path'], 1]);
   expect(shown('<g requiredFeatures="a"/>')).toEqual([[], 0]);
   expect(shown('<g><text>a</text><line/></g>')).toEqual([[['group', 'text', 'path']], 0]);
   expect(shown('<text requiredExtensions="a">a</text>')).toEqual([['path'], 0]);
