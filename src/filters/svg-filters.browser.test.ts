@@ -261,6 +261,7 @@ describe('SVG files', () => {
       `<feGaussianBlur stdDeviation="5" result="b"/><feOffset in="SourceAlpha" dx="50" result="s"/>
         <feMerge><feMergeNode in="s"/><feMergeNode in="b"/></feMerge>`,
       '<feGaussianBlur stdDeviation="5"/><feColorMatrix values="1 0 0 0 0 0 1 0 0 0 0 0 1 0 0 0 0 0 19 -9"/>',
+      '<feFlood flood-color="navy" x="60" y="20" width="20" height="20"/><feOffset dx="10"/><feTile/>',
       '<feDiffuseLighting color="teal" lighting-color="currentColor"><feDistantLight elevation="60"/></feDiffuseLighting>',
     ];
     for (const filter of filters) {

@@ -52,13 +52,14 @@ export function writeSvgFilter(
     }
     return `<${type}${attributes(moved)}/>`;
   };
-  const step = (each: FilterPrimitive): Markup => {
+  const areas = space.areas();
+  const step = (each: FilterPrimitive, index: number): Markup => {
     // Images in filters aren't supported, so they are replaced with a transparent fill.
     if (each.type === 'feImage')
       return `<feFlood flood-opacity="0"${attributes({ result: each.attrs.result ?? '' })}/>`;
     const isPlaced = !isInBox && PLACES.some(key => each.attrs[key]);
     const own = isPlaced ? withoutPlaces(each.attrs) : each.attrs;
-    const place = isPlaced ? at(space.areaOf(each)) : '';
+    const place = isPlaced ? at(areas[index]) : '';
     const parts = each.children.filter(({ type }) => PARTS.test(type)).map(part);
     return `<${each.type}${attributes(own)}${place}${parts.length ? `>${parts.join('')}</${each.type}>` : '/>'}`;
   };

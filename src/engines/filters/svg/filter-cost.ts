@@ -1,4 +1,10 @@
-import { type FilterPrimitive, filterNumber, filterNumberList, type ParsedSvgFilter } from './svg-filter';
+import {
+  type FilterPrimitive,
+  filterNumber,
+  filterNumberList,
+  inputsOf,
+  type ParsedSvgFilter,
+} from './svg-filter';
 
 /** Returns the index of the last step that reads each name. Names can be reused by later steps. */
 export function lastUsesIn(steps: readonly FilterPrimitive[]): Map<string, number> {
@@ -20,8 +26,8 @@ export function namesDoneWith(
   return names.filter(name => (lastUses.get(name) ?? -1) <= at);
 }
 
-function namesReadBy({ attrs, children }: FilterPrimitive): string[] {
-  return [attrs.in, attrs.in2, ...children.map(child => child.attrs.in)].filter(name => !!name);
+function namesReadBy(step: FilterPrimitive): string[] {
+  return inputsOf(step).filter(name => name !== undefined);
 }
 
 /**

@@ -5,6 +5,7 @@ import {
   type FilterPrimitive,
   filterFraction,
   filterNumber,
+  inputsOf,
   type ParsedSvgFilter,
   pairIn,
 } from './svg-filter';
@@ -83,9 +84,20 @@ export class FilterSpace {
     return (pixel + this.origin[axis] + 0.5) / this.k + this.written[axis];
   }
 
-  /** Returns the area that a step draws on, which is the filter region by default. */
-  areaOf({ attrs }: FilterPrimitive): Rect {
-    return this.toPixels(this.rectOf(attrs, this.isInBox, this.regionInUnits));
+  /**
+   * Returns the area that each step draws on, in pixels. By default, this is the area of its inputs. For the
+   * object itself, and for steps that fill everything, it is the filter region.
+   */
+  areas(): Rect[] {
+    const region = this.regionInUnits;
+    const named = new Map(['SourceGraphic', 'SourceAlpha'].map(name => [name, region]));
+    let last = region;
+    return this.filter.steps.map(step => {
+      const inputs = step.type === 'feTile' ? [] : inputsOf(step).map(name => named.get(name ?? '') ?? last);
+      last = this.rectOf(step.attrs, this.isInBox, inputs.length ? rectAround(inputs) : region);
+      if (step.attrs.result) named.set(step.attrs.result, last);
+      return this.toPixels(last);
+    });
   }
 
   /** Returns the filter region in filter units, relative to the corner of the object. */
@@ -150,6 +162,13 @@ export class FilterSpace {
     const { k, origin } = this;
     return { x: x * k - origin.x, y: y * k - origin.y, w: w * k, h: h * k };
   }
+}
+
+function rectAround(rects: readonly Rect[]): Rect {
+  const [x, y] = [Math.min(...rects.map(each => each.x)), Math.min(...rects.map(each => each.y))];
+  const right = Math.max(...rects.map(each => each.x + each.w));
+  const bottom = Math.max(...rects.map(each => each.y + each.h));
+  return { x, y, w: right - x, h: bottom - y };
 }
 
 /** Estimates the bounding box from a region in user units, assuming the default margins. */

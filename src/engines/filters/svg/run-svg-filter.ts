@@ -19,7 +19,7 @@ import {
 import { FilterSpace, type PlacedFilter } from './filter-space';
 import { lit } from './lighting';
 import { convolve, morphology } from './neighbors';
-import { type Attributes, type FilterPrimitive, filterNumber } from './svg-filter';
+import { type Attributes, type FilterPrimitive, filterNumber, MAKES_ITS_OWN } from './svg-filter';
 import { turbulence } from './turbulence';
 
 /** Applies an SVG filter. The result is the same as in browsers, but identical on all platforms. */
@@ -39,14 +39,14 @@ export function runSvgFilter(planes: PixelPlanes, placed: PlacedFilter, context:
   const { steps, attrs } = placed.filter;
   const named = new Map<string, FilterPlanes>();
   const lastUses = lastUsesIn(steps);
+  const areas = space.areas();
   let last = source;
   steps.forEach((step, at) => {
     const isLinear = (step.attrs[SPACE] ?? attrs[SPACE]) !== 'sRGB';
     const find = (name: string | undefined) => imageNamed(name, { source, last, named });
-    const area = space.areaOf(step);
     last = clipToSubregion(
       resultOf(step, name => toFilterSpace(find(name), isLinear), space, isLinear),
-      area,
+      areas[at],
     );
     if (step.attrs.result) named.set(step.attrs.result, last);
     // Frees images that are no longer needed, as long filters would otherwise keep one for each step.
@@ -96,6 +96,7 @@ function resultOf(
   isLinear: boolean,
 ): FilterPlanes {
   const { attrs, type, children } = step;
+  // Without an input, the image is only used for its size.
   const image = MAKES_ITS_OWN.has(type) ? input('SourceAlpha') : input(attrs.in);
   const { w, h } = image;
   const offset = (missing: number): [number, number] => [
@@ -144,9 +145,6 @@ function resultOf(
       return emptyImage(w, h);
   }
 }
-
-/** Steps that ignore the `in` attribute. Their input image is only used for its size. */
-const MAKES_ITS_OWN = new Set(['feFlood', 'feMerge', 'feTurbulence']);
 
 function blurred(image: FilterPlanes, [x, y]: [number, number]): FilterPlanes {
   if (x < 0 || y < 0 || !(x || y)) return image;

@@ -18,6 +18,15 @@ export interface FilterPart {
 /** Attributes without prefixes. Declarations in `style` take precedence. */
 export type Attributes = Readonly<Record<string, string>>;
 
+/** Steps that ignore the `in` attribute. */
+export const MAKES_ITS_OWN = new Set(['feFlood', 'feImage', 'feMerge', 'feTurbulence']);
+
+/** Returns the names of the images that a step reads. Undefined stands for the previous result. */
+export function inputsOf({ type, attrs, children }: FilterPrimitive): (string | undefined)[] {
+  if (MAKES_ITS_OWN.has(type)) return children.map(child => child.attrs.in);
+  return attrs.in2 ? [attrs.in, attrs.in2] : [attrs.in];
+}
+
 /** Returns the number at the start of a text. Ignores units and anything else after it. */
 export function filterNumber(text: string | undefined, missing = 0): number {
   const value = Number.parseFloat(text ?? '');
