@@ -74,8 +74,7 @@ function resultOf(step: Element, input: (step: Element, name?: string) => Result
       return floodOf(step, '#000000');
     case 'feGaussianBlur': {
       const [x = 0, y = x] = parseNumberList(step.getAttribute('stdDeviation'));
-      // A blur in mainly one direction has no equivalent effect.
-      if (3 * Math.min(x, y) < Math.max(x, y)) return null;
+      if (isOneWay(x, y)) return null;
       const more = (x + y) / 2;
       return each(first(), layer => ({ ...layer, deviation: Math.hypot(layer.deviation, more) }));
     }
@@ -109,6 +108,11 @@ function resultOf(step: Element, input: (step: Element, name?: string) => Result
     default:
       return null;
   }
+}
+
+/** Returns whether a blur is mainly in one direction, for which there is no equivalent effect. */
+export function isOneWay(x: number, y: number): boolean {
+  return 3 * Math.min(x, y) < Math.max(x, y);
 }
 
 function isTint(result: Result): result is Tint {

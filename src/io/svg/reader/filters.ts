@@ -9,7 +9,7 @@ import { BLEND_MODES } from './blend-modes';
 import { obbTransform } from './clip-geometry';
 import type { ComputedStyle } from './computed-style';
 import { styleWhereDefined } from './defined-style';
-import { type FilterLayer, filterLayers } from './filter-layers';
+import { type FilterLayer, filterLayers, isOneWay } from './filter-layers';
 import { Lengths, type SvgSource } from './svg-source';
 
 /**
@@ -43,7 +43,9 @@ export function effectsOf(
   const isSharper = layers.some(({ deviation }) => deviation < (top?.deviation ?? 0));
   // Inner glows are centered, so an inner shadow whose offset exceeds its blur can't be one.
   const isAside = layers.some(({ isInside, x, y, deviation }) => isInside && Math.hypot(x, y) > deviation);
-  const isKnown = isWhole && top && isObject(top) && !isSharper && !isAside;
+  // An object that is drawn flat, such as a shadow on the ground, has a flat blur.
+  const isFlat = isOneWay(Math.hypot(ctm[0], ctm[1]), Math.hypot(ctm[2], ctm[3]));
+  const isKnown = isWhole && top && isObject(top) && !isSharper && !isAside && !isFlat;
   if (isKnown && !(box && isCut(filter, layers, box)))
     return effectsOfLayers(layers).map(effect => shadowAlong(ctm, scaledEffects([effect], scale)[0]));
   // Keeps the original filter as an effect, with the bounding box that its numbers refer to.

@@ -573,9 +573,9 @@ describe('clips and masks', () => {
 });
 
 describe('filters', () => {
-  const effects = (content: string, attributes = 'filter="url(#f)"') => {
+  const effects = (content: string, attributes = 'filter="url(#f)"', scale = '2') => {
     const tree = read(
-      `<filter id="f">${content}</filter><rect width="9" height="9" ${attributes} transform="scale(2)"/>`,
+      `<filter id="f">${content}</filter><rect width="9" height="9" ${attributes} transform="scale(${scale})"/>`,
     );
     return [first(tree).effects, tree.warnings];
   };
@@ -644,6 +644,11 @@ describe('filters', () => {
       <feComposite in2="a" operator="arithmetic" k2="-1" k3="1"/><feBlend in2="SourceGraphic"/>`;
     expect(effects(inside(1))).toMatchObject([[{ type: 'innerGlow' }], []]);
     expect(effects(inside(4))[0]).toEqual([]);
+  });
+
+  test('of flat objects blur as flat, which no effect of the program does', () => {
+    const found = ['1 .5', '1 .2'].map(scale => effects('<feDropShadow/>', undefined, scale)[0]);
+    expect(found).toMatchObject([[{ type: 'dropShadow' }], []]);
   });
 
   test('that the program has no effect for are left out', () => {
