@@ -28,12 +28,9 @@ export function effectsOf(
   if (written) return [...scaledEffects(soundEffects(parsedData(written)), scale)];
   const value = style.filter;
   if (!value || value === 'none') return [];
+  if (/\b(?!url)[\w-]+\(/i.test(value)) source.art.warn('CSS filter functions were ignored.');
   const referenced = source.referenced(value, 'filter');
-  if (!referenced) {
-    if (!/^url\(/i.test(value)) source.art.warn('CSS filter functions were ignored.');
-    return [];
-  }
-  if (!referenced.children.length) return [];
+  if (!referenced?.children.length) return [];
   const filter = withPlainColors(source, referenced);
   const { layers, isWhole } = filterLayers([...filter.children]);
   const units = obbTransform(source, ctm, made);

@@ -656,7 +656,8 @@ describe('filters', () => {
       [],
       ['Some filter effects are not supported and were left out.'],
     ]);
-    expect(effects('', 'filter="blur(2px)"')).toEqual([[], ['CSS filter functions were ignored.']]);
+    for (const filter of ['blur(2px)', 'url(#f) drop-shadow(0 0 1px)'])
+      expect(effects('', `filter="${filter}"`)).toEqual([[], ['CSS filter functions were ignored.']]);
   });
 });
 
