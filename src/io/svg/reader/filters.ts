@@ -54,7 +54,8 @@ export function effectsOf(
     axes: axesOf(ctm, scale),
     markup: markupOf(inUserUnits(filter, new Lengths(source, style))),
   });
-  if (!kept) source.art.warn('Some filter effects are not supported and were left out.');
+  if (!kept || filter.querySelector('feImage'))
+    source.art.warn('Some filter effects are not supported and were left out.');
   return kept ? [kept] : [];
 }
 
