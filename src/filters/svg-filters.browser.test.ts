@@ -64,6 +64,7 @@ describe('an SVG filter', () => {
   it('colors, moves and widens objects', () => {
     expect(pixelAt(box(markupOf('Invert Colors')), 40, 35)).toEqual([47, 191, 223, 255]);
     expect(pixelAt(box(markupOf('Thicken')), 19, 35)[3]).toBeGreaterThan(200);
+    expect(pixelAt(box(markupOf('Inner Shadow')), 40, 20)[0]).toBeLessThan(190);
     expect(pixelAt(box('<filter><feOffset dx="3"/></filter>'), 61, 35)).toEqual([208, 64, 32, 255]);
     // The region ends a tenth of the width beside the object.
     expect(pixelAt(box('<filter><feOffset dx="30"/></filter>'), 66, 35)[3]).toBe(0);
@@ -253,6 +254,7 @@ describe('SVG files', () => {
       `<feComponentTransfer>${[...names].map(name => `<feFunc${name} type="linear" ${attributes}/>`).join('')}
         </feComponentTransfer>`;
     const filters = [
+      '<feFlood flood-color="navy"/><feOffset dx="50"/><feComposite in2="SourceAlpha" operator="in"/>',
       channels('RGB', 'slope="1.4"'),
       channels('RGB', 'slope=".5"'),
       channels('RGB', 'slope=".5" intercept=".25"'),

@@ -182,18 +182,25 @@ function guessedBox({ attrs }: ParsedSvgFilter): Rect | null {
 
 type Lengths = Pick<FilterSpace, 'lengths' | 'length'>;
 
-/** Returns how far a filter can draw beyond the object, in pixels, or infinity if it fills its region. */
+/**
+ * Returns how far beyond the object a filter draws, or reads what it draws inside, in pixels. Infinity stands
+ * for the whole filter region.
+ */
 export function reachOf({ steps }: ParsedSvgFilter, space: Lengths): number {
   const named = new Map<string, number>([
     ['SourceGraphic', 0],
     ['SourceAlpha', 0],
   ]);
   let last = 0;
+  let read = 0;
   for (const step of steps) {
     last = reachAfter(step, name => named.get(name ?? '') ?? last, space);
+    const own = reachAfter(step, () => 0, space);
+    // Of an image that fills everything, other parts are moved into the object. A tile can lie anywhere.
+    if (step.type === 'feTile' || (last === Infinity && own < Infinity)) read += own;
     if (step.attrs.result) named.set(step.attrs.result, last);
   }
-  return last;
+  return last + read;
 }
 
 /** Returns how far the result of a step can extend. `reachIn` returns this for its inputs. */
