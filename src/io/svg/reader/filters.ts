@@ -37,7 +37,7 @@ export function effectsOf(
   const box = units && { x: units[4], y: units[5], w: units[0], h: units[3] };
   const top = layers.findLast(layer => !layer.isInside);
   // Effects are applied in sequence, so a shadow can't be sharper than its object.
-  const isSharper = layers.some(({ deviation }) => deviation < (top?.deviation ?? 0));
+  const isSharper = layers.some(layer => top && softness(layer) < softness(top));
   // Inner glows are centered, so an inner shadow whose offset exceeds its blur can't be one.
   const isAside = layers.some(({ isInside, x, y, deviation }) => isInside && Math.hypot(x, y) > deviation);
   // An object that is drawn flat, such as a shadow on the ground, has a flat blur.
@@ -153,6 +153,10 @@ export function soundEffects(list: unknown): Effect[] {
   return list.flatMap(effect =>
     effect && typeof effect === 'object' ? (normalizeEffect(effect) ?? []) : [],
   );
+}
+
+function softness({ deviation, feather }: FilterLayer): number {
+  return Math.hypot(deviation, feather);
 }
 
 function isObject({ x, y, color, isInside, darkness, opacity }: FilterLayer): boolean {
