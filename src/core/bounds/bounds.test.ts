@@ -37,6 +37,7 @@ describe('strokes', () => {
   const diamond = [makeAnchor(0, -10), makeAnchor(10, 0), makeAnchor(0, 10), makeAnchor(-10, 0)];
   const spike = [makeAnchor(0, 0), makeAnchor(20, 2), makeAnchor(0, 4)];
   const diagonal = [makeAnchor(0, 0), makeAnchor(10, 10)];
+  const returning = [makeAnchor(30, 30), makeAnchor(99, 150)];
   const [half, whole] = [Math.SQRT1_2, Math.SQRT2];
 
   it.each([
@@ -57,6 +58,7 @@ describe('strokes', () => {
     ['with plain ends', diagonal, false, {}, [-half, -half, 10 + half, 10 + half]],
     ['on a slanted line', [makeAnchor(1.3, 0), makeAnchor(31.3, 40)], false, {}, [0.5, -0.6, 32.1, 40.6]],
     ['with round ends', diagonal, false, { strokeCap: 'round' }, [-1, -1, 11, 11]],
+    ['on a line there and back', returning, true, { strokeJoin: 'round' }, [29, 29, 100, 151]],
     ['as a dot', [makeAnchor(5, 5), makeAnchor(5, 5)], false, { strokeCap: 'round' }, [4, 4, 6, 6]],
     ['with square ends', diagonal, false, { strokeCap: 'square' }, [-whole, -whole, 10 + whole, 10 + whole]],
   ] as [string, Anchor[], boolean, Partial<StyleFields>, number[]][])(

@@ -99,8 +99,10 @@ function addJoin(box: Box, x: number, y: number, from: Point, to: Point, line: L
   // Points out of the corner. The sharper the corner, the shorter it is.
   const out = { x: side * (from.y + to.y), y: -side * (from.x + to.x) };
   if (join === 'round') {
+    // Where a line turns back, both sides are 0, apart from rounding errors.
+    const least = 1 + cosine - 1e-9;
     for (const axis of AXES)
-      if (axis.x * out.x + axis.y * out.y >= 1 + cosine) add(box, x + axis.x * reach, y + axis.y * reach);
+      if (axis.x * out.x + axis.y * out.y >= least) add(box, x + axis.x * reach, y + axis.y * reach);
   } else if (2 <= miterLimit ** 2 * (1 + cosine)) {
     const length = reach / (1 + cosine);
     add(box, x + out.x * length, y + out.y * length);
