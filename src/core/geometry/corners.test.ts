@@ -38,6 +38,8 @@ it('leaves alone what has no corners between straight edges', () => {
   expect(roundAnchorCorners(unchanged, true, 0)).toBe(unchanged);
   expect(applyLiveCorners(unchanged, true)).toBe(unchanged);
   expect(roundAnchorCorners(openPath, false, 2)).toHaveLength(4);
+  const line = openPath.slice(0, 2);
+  expect(roundAnchorCorners(line, true, 2)).toBe(line);
 });
 
 it('knows where there is a corner and how far it may reach', () => {

@@ -39,7 +39,7 @@ export interface LiveCorner {
 
 /** Rounds every corner between two straight edges by one radius. */
 export function roundAnchorCorners(anchors: Anchor[], closed: boolean, radius: number): Anchor[] {
-  if (!(radius > 0)) return anchors;
+  if (!(radius > 0) || anchors.length < 3) return anchors;
   const rounded = anchors.map((anchor, i) =>
     isBetweenLines(anchors, closed, i) ? { ...anchor, corner: { r: radius } } : anchor,
   );
