@@ -38,7 +38,6 @@ export abstract class ReferencePointTransformTool extends GestureTool {
   /** Returns the transform for a drag and the text beside the pointer. */
   protected abstract transformAt(drag: ReferenceDrag): { matrix: Matrix; text?: string };
 
-  /** Also called after another tool was temporarily active, so it must keep the reference point. */
   override commit(): void {
     super.commit();
     this.reference = null;
