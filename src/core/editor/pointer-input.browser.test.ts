@@ -11,6 +11,8 @@ import { passedSamples, type ToolEvent } from './tool-event';
 let host: HTMLElement;
 let editor: Editor;
 let input: PointerInput;
+/** Ends the listeners on the page, which would hear the pointers of the next test. */
+let leaving: AbortController;
 let log: string[];
 /** Milliseconds since the page was opened, for events and timers. */
 let now: number;
@@ -51,12 +53,14 @@ beforeEach(() => {
     setCanvasCursor: (cursor: string) => log.push(`cursor ${cursor}`),
     showContextMenu: (x: number, y: number) => log.push(`menu ${x},${y}`),
   };
-  input = new PointerInput(app as unknown as App, host);
+  leaving = new AbortController();
+  input = new PointerInput(app as unknown as App, host, leaving.signal);
 });
 
 afterEach(() => {
   vi.useRealTimers();
   vi.restoreAllMocks();
+  leaving.abort();
   host.remove();
 });
 
