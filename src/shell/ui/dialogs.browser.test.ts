@@ -1,5 +1,6 @@
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { nextTask } from '../../base/time-slices';
 import { buildElement } from './build-element';
 import type { DialogOptions } from './dialog-types';
 import { alertDialog, closeOpenDialogs, confirmDialog, showDialog } from './dialogs';
@@ -88,6 +89,15 @@ describe('a dialog', () => {
     }
     expect(await answer).toBe(1);
     expect(validate).toHaveBeenCalledTimes(3);
+  });
+
+  test('has answered before keys that are already waiting are handled', async () => {
+    const order: string[] = [];
+    const answered = open().then(() => order.push('answer'));
+    const next = nextTask().then(() => order.push('key'));
+    button('OK').click();
+    await Promise.all([answered, next]);
+    expect(order).toEqual(['answer', 'key']);
   });
 
   test('is not closed by a file picker that was dismissed inside it', () => {

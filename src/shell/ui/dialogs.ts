@@ -22,10 +22,11 @@ function buildDialog(options: DialogOptions): Promise<unknown> {
   let result: unknown;
 
   const close = (value?: unknown): void => {
-    // The `close` event fires later. Until then, the first result must be kept.
     if (!dialog.open) return;
     result = value;
     dialog.close();
+    // The browser's own `close` event comes after keys that are already waiting. These must find the answer.
+    dialog.dispatchEvent(new Event('close'));
   };
   const header = buildElement(
     'div.dialog-header',
@@ -72,13 +73,14 @@ function buildDialog(options: DialogOptions): Promise<unknown> {
   const covers = isTouchScreen() && holdsText(first) && content.querySelectorAll('input, select').length > 1;
   focusFirst(covers ? primaryButton(footer) : first);
   const closed = new Promise<unknown>(resolve => {
-    dialog.addEventListener('close', () => {
+    const end = (): void => {
       openDialogs.splice(openDialogs.indexOf(dialog), 1);
       keepNoticesInReach();
       options.onClose?.(result);
       dialog.remove();
       resolve(result);
-    });
+    };
+    dialog.addEventListener('close', end, { once: true });
   });
   options.onOpen?.({ dialog, close, footer, content });
   return closed;
@@ -103,18 +105,12 @@ export function alertDialog({ title, message }: { title: string; message: string
   return showDialog({ title, body: buildElement('p', message), buttons, className: 'message' });
 }
 
-/**
- * Cancels all open dialogs, the topmost first, and waits up to one second for them to close. Returns false if
- * there were none.
- */
+/** Cancels all open dialogs, the topmost first. Returns false if there were none. */
 export async function closeOpenDialogs(): Promise<boolean> {
   const dialogs = openDialogs.toReversed();
   if (!dialogs.length) return false;
-  const closed = dialogs.map(
-    dialog => new Promise(resolve => dialog.addEventListener('close', resolve, { once: true })),
-  );
   for (const dialog of dialogs) dialog.dispatchEvent(new Event('cancel', { cancelable: true }));
-  await Promise.race([Promise.all(closed), new Promise(resolve => setTimeout(resolve, 1000))]);
+  // The commands that opened them end first.
   await new Promise(resolve => setTimeout(resolve));
   return true;
 }
