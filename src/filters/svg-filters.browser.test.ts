@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { mountCanvas } from '../../test/fixtures/canvas';
 import { drawing, rectPath } from '../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../test/fixtures/open-app';
 import { isCanceled } from '../base/long-work';
@@ -181,6 +182,15 @@ describe('a filter that takes long', () => {
     const shown = () => pixelsOf(doc, { drafts: 'canvas', scale: 1 })(100, 50);
     shown();
     await expect.poll(shown).toEqual(inverted);
+  });
+
+  it('shows on the canvas, also if a file needed it first', async () => {
+    const doc = box('<filter><feFlood flood-color="navy"/></filter>');
+    const { renderer, unmount } = mountCanvas(doc, 200, 100);
+    renderer.renderNow();
+    const exported = pixelAt(doc, 30, 30);
+    await expect.poll(() => [...renderer.actx.getImageData(30, 30, 1, 1).data]).toEqual(exported);
+    unmount();
   });
 });
 

@@ -133,16 +133,20 @@ export async function makeAhead(
   if (input) remember(wanted, input, await makeBeside(input, controls));
 }
 
-/** Makes an image in a worker, for a view with `scale` pixels per point or with all its pixels. */
+/**
+ * Has the canvas show an image that is sharp enough for `scale` pixels per point, or has all its pixels. A
+ * worker makes it unless it is already there.
+ */
 async function makeForCanvas(wanted: Wanted, scale?: number): Promise<void> {
-  const known = madeBefore(wanted);
-  if (known && isSharp(known, scale)) return;
-  const input = inputOf(wanted, scale);
-  // The view is drawn again when a missing photo or inner image is there.
-  if (!input || input.isLoading || !(input.isWhole || scale)) return;
+  let result: Made | null = madeBefore(wanted);
+  if (!result || !isSharp(result, scale)) {
+    const input = inputOf(wanted, scale);
+    // The view is drawn again when a missing photo or inner image is there.
+    if (!input || input.isLoading || !(input.isWhole || scale)) return;
+    result = remember(wanted, input, await makeBeside(input));
+  }
   const title = titleOf(wanted);
   const before = latest.get(title);
-  const result = remember(wanted, input, await makeBeside(input));
   keepLatest(latest, title, result, MOST_LATEST);
   // An object that was only moved already shows this image.
   if (before?.picture !== result.picture) pictureHook.emit('done');
