@@ -172,7 +172,9 @@ export function lookAround(
     doc.walk(node => {
       if (node.hidden) return false;
       const bounds = node.effects?.length ? sharedBounds(doc, node, 'painted') : null;
-      if (bounds && rectsIntersect(bounds, around)) works.unshift(...find(doc, node));
+      // The canvas itself makes the images in the view.
+      if (bounds && rectsIntersect(bounds, around) && !rectsIntersect(bounds, view))
+        works.unshift(...find(doc, node));
       return true;
     });
     const next = works.values();
