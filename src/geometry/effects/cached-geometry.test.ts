@@ -1,8 +1,10 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { loadEngineFromDisk } from '../../../test/fixtures/geometry-engine';
+import { nextTask } from '../../base/time-slices';
 import { transformAnchors } from '../../core/geometry/curves';
 import { translateMatrix } from '../../core/geometry/matrix';
 import { polygonAnchors } from '../../core/geometry/shapes';
+import { onPathEffectCachesCleared } from '../../core/live/path-effects';
 import { encodeGeomInput, GeomOp } from '../../engines/geometry/geometry-codec';
 import { loadedGeometryEngine } from '../../engines/geometry/run-geometry';
 import { cachedGeometry, geometryCacheKey } from './cached-geometry';
@@ -45,6 +47,30 @@ test('artwork that needs many answers at once gets all of them', async () => {
   const ask = () =>
     Array.from({ length: 210 }, (_, i) => cachedGeometry(GeomOp.UNITE, shape(4001, i + 1))).filter(Boolean);
   await vi.waitFor(() => expect(ask()).toHaveLength(210), 30_000);
+});
+
+test('what is drawn together is computed together; later frames wait until that is drawn', async () => {
+  const run = vi.spyOn(loadedGeometryEngine()!, 'runRaw');
+  const sides = [4002, 4003, 4004, 4005, 4006, 4007];
+  const ask = (more = 0) =>
+    sides.map(
+      count =>
+        cachedGeometry(GeomOp.UNITE, shape(count + more), [], { owner: 'copied' })?.[0].subpaths[0].anchors
+          .length,
+    );
+  const drawnAgain = new Promise<void>(resolve => {
+    const stop = onPathEffectCachesCleared(() => {
+      stop();
+      resolve();
+    });
+  });
+  ask();
+  await nextTask();
+  ask(10);
+  await drawnAgain;
+  expect(ask()).toEqual(sides);
+  expect(run).toHaveBeenCalledTimes(sides.length);
+  run.mockRestore();
 });
 
 test('the key names operation, shapes and rounded tolerance', () => {

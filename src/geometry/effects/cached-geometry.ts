@@ -55,8 +55,10 @@ interface Answer {
 const answers = new Map<string, Results>();
 /** The latest results of each owner, newest first. */
 const lastAnswers = new Map<string, Answer[]>();
-/** The cache keys and owners of running computations. */
+/** The cache keys of running computations. */
 const underWay = new Set<string>();
+/** Whether more computations can still start together with the running ones. */
+let isStarting = false;
 
 /** Returns the engine's results, null if it failed, or undefined while there is no result. */
 export function cachedGeometry(
@@ -89,22 +91,29 @@ export function cachedGeometry(
     return answer;
   }
   pending?.();
-  // Each owner has one computation at a time. An object that changes constantly is requested again after
-  // that.
-  if (!underWay.has(key) && !underWay.has(owner)) {
+  if (!underWay.size) {
     // Don't drop results while others are computed. Otherwise, artwork that needs more results than the limit
     // would never be complete.
-    if (!underWay.size) dropOldest(answers);
-    const names = owner ? [key, owner] : [key];
-    for (const name of names) underWay.add(name);
+    dropOldest(answers);
+    isStarting = true;
+    queueMicrotask(() => {
+      isStarting = false;
+    });
+  }
+  // All results requested in one task are computed together, then the artwork is drawn again once. Later
+  // requests are repeated after that, so that an object that changes constantly doesn't pile up computations.
+  if (isStarting && !underWay.has(key)) {
+    underWay.add(key);
     const settle = (results: Results): void => {
-      for (const name of names) underWay.delete(name);
+      underWay.delete(key);
       makeNewest(answers, key, results);
       remember(owner, { op, tol, input, results, ms: Number.POSITIVE_INFINITY });
     };
     const options = { tol, ...(isSlow && { worker: true }) };
     const answered = runGeometry(op, shapes, params, options).then(settle, () => settle(null));
-    awaitForArtwork(answered, renewProvisionalArtwork);
+    awaitForArtwork(answered, () => {
+      if (!underWay.size) renewProvisionalArtwork();
+    });
   }
   return last?.results ?? undefined;
 }
