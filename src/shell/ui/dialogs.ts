@@ -1,3 +1,4 @@
+import { nextTask } from '../../base/time-slices';
 import { buildElement } from './build-element';
 import { type ConfirmOptions, type DialogButton, type DialogOptions, dialogHooks } from './dialog-types';
 import { moveByHeader } from './move-by-header';
@@ -117,8 +118,11 @@ export async function closeOpenDialogs(): Promise<boolean> {
 
 /** Resolves once no dialog is open. */
 export async function untilNoDialog(): Promise<void> {
-  for (let top = openDialogs.at(-1); top; top = openDialogs.at(-1))
+  for (let top = openDialogs.at(-1); top; top = openDialogs.at(-1)) {
     await new Promise(resolve => top.addEventListener('close', resolve, { once: true }));
+    // The answer can lead to another dialog.
+    await nextTask();
+  }
 }
 
 function footerButton(button: DialogButton, close: (value?: unknown) => void): HTMLButtonElement {
