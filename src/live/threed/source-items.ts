@@ -32,6 +32,7 @@ import { outlineStrokeEffect } from '../../geometry/effects/path-effects';
 import { patternRepresentativeColor } from '../../paint/patterns/pattern-art';
 import { flatCopyOf } from './flat-copy';
 import { colorOfPaint } from './lighting';
+import { findThreeDEffect } from './threed-effect';
 import type { SourceItem } from './threed-model';
 
 /** Paint of solids whose object has neither a fill nor a stroke. */
@@ -60,30 +61,33 @@ interface Collected {
   dependences: readonly Dependence[];
   /** The patterns of the document, which affect the colors of solids. */
   patterns: unknown;
+  isFlat: boolean;
   sources: ThreeDSources;
 }
 
 const collected = new WeakMap<Node, Collected>();
 
-/** Returns the items of an object. Returns the same record until anything but the 3D effect changes. */
+/** Returns the items of an object. Returns the same record while only the settings of its 3D effect change. */
 export function threeDSourceItems(doc: DocumentView, node: Node): ThreeDSources {
   const flat = flatCopyOf(node);
   const known = collected.get(flat);
   const state = pathEffectState();
   const below = recordsBelow(doc, flat);
+  const isFlat = findThreeDEffect(node)?.kind === 'rotate';
   if (
     known?.doc === doc &&
     known.state === state &&
     known.patterns === doc.root.patterns &&
+    known.isFlat === isFlat &&
     sameItems(known.below, below) &&
     areUnchanged(doc, known.dependences)
   )
     return known.sources;
   const dependences = dependencesOf(doc, flat, below);
-  const collector = new SourceCollector(node.source ?? node.id);
+  const collector = new SourceCollector(node.source ?? node.id, isFlat);
   collector.visit(doc, flat, [], 1);
   const { patterns } = doc.root;
-  collected.set(flat, { doc, state, below, dependences, patterns, sources: collector.sources });
+  collected.set(flat, { doc, state, below, dependences, patterns, isFlat, sources: collector.sources });
   return collector.sources;
 }
 
@@ -91,14 +95,17 @@ export function threeDSourceItems(doc: DocumentView, node: Node): ThreeDSources 
 class SourceCollector {
   readonly sources: ThreeDSources = { items: [], leftOut: [], isPending: false };
   private readonly owner: string;
+  private readonly isFlat: boolean;
   private questions = 0;
 
-  constructor(owner: string) {
+  constructor(owner: string, isFlat: boolean) {
     this.owner = owner;
+    this.isFlat = isFlat;
   }
 
   visit(doc: DocumentView, node: Node, clips: readonly GeomShape[], above: number): void {
-    if (node.hidden) return;
+    // Only flat artwork has gaps to hide: the faces of solids overlap.
+    if (node.hidden || (node.isSeams && !this.isFlat)) return;
     const opacity = above * (node.opacity ?? 1);
     const kind = liveGeneratorOf(node);
     if (isMasked(node)) this.sources.leftOut.push('<Opacity Mask>');
