@@ -1,56 +1,95 @@
 import { delaunayTriangulate, type Triangle } from './delaunay';
 import { EdgeBands } from './edge-bands';
-import { type Mesh, MeshBuilder } from './mesh';
+import { type FacePart, type Mesh, MeshBuilder } from './mesh';
 import { type Point2, type Polygon, type Polyline, polygonArea2D, type Ring, ringsToPolygons } from './rings';
 import type { ThreeDEffect } from './threed-effect';
 import type { MeshQuality } from './threed-presets';
 
-/** Builds an inflated solid. Solids with a depth get a side wall. */
+/**
+ * Builds an inflated solid from triangles of at least `smallestCell` in size. Solids with a depth get a side
+ * wall.
+ */
 export function inflateMesh(
   polylines: readonly Polyline[],
   effect: ThreeDEffect,
   quality: MeshQuality,
+  smallestCell: number,
 ): Mesh {
   const builder = new MeshBuilder();
-  for (const polygon of ringsToPolygons(polylines.flatMap(line => (line.closed ? [line.points] : []))))
-    addCushion(builder, polygon, effect, quality);
+  for (const polygon of polygonsOf(polylines))
+    addCushion(builder, polygon, effect, Math.max(smallestCell, extentOf(polygon, quality).cell));
   return { verts: builder.verts, faces: builder.faces, closed: builder.faces.length > 0 };
 }
 
-function addCushion(
-  builder: MeshBuilder,
-  polygon: Polygon,
-  effect: ThreeDEffect,
-  quality: MeshQuality,
-): void {
+/** The size of an inflated shape. */
+export interface InflatedExtent {
+  area: number;
+  /** Length of all outlines. */
+  length: number;
+  /** Size of the triangles that make it round. */
+  cell: number;
+}
+
+export function inflatedExtents(polylines: readonly Polyline[], quality: MeshQuality): InflatedExtent[] {
+  return polygonsOf(polylines).map(polygon => extentOf(polygon, quality));
+}
+
+function polygonsOf(polylines: readonly Polyline[]): Polygon[] {
+  return ringsToPolygons(polylines.flatMap(line => (line.closed ? [line.points] : [])));
+}
+
+function extentOf({ outer, holes }: Polygon, { grid, thinGrid }: MeshQuality): InflatedExtent {
+  const outlines = [outer, ...holes];
+  const [xs, ys] = [outer.map(([x]) => x), outer.map(([, y]) => y)];
+  const size = Math.max(Math.max(...xs) - Math.min(...xs), Math.max(...ys) - Math.min(...ys));
+  const area = outlines.reduce((sum, ring) => sum + polygonArea2D(ring), 0);
+  const length = outlines.reduce((sum, ring) => sum + perimeter(ring), 0);
+  // Area divided by perimeter: an estimate of the thickness of thin shapes.
+  const thickness = area / length;
+  const cell = Math.max(
+    Math.min(size / grid, (2 * thickness) / thinGrid),
+    Math.sqrt(area / MOST_INNER_POINTS),
+    length / MOST_RIM_POINTS,
+  );
+  return { area, length, cell };
+}
+
+function addCushion(builder: MeshBuilder, polygon: Polygon, effect: ThreeDEffect, cell: number): void {
   const { depth, volume, bothSides } = effect;
-  const { rings, inner, triangles } = meshOfPolygon(polygon, quality);
-  const rim = rings.flat();
+  const { rings, inner, triangles } = meshOfPolygon(polygon, cell);
   const edges = new EdgeBands(rings);
   const distances = inner.map(point => edges.distance(point));
   const most = Math.max(1e-6, ...distances);
   // The profile is a quarter circle from the rim to the highest point.
   const heights = distances.map(distance => volume * most * Math.sqrt(1 - (1 - distance / most) ** 2));
-  const corners = (side: 1 | -1, isRound: boolean): number[] => [
-    ...rim.map(([x, y]) => builder.add([x, y, (side * depth) / 2])),
-    ...inner.map(([x, y], i) => builder.add([x, y, side * (depth / 2 + (isRound ? heights[i] : 0))])),
-  ];
-  const front = corners(1, true);
-  const back = corners(-1, bothSides);
+  const addRims = (z: number) => rings.map(ring => ring.map(([x, y]) => builder.add([x, y, z])));
+  const front = addRims(depth / 2);
   // Without a depth, both sides share the points of the rim.
-  if (!depth) for (let i = 0; i < rim.length; i++) back[i] = front[i];
-  for (const [a, b, c] of triangles) builder.face([[front[a], front[b], front[c]]], 'surface', true);
-  for (const [a, b, c] of triangles)
-    builder.face([[back[a], back[c], back[b]]], bothSides ? 'surface' : 'cap', bothSides);
+  const back = depth ? addRims(-depth / 2) : front;
+  const addSide = (rims: readonly number[][], side: 1 | -1, isRound: boolean) => {
+    const add = (outlines: readonly number[][], part: FacePart) =>
+      builder.face(side > 0 ? outlines : outlines.map(ring => ring.toReversed()), part, isRound);
+    if (!isRound) {
+      add(rims, 'cap');
+      return;
+    }
+    const corners = [
+      ...rims.flat(),
+      ...inner.map(([x, y], i) => builder.add([x, y, side * (depth / 2 + heights[i])])),
+    ];
+    for (const triangle of triangles) add([triangle.map(i => corners[i])], 'surface');
+  };
+  // Shapes without inner points are flat. A flat side is a single face.
+  const isRound = inner.length > 0;
+  addSide(front, 1, isRound);
+  addSide(back, -1, isRound && bothSides);
   if (!depth) return;
-  let start = 0;
-  for (const ring of rings) {
-    ring.forEach((_, i) => {
-      const [from, to] = [start + i, start + ((i + 1) % ring.length)];
-      builder.face([[front[to], front[from], back[from], back[to]]], 'side', true);
+  front.forEach((ring, k) => {
+    ring.forEach((from, i) => {
+      const next = (i + 1) % ring.length;
+      builder.face([[ring[next], from, back[k][i], back[k][next]]], 'side', true);
     });
-    start += ring.length;
-  }
+  });
 }
 
 interface FlatMesh {
@@ -74,19 +113,10 @@ const MOST_REFINED_POINTS = 4 * MOST_RIM_POINTS;
 const ROW = 0.5;
 
 /** Triangulates an outline with its holes. All edges of the outlines become edges of triangles. */
-function meshOfPolygon({ outer, holes }: Polygon, { grid, thinGrid }: MeshQuality): FlatMesh {
+function meshOfPolygon({ outer, holes }: Polygon, cell: number): FlatMesh {
   const outlines = [outer, ...holes];
   const [xs, ys] = [outer.map(([x]) => x), outer.map(([, y]) => y)];
   const [left, right, top, bottom] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)];
-  const area = outlines.reduce((sum, ring) => sum + polygonArea2D(ring), 0);
-  const length = outlines.reduce((sum, ring) => sum + perimeter(ring), 0);
-  // Area divided by perimeter: an estimate of the thickness of thin shapes.
-  const thickness = area / length;
-  const cell = Math.max(
-    Math.min(Math.max(right - left, bottom - top) / grid, (2 * thickness) / thinGrid),
-    Math.sqrt(area / MOST_INNER_POINTS),
-    length / MOST_RIM_POINTS,
-  );
   const edges = new EdgeBands(outlines);
   let rings: Ring[] = outlines.map(ring => withMorePoints(ring, cell));
   const inner = alongOutlines(rings, ROW * cell, edges);
@@ -95,6 +125,7 @@ function meshOfPolygon({ outer, holes }: Polygon, { grid, thinGrid }: MeshQualit
     for (let x = left + (row % 2 ? cell / 2 : cell / 4); x < right; x += cell)
       if (edges.isInside([x, y]) && edges.distance([x, y]) >= (ROW + 0.6) * cell) inner.push([x, y]);
   }
+  if (!inner.length) return { rings, inner, triangles: [] };
   for (let round = 0; ; round++) {
     const points = [...rings.flat(), ...inner];
     const all = delaunayTriangulate(points);

@@ -4,7 +4,7 @@ import { subpathsBounds } from '../../core/geometry/curves';
 import type { Rect, Subpath } from '../../core/geometry/types';
 import { extrudeMesh } from './extrude-mesh';
 import { centroidOf } from './face-order';
-import { inflateMesh } from './inflate-mesh';
+import { type InflatedExtent, inflatedExtents, inflateMesh } from './inflate-mesh';
 import { type Mesh, smoothCornerNormals } from './mesh';
 import { revolveMesh } from './revolve-mesh';
 import { type Point2, type Polyline, polylinesOfSubpaths } from './rings';
@@ -57,7 +57,8 @@ export function buildThreeDModel(
   const tolerance = meshTolerance(bounds, effect, draft);
   if (!draft && countFaces(items, effect, tolerance, draft) > MOST_FACES)
     return buildThreeDModel(items, effect, true);
-  const entries = items.map(item => solidOf(item, effect, origin, { tolerance, draft }));
+  const smallestCell = effect.kind === 'inflate' ? smallestCellOf(items, effect, tolerance, draft) : 0;
+  const entries = items.map(item => solidOf(item, effect, origin, { tolerance, draft, smallestCell }));
   return { entries, origin, radius: Math.max(0.001, ...entries.map(({ radius }) => radius)) };
 }
 
@@ -83,7 +84,7 @@ function countFaces(
   tolerance: number,
   draft: boolean,
 ): number {
-  // The size of inflated meshes is limited elsewhere.
+  // Inflated meshes are limited by the size of their triangles.
   if (effect.kind === 'inflate') return 0;
   const each = buildMesh([TRIANGLE], effect, [0, 0], draft).faces.length / TRIANGLE.points.length;
   return each * items.reduce((sum, item) => sum + countCorners(item, tolerance), 0);
@@ -100,6 +101,44 @@ function countCorners(item: SourceItem, tolerance: number): number {
     known.set(tolerance, count);
   }
   return count;
+}
+
+/**
+ * Approximate maximum number of triangles of all inflated items together. Drafts have fewer, since each
+ * movement of the pointer creates new ones.
+ */
+const MOST_INFLATED = 40_000;
+const MOST_INFLATED_IN_DRAFTS = 15_000;
+
+const extents = new WeakMap<SourceItem, Map<string, InflatedExtent[]>>();
+
+/**
+ * Returns how small triangles may be for all inflated items together to stay below the maximum. Thinner shapes
+ * become flat.
+ */
+function smallestCellOf(
+  items: readonly SourceItem[],
+  { detail }: ThreeDEffect,
+  tolerance: number,
+  draft: boolean,
+): number {
+  const quality = MESH_QUALITY[draft ? 'low' : detail];
+  const all = items.flatMap(item =>
+    getOrMake(
+      getOrMake(extents, item, () => new Map()),
+      `${tolerance}|${quality.grid}`,
+      () => inflatedExtents(polylinesOfSubpaths(item.subpaths, tolerance, item.isArea), quality),
+    ),
+  );
+  const countTriangles = (smallest: number): number =>
+    all.reduce((sum, { area, length, cell }) => {
+      const size = Math.max(cell, smallest);
+      return sum + (2.3 * area) / size ** 2 + length / size;
+    }, 0);
+  const most = draft ? MOST_INFLATED_IN_DRAFTS : MOST_INFLATED;
+  let smallest = 0;
+  while (countTriangles(smallest) > most) smallest = Math.max(0.01, 1.25 * smallest);
+  return smallest;
 }
 
 /** Returns the center of rotation: the middle of the artwork, or a point on the axis of a revolution. */
@@ -124,21 +163,23 @@ const MOST_KEPT = 2;
 interface Precision {
   tolerance: number;
   draft: boolean;
+  /** Size of the smallest triangles of inflated solids. */
+  smallestCell: number;
 }
 
 function solidOf(
   item: SourceItem,
   effect: ThreeDEffect,
   origin: Point2,
-  { tolerance, draft }: Precision,
+  { tolerance, draft, smallestCell }: Precision,
 ): SolidEntry {
-  const key = [threeDGeometryKey(effect), draft, tolerance, ...origin].join('|');
+  const key = [threeDGeometryKey(effect), draft, tolerance, smallestCell, ...origin].join('|');
   const known = getOrMake(solids, item, () => new Map());
   let entry = known.get(key);
   known.delete(key);
   if (!entry) {
     const lines = polylinesOfSubpaths(item.subpaths, tolerance, item.isArea);
-    const mesh = buildMesh(lines, effect, origin, draft);
+    const mesh = buildMesh(lines, effect, origin, draft, smallestCell);
     const normals = mesh.faces.map(({ rings }) =>
       normalizeVec3(polygonNormal(rings[0].map(i => mesh.verts[i]))),
     );
@@ -172,7 +213,13 @@ function threeDGeometryKey(effect: ThreeDEffect): string {
   );
 }
 
-function buildMesh(lines: readonly Polyline[], effect: ThreeDEffect, [ox, oy]: Point2, draft: boolean): Mesh {
+function buildMesh(
+  lines: readonly Polyline[],
+  effect: ThreeDEffect,
+  [ox, oy]: Point2,
+  draft: boolean,
+  smallestCell = 0,
+): Mesh {
   const quality = MESH_QUALITY[draft ? 'low' : effect.detail];
   const placed = (place: (x: number) => number): Polyline[] =>
     lines.map(({ points, closed }) => ({ closed, points: points.map(([x, y]) => [place(x - ox), y - oy]) }));
@@ -181,6 +228,7 @@ function buildMesh(lines: readonly Polyline[], effect: ThreeDEffect, [ox, oy]: P
       placed(x => x),
       effect,
       quality,
+      smallestCell,
     );
   if (effect.kind !== 'revolve')
     return extrudeMesh(

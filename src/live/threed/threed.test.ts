@@ -1,7 +1,7 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { loadEngineFromDisk } from '../../../test/fixtures/geometry-engine';
-import { createGroup, createImage } from '../../core/document/create-node';
+import { createGroup, createImage, createPath } from '../../core/document/create-node';
 import type { Node, PathNode } from '../../core/document/node';
 import type { SolidPaint } from '../../core/document/paint-types';
 import { flattenSubpath, makeAnchor } from '../../core/geometry/curves';
@@ -294,6 +294,21 @@ test('an outline that crosses itself everywhere is inflated without ever finer p
   const count = meshOf([crossing], effectOf('inflate', { detail: 'low' })).verts.length;
   expect(count).toBeGreaterThan(3000);
   expect(count).toBeLessThan(100_000);
+});
+
+test('the shapes of an inflated trace share a limited number of faces, and its seams have none', () => {
+  const discs = Array.from({ length: 80 }, (_, i) =>
+    createPath(ellipseAnchors(30 * (i % 10), 30 * Math.floor(i / 10), 30, 30), true, { stroke: null }),
+  );
+  const seams = [createGroup([], { id: 'seams', isSeams: true }), rectPath('line', 0, 0, 300, 1)];
+  const effect = effectOf('inflate');
+  const doc = drawing([createGroup([], { id: 'trace', effects: [effect] }), seams, ...discs]);
+  const { items } = threeDSourceItems(doc, doc.get('trace')!);
+  expect(items).toHaveLength(80);
+  const { entries } = buildThreeDModel(items, effect, true)!;
+  const count = entries.reduce((sum, { mesh }) => sum + mesh.faces.length, 0);
+  expect(count).toBeGreaterThan(8000);
+  expect(count).toBeLessThan(16_000);
 });
 
 test('angles lead to a rotation and back', () => {
