@@ -221,6 +221,9 @@ function keep(made: Generated, instead?: Generated): LiveResult {
   const others = (own.get(node.id) ?? []).filter(each => each !== instead && each.node !== node);
   own.delete(node.id);
   own.set(node.id, [made, ...others.slice(0, MOST_OF_ONE - 1)]);
+  // Undo steps keep earlier records alive, whose artwork would fill the memory.
+  for (const old of others.slice(MOST_OF_ONE - 1))
+    if (generated.get(old.node) === old) generated.delete(old.node);
   if (own.size > MOST_KEPT) own.delete(own.keys().next().value!);
   return result;
 }

@@ -311,6 +311,17 @@ test('the shapes of an inflated trace share a limited number of faces, and its s
   expect(count).toBeLessThan(16_000);
 });
 
+test('undo steps do not keep the faces of earlier rotations', () => {
+  const doc = drawing(rectPath('a', 0, 0, 9, 9, { effects: [effectOf('extrude')] }));
+  const first = doc.get('a')!;
+  const drawn = generateLive(doc, first);
+  for (const rotX of [10, 20]) {
+    doc.transact('Turn', () => doc.update('a', { effects: [effectOf('extrude', { rotX })] }));
+    generateLive(doc, doc.get('a')!);
+  }
+  expect(generateLive(doc, first)).not.toBe(drawn);
+});
+
 test('angles lead to a rotation and back', () => {
   const turned = mat3MulVec3(eulerMatrix(0, 90, 0), [1, 0, 0]).map(value => Math.round(value) + 0);
   expect(turned).toEqual([0, 0, -1] satisfies Vec3);
