@@ -85,11 +85,12 @@ function prepared(
   const style = (paint: Paint | null) =>
     paint?.type === 'pattern' ? null : resolvePaint(context, doc, node, paint);
   const isLate = node.fill?.type === 'pattern' || stroke?.type === 'pattern';
+  const fill = style(node.fill);
   return {
     path: nodePath(doc, node)!,
-    fill: style(node.fill),
+    fill,
     fillRule: fillRuleOf(node),
-    stroke: style(stroke),
+    stroke: stroke === node.fill ? fill : style(stroke),
     pieces: strokePieces(node),
     late: isLate
       ? (target, key) => resolvePaint(target, doc, node, key === 'fill' ? node.fill : stroke)
