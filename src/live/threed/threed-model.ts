@@ -107,7 +107,7 @@ function countCorners(item: SourceItem, tolerance: number): number {
  * Approximate maximum number of triangles of all inflated items together. Drafts have fewer, since each
  * movement of the pointer creates new ones.
  */
-const MOST_INFLATED = 40_000;
+const MOST_INFLATED = 60_000;
 const MOST_INFLATED_IN_DRAFTS = 15_000;
 
 const extents = new WeakMap<SourceItem, Map<string, InflatedExtent[]>>();
