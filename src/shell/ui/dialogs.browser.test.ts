@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { nextTask } from '../../base/time-slices';
 import { buildElement } from './build-element';
 import type { DialogOptions } from './dialog-types';
-import { alertDialog, closeOpenDialogs, confirmDialog, showDialog } from './dialogs';
+import { alertDialog, closeOpenDialogs, confirmDialog, showDialog, untilNoDialog } from './dialogs';
 
 afterEach(closeOpenDialogs);
 
@@ -140,4 +140,19 @@ test('all dialogs are canceled together, the topmost first', async () => {
   expect(await closeOpenDialogs()).toBe(true);
   expect(order).toEqual(['above', 'below']);
   expect(await closeOpenDialogs()).toBe(false);
+});
+
+test('whoever waits until no dialog is open also waits for the one that an answer leads to', async () => {
+  const waited = vi.fn();
+  const first = open();
+  const second = first.then(answer => Promise.resolve(answer)).then(() => open());
+  const waiting = untilNoDialog().then(waited);
+  button('OK').click();
+  await first;
+  await nextTask();
+  await nextTask();
+  expect(waited).not.toHaveBeenCalled();
+  button('OK').click();
+  await second;
+  await waiting;
 });
