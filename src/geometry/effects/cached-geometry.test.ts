@@ -4,7 +4,6 @@ import { nextTask } from '../../base/time-slices';
 import { transformAnchors } from '../../core/geometry/curves';
 import { translateMatrix } from '../../core/geometry/matrix';
 import { polygonAnchors } from '../../core/geometry/shapes';
-import { onPathEffectCachesCleared } from '../../core/live/path-effects';
 import { encodeGeomInput, GeomOp } from '../../engines/geometry/geometry-codec';
 import { loadedGeometryEngine } from '../../engines/geometry/run-geometry';
 import { cachedGeometry, geometryCacheKey } from './cached-geometry';
@@ -49,7 +48,7 @@ test('artwork that needs many answers at once gets all of them', async () => {
   await vi.waitFor(() => expect(ask()).toHaveLength(210), 30_000);
 });
 
-test('what is drawn together is computed together; later frames wait until that is drawn', async () => {
+test('what is drawn together is computed together; later frames wait for that', async () => {
   const run = vi.spyOn(loadedGeometryEngine()!, 'runRaw');
   const sides = [4002, 4003, 4004, 4005, 4006, 4007];
   const ask = (more = 0) =>
@@ -58,16 +57,11 @@ test('what is drawn together is computed together; later frames wait until that 
         cachedGeometry(GeomOp.UNITE, shape(count + more), [], { owner: 'copied' })?.[0].subpaths[0].anchors
           .length,
     );
-  const drawnAgain = new Promise<void>(resolve => {
-    const stop = onPathEffectCachesCleared(() => {
-      stop();
-      resolve();
-    });
-  });
   ask();
   await nextTask();
   ask(10);
-  await drawnAgain;
+  await vi.waitFor(() => expect(run).toHaveBeenCalledTimes(sides.length));
+  await nextTask();
   expect(ask()).toEqual(sides);
   expect(run).toHaveBeenCalledTimes(sides.length);
   run.mockRestore();

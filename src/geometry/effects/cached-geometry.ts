@@ -25,6 +25,10 @@ const MOST_ANCHORS = 4000;
  */
 const FEW_ANCHORS = 100;
 const SLOW = 8;
+/** While results are computed, drawing rests for this many times as long as the last redraw took. */
+const REST = 4;
+/** Milliseconds within which the browser begins to draw a change. */
+const FRAME = 20;
 /** The maximum number of cached background results and of owners, and of results per owner. */
 const MOST_KEPT = 200;
 const MOST_PER_OWNER = 4;
@@ -59,6 +63,10 @@ const lastAnswers = new Map<string, Answer[]>();
 const underWay = new Set<string>();
 /** Whether more computations can still start together with the running ones. */
 let isStarting = false;
+/** Whether new results aren't drawn before all are there. */
+let isDrawingResting = false;
+/** Some results aren't drawn yet. */
+let hasNewResults = false;
 
 /** Returns the engine's results, null if it failed, or undefined while there is no result. */
 export function cachedGeometry(
@@ -96,12 +104,13 @@ export function cachedGeometry(
     // would never be complete.
     dropOldest(answers);
     isStarting = true;
+    letDrawingRest();
     queueMicrotask(() => {
       isStarting = false;
     });
   }
-  // All results requested in one task are computed together, then the artwork is drawn again once. Later
-  // requests are repeated after that, so that an object that changes constantly doesn't pile up computations.
+  // All results requested in one task are computed together. Later requests are repeated after that, so that an
+  // object that changes constantly doesn't pile up computations.
   if (isStarting && !underWay.has(key)) {
     underWay.add(key);
     const settle = (results: Results): void => {
@@ -111,11 +120,33 @@ export function cachedGeometry(
     };
     const options = { tol, ...(isSlow && { worker: true }) };
     const answered = runGeometry(op, shapes, params, options).then(settle, () => settle(null));
-    awaitForArtwork(answered, () => {
-      if (!underWay.size) renewProvisionalArtwork();
-    });
+    awaitForArtwork(answered, showResults);
   }
   return last?.results ?? undefined;
+}
+
+/**
+ * Draws the artwork again when all results are there, and now and then before. A redraw for each of a hundred
+ * copies would take far longer than computing them.
+ */
+function showResults(): void {
+  hasNewResults = true;
+  if (underWay.size && isDrawingResting) return;
+  hasNewResults = false;
+  letDrawingRest();
+  renewProvisionalArtwork();
+}
+
+/** Measures the drawing that begins now, and lets the next one wait accordingly. */
+function letDrawingRest(): void {
+  if (isDrawingResting) return;
+  isDrawingResting = true;
+  const start = performance.now();
+  const end = () => {
+    isDrawingResting = false;
+    if (hasNewResults) showResults();
+  };
+  setTimeout(() => setTimeout(end, REST * (performance.now() - start)), FRAME);
 }
 
 /**
