@@ -61,7 +61,7 @@ interface Collected {
   dependences: readonly Dependence[];
   /** The patterns of the document, which affect the colors of solids. */
   patterns: unknown;
-  isFlat: boolean;
+  isInflated: boolean;
   sources: ThreeDSources;
 }
 
@@ -73,21 +73,21 @@ export function threeDSourceItems(doc: DocumentView, node: Node): ThreeDSources 
   const known = collected.get(flat);
   const state = pathEffectState();
   const below = recordsBelow(doc, flat);
-  const isFlat = findThreeDEffect(node)?.kind === 'rotate';
+  const isInflated = findThreeDEffect(node)?.kind === 'inflate';
   if (
     known?.doc === doc &&
     known.state === state &&
     known.patterns === doc.root.patterns &&
-    known.isFlat === isFlat &&
+    known.isInflated === isInflated &&
     sameItems(known.below, below) &&
     areUnchanged(doc, known.dependences)
   )
     return known.sources;
   const dependences = dependencesOf(doc, flat, below);
-  const collector = new SourceCollector(node.source ?? node.id, isFlat);
+  const collector = new SourceCollector(node.source ?? node.id, isInflated);
   collector.visit(doc, flat, [], 1);
   const { patterns } = doc.root;
-  collected.set(flat, { doc, state, below, dependences, patterns, isFlat, sources: collector.sources });
+  collected.set(flat, { doc, state, below, dependences, patterns, isInflated, sources: collector.sources });
   return collector.sources;
 }
 
@@ -95,17 +95,17 @@ export function threeDSourceItems(doc: DocumentView, node: Node): ThreeDSources 
 class SourceCollector {
   readonly sources: ThreeDSources = { items: [], leftOut: [], isPending: false };
   private readonly owner: string;
-  private readonly isFlat: boolean;
+  private readonly isInflated: boolean;
   private questions = 0;
 
-  constructor(owner: string, isFlat: boolean) {
+  constructor(owner: string, isInflated: boolean) {
     this.owner = owner;
-    this.isFlat = isFlat;
+    this.isInflated = isInflated;
   }
 
   visit(doc: DocumentView, node: Node, clips: readonly GeomShape[], above: number): void {
-    // Only flat artwork has gaps to hide: the faces of solids overlap.
-    if (node.hidden || (node.isSeams && !this.isFlat)) return;
+    // Only flat faces have gaps to hide.
+    if (node.hidden || (node.isSeams && this.isInflated)) return;
     const opacity = above * (node.opacity ?? 1);
     const kind = liveGeneratorOf(node);
     if (isMasked(node)) this.sources.leftOut.push('<Opacity Mask>');
