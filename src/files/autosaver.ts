@@ -123,13 +123,15 @@ export class Autosaver {
    * later changes.
    */
   async discard({ doc }: Editor, savedAt = Number.POSITIVE_INFINITY): Promise<void> {
-    this.obsolete.set(doc, savedAt);
+    // Without later changes, copies that were begun during the save are obsolete, too.
+    const obsoleteAt = doc.dirty ? savedAt : performance.now();
+    this.obsolete.set(doc, obsoleteAt);
     const id = this.ids.get(doc);
-    if (id) noteSettled(id, Math.min(performance.timeOrigin + savedAt, Date.now()));
+    if (id) noteSettled(id, Math.min(performance.timeOrigin + obsoleteAt, Date.now()));
     // A copy of later changes may be in progress.
     await this.flushing;
     const written = this.written.get(doc);
-    if (doc.dirty && written && written.at > savedAt) return;
+    if (doc.dirty && written && written.at > obsoleteAt) return;
     this.written.delete(doc);
     if (id) await this.remove(id);
   }

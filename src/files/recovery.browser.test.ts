@@ -23,7 +23,9 @@ beforeEach(() => {
 /** A page of the program; each run of it has a session of its own. */
 async function page(session: string): Promise<{ app: App; autosaver: Autosaver; service: FileService }> {
   const app = await openApp(() => {}, { sdk: cloud });
-  const autosaver = new Autosaver(app, { store: new RecoveryStore(() => [backend]), session });
+  // An autosaver can still be running during the next test, which has a backend of its own.
+  const backends = [backend];
+  const autosaver = new Autosaver(app, { store: new RecoveryStore(() => backends), session });
   const recent = new RecentFiles(app.prefs, makeMemoryBackend());
   return { app, autosaver, service: new FileService(app, recent, autosaver) };
 }
@@ -143,12 +145,18 @@ describe('after a crash', () => {
     expect(await autosaver.store.list()).toHaveLength(1);
   });
 
-  it('offers no copy of what was saved right before the page was left', async () => {
+  it.each(['before', 'during'])('offers no copy that was made %s the last save', async time => {
     const { app, autosaver, service } = await page('s1');
     const editor = app.newDocument({ name: 'Plan' });
     editor.file = { kind: 'cirrane', path: '/ann/Documents/Plan.tessary', name: 'Plan.tessary' };
     drawLine(editor);
-    await autosaver.flush();
+    if (time === 'before') await autosaver.flush();
+    const { write } = cloud.fs;
+    vi.spyOn(cloud.fs, 'write').mockImplementationOnce(async (...file) => {
+      await autosaver.flush();
+      return write(...file);
+    });
+    // The page is left before the copy is gone.
     const removing = vi.spyOn(autosaver.store, 'remove').mockReturnValue(new Promise(() => {}));
     await service.save(editor);
     await vi.waitFor(() => expect(removing).toHaveBeenCalled());
