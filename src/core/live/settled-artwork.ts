@@ -11,7 +11,7 @@ import { appearanceExpansion } from './appearance-kind';
 import { artworkAlike, generateLive } from './generate-live';
 import { isLiveNode } from './live-kinds';
 import { isMasked, maskArtOf } from './mask-art';
-import { clearPathEffectCaches, effectSubpaths } from './path-effects';
+import { clearPathEffectCaches, effectSubpaths, pathEffectState } from './path-effects';
 
 const awaited = new Set<Promise<unknown>>();
 
@@ -53,8 +53,10 @@ export async function artworkSettled(
 ): Promise<void> {
   await artworkReady();
   const version = doc.nodesVersion;
+  const state = pathEffectState();
   await makeInSteps(withTiles(doc, ids), needed);
-  if (!awaited.size && version !== undefined && doc.nodesVersion === version) return;
+  const isUnchanged = version !== undefined && doc.nodesVersion === version && pathEffectState() === state;
+  if (!awaited.size && isUnchanged) return;
   // Generate what has changed meanwhile in one go. Otherwise this might never end while somebody keeps
   // drawing.
   for (;;) {

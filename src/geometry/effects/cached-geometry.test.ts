@@ -1,9 +1,13 @@
 import { beforeAll, expect, test, vi } from 'vitest';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { loadEngineFromDisk } from '../../../test/fixtures/geometry-engine';
 import { nextTask } from '../../base/time-slices';
 import { transformAnchors } from '../../core/geometry/curves';
 import { translateMatrix } from '../../core/geometry/matrix';
 import { polygonAnchors } from '../../core/geometry/shapes';
+import { registerPathEffect } from '../../core/live/path-effect-registry';
+import { effectSubpaths } from '../../core/live/path-effects';
+import { artworkSettled } from '../../core/live/settled-artwork';
 import { encodeGeomInput, GeomOp } from '../../engines/geometry/geometry-codec';
 import { loadedGeometryEngine } from '../../engines/geometry/run-geometry';
 import { cachedGeometry, geometryCacheKey } from './cached-geometry';
@@ -65,6 +69,29 @@ test('what is drawn together is computed together; later frames wait for that', 
   expect(ask()).toEqual(sides);
   expect(run).toHaveBeenCalledTimes(sides.length);
   run.mockRestore();
+});
+
+test('exports also wait for what was left out while other results were computed', async () => {
+  registerPathEffect('testLarge', {
+    apply: (_, { sides }, { pending }) =>
+      cachedGeometry(GeomOp.UNITE, shape(Number(sides)), [], { pending })?.[0].subpaths,
+  });
+  registerPathEffect('testLong', {
+    apply: () => {
+      const end = performance.now() + 10;
+      while (performance.now() < end);
+    },
+  });
+  const long = { type: 'testLong' };
+  const effects = [
+    [{ type: 'testLarge', sides: 4101 }, long],
+    [{ type: 'testLarge', sides: 4102 }, long],
+    [long],
+  ];
+  const doc = drawing(...effects.map((effects, i) => rectPath(`${i}`, 0, 0, 9, 9, { effects })));
+  await artworkSettled(doc);
+  const anchors = ['0', '1'].map(id => effectSubpaths(doc, doc.get(id)!)[0].anchors.length);
+  expect(anchors).toEqual([4101, 4102]);
 });
 
 test('the key names operation, shapes and rounded tolerance', () => {
