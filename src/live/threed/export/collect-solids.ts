@@ -6,7 +6,7 @@ import { hexToRgb01 } from '../../../engines/paint/color';
 import type { Color3 } from '../lighting';
 import { polylinesOfSubpaths, type Ring, ringsToPolygons } from '../rings';
 import { threeDSourceItems } from '../source-items';
-import { crossVec3, dotVec3, eulerMatrix, mat3MulVec3, normalizeVec3, subVec3, type Vec3 } from '../space';
+import { eulerMatrix, mat3MulVec3, normalizeVec3, type Vec3 } from '../space';
 import { findThreeDEffect, type ThreeDEffect } from '../threed-effect';
 import { buildThreeDModel, meshTolerance, originOf, type SourceItem } from '../threed-model';
 import { earClipTriangulate } from './triangulate';
@@ -129,9 +129,8 @@ class SolidBuilder {
     const places = rings.flat().map(place);
     const flat = rings.map(ring => ring.map(place).map(dropLargest(up)));
     for (const triangle of earClipTriangulate(flat[0], flat.slice(1))) {
-      const [a, b, c] = triangle.map(i => places[i]);
-      const isTurned = dotVec3(crossVec3(subVec3(b, a), subVec3(c, a)), up) < 0;
-      for (const i of isTurned ? triangle.toReversed() : triangle) {
+      // `turn` mirrors the outlines.
+      for (const i of triangle.toReversed()) {
         part.positions.push(...places[i]);
         part.normals.push(...normalizeVec3(corners?.[i] ? this.turn(corners[i]) : up));
       }

@@ -76,6 +76,28 @@ test('solids have the size, the hole and the color of the drawing', () => {
   expect(measure(collectSolids(flat, [flat.get('a')!], 'view')).area).toBe(3888);
 });
 
+test('each edge of an inflated shape with a flat back belongs to two triangles', () => {
+  const doc = drawing(rectPath('a', 0, 0, 80, 60, { fill, effects: effects('inflate') }));
+  const edges = new Map<string, number>();
+  for (const { positions } of collectSolids(doc, [doc.get('a')!], 'view')[0].parts)
+    for (let i = 0; i < positions.length; i += 9) {
+      const corner = (k: number) => {
+        const at = i + 3 * (k % 3);
+        return positions
+          .slice(at, at + 3)
+          .map(value => Math.round(value * 1e4))
+          .join();
+      };
+      for (const k of [0, 1, 2]) {
+        const [from, to] = [corner(k), corner(k + 1)];
+        const key = [from, to].sort().join(' ');
+        edges.set(key, (edges.get(key) ?? 0) + Math.sign(from.localeCompare(to)));
+      }
+    }
+  expect(edges.size).toBeGreaterThan(1000);
+  expect([...edges.values()].filter(Boolean)).toEqual([]);
+});
+
 test('files say what others read', () => {
   const doc = drawing(rectPath('a', 0, 0, 72, 72, { fill, effects: effects('extrude', { depth: 72 }) }));
   const solids = collectSolids(doc, [doc.get('a')!], 'model');

@@ -94,7 +94,8 @@ function clipEars(points: readonly Point2[], loop: number[]): Triangle[] {
     let ear = rest.findIndex((_, i) => isEar(i));
     // Rounding errors can leave no ear. Cutting off the widest corner does the least harm.
     if (ear < 0) ear = rest.reduce((most, _, i) => (areaAt(i) > areaAt(most) ? i : most), 0);
-    if (areaAt(ear) > THIN) triangles.push(cornersAt(ear));
+    // Triangles without an area are kept, too: they join the neighbors at points on a straight edge.
+    triangles.push(cornersAt(ear));
     rest.splice(ear, 1);
   }
   return triangles;
