@@ -1,10 +1,11 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { IS_MAC } from '../../base/platform';
 import type { PathNode } from '../../core/document/node';
 import { transactionsEnded } from '../../editing/operations/results';
 import { transformAgain } from '../../editing/operations/transform-selection';
+import { topDialog } from '../ui/top-dialog';
 
 let hand: Hand;
 afterEach(() => hand.close());
@@ -73,4 +74,26 @@ test('what a held arrow moves among thousands of objects is one step, whatever e
   hold(5);
   press('keydown', { key: 'z', ctrlKey: !IS_MAC, metaKey: IS_MAC });
   expect([left('r7') - was, steps()]).toEqual([20, ['Move']]);
+});
+
+test('a held key answers one dialog, and goes on in no other place until it is pressed again', async () => {
+  hand = await startHand(drawing());
+  const { app } = hand;
+  const heard = vi.spyOn(app.tool!, 'onKeyDown').mockReturnValue(true);
+  const press = (key: string, repeat = false) =>
+    (topDialog() ?? app.canvasHost).dispatchEvent(
+      new KeyboardEvent('keydown', { key, repeat, bubbles: true, cancelable: true }),
+    );
+  const [below, above] = ['Below', 'Above'].map(title => app.dialogs.confirm({ title, message: '' }));
+  press('Enter');
+  expect(await above).toBe(true);
+  press('Enter', true);
+  expect(topDialog()?.textContent).toContain('Below');
+  press('Enter');
+  expect(await below).toBe(true);
+  press('Enter', true);
+  expect(heard).not.toHaveBeenCalled();
+  press('ArrowRight');
+  press('ArrowRight', true);
+  expect(heard).toHaveBeenCalledTimes(2);
 });

@@ -10,6 +10,7 @@ import { keepFocusPlace } from './keep-focus';
 import { keepShortcutsFromBrowser } from './keep-shortcuts';
 import { belongsToTarget, keepKeysOnCanvas } from './key-places';
 import { nudge } from './nudge';
+import { keepRepeatsInPlace } from './repeated-keys';
 import { SELECTION_TOOLS } from './selection-tools';
 
 /** The tool handles these keys before commands do. The same applies to single characters. */
@@ -35,6 +36,7 @@ const SAID = new Set(['edit.undo', 'edit.redo']);
 export function installKeyboard(app: App): void {
   indexToolShortcuts(app);
   const untilEnd = { signal: app.ended };
+  keepRepeatsInPlace(app.ended);
   leaveKeysToInputMethods(app.ended);
   const held = heldKeys(app);
   const press = (event: KeyboardEvent): void => {
