@@ -5,9 +5,11 @@ import type { Editor } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { isStraightSegment, nearestOnSubpath, segmentAt } from '../../core/geometry/curves';
+import type { Point } from '../../core/geometry/types';
 import { ANCHOR_REACH, type AnchorHit, anchorHandleAt } from '../../editing/gestures/anchor-handles';
 import { type Gesture, reachOf } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
+import { reachableInRect } from '../../editing/gestures/marquee';
 import { marqueeGesture } from '../../editing/gestures/marquee-gesture';
 import { objectAt } from '../../editing/gestures/object-at';
 import { segmentHits } from '../../editing/gestures/segment-selection';
@@ -186,7 +188,9 @@ export class DirectSelectionTool extends GestureTool {
   private marquee(editor: Editor, press: ToolEvent): Gesture {
     const add = press.shift;
     return marqueeGesture(editor, press, rect => {
-      selectInRegion(editor, point => pointInRect(point, rect), rect, { add, segments: true, toggle: add });
+      const nodes = reachableInRect(editor, rect, { intoCompound: true });
+      const inside = (point: Point) => pointInRect(point, rect);
+      selectInRegion(editor, nodes, inside, { add, segments: rect, toggle: add });
       for (const plugin of directSelectionPlugins) plugin.marquee?.(this, rect, add);
     });
   }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
-import { createGroup, createPath, createText } from '../../core/document/create-node';
+import { createGroup, createImage, createPath, createText } from '../../core/document/create-node';
 import type { PathNode } from '../../core/document/node';
 import { cubicPoint, segmentAt } from '../../core/geometry/curves';
 import { segmentHits, selectedSegment } from '../../editing/gestures/segment-selection';
@@ -284,6 +284,33 @@ test('a lasso selects what it encloses, with Alt it takes that away', () => {
     { alt: true },
   );
   expect([...hand.editor.selection]).toEqual([]);
+});
+
+test('a lasso leaves what lies beside its loop', () => {
+  const { app, editor } = hand;
+  const line = [
+    { x: 390, y: 120 },
+    { x: 300, y: 270 },
+  ].map(({ x, y }) => ({ x, y, ix: x, iy: y, ox: x, oy: y }));
+  editor.doc.transact('Neighbors', () => {
+    editor.doc.insert(createPath(line, false, {}, { id: 'line' }), 'layer');
+    editor.doc.insert(createText('Inside', 60, 60, { id: 'inside' }), 'layer');
+    editor.doc.insert(createText('Beside', 300, 260, { id: 'beside' }), 'layer');
+    editor.doc.insert(createGroup([], { id: 'crop', clip: true }), 'layer');
+    editor.doc.insert(createImage('photo', 3000, 3000, undefined, { id: 'photo' }), 'crop');
+    editor.doc.insert(rectPath('mask', 100, 50, 20, 20), 'crop');
+  });
+  const triangle = [
+    [40, 20],
+    [400, 20],
+    [40, 280],
+  ] as const;
+  app.setTool('lasso');
+  hand.drag(triangle);
+  expect([...editor.selection].sort()).toEqual(['a', 'inside', 'mask', 'photo']);
+  editor.select(['a', 'inside', 'beside', 'line']);
+  hand.drag(triangle, { alt: true });
+  expect([...editor.selection].sort()).toEqual(['beside', 'line']);
 });
 
 test.each(['direct-selection', 'group-selection', 'lasso'])('%s stays in what is isolated', id => {

@@ -1,12 +1,11 @@
-import { pointsBounds } from '../../core/bounds/rects';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { pointInPolygon } from '../../core/geometry/point-in-polygon';
 import type { Point } from '../../core/geometry/types';
 import { drawDragOutline } from '../../editing/gestures/drag-outline';
 import { DirectSelectionTool } from './direct-selection-tool';
-import { deselectInRegion, selectInRegion } from './select-region';
+import { deselectInRegion, nodesInLoop, selectInRegion } from './select-region';
 
-/** Selects the anchors inside a freehand loop. */
+/** Selects the anchors and objects inside a freehand loop. */
 export class LassoTool extends DirectSelectionTool {
   override onHover(event: ToolEvent): void {
     super.onHover(event);
@@ -25,8 +24,9 @@ export class LassoTool extends DirectSelectionTool {
           return;
         }
         const inside = ({ x, y }: Point) => pointInPolygon(x, y, loop);
-        if (press.alt) deselectInRegion(editor, inside, pointsBounds(loop));
-        else selectInRegion(editor, inside, pointsBounds(loop), { add: press.shift });
+        const nodes = nodesInLoop(editor, loop, inside);
+        if (press.alt) deselectInRegion(editor, nodes, inside);
+        else selectInRegion(editor, nodes, inside, { add: press.shift });
       },
       cancel() {},
       drawOverlay: context => drawDragOutline(context, editor, loop),

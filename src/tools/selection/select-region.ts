@@ -1,4 +1,6 @@
-import type { PathNode } from '../../core/document/node';
+import { sharedBounds } from '../../core/bounds/node-bounds';
+import { pointInRect, pointsBounds, rectCenter, rectCorners } from '../../core/bounds/rects';
+import type { Node, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { segmentCount } from '../../core/geometry/curves';
 import type { Point, Rect } from '../../core/geometry/types';
@@ -8,28 +10,41 @@ import { editablePath } from '../../engines/type/layout/editable-path';
 export interface RegionOptions {
   /** Keeps the current selection. */
   add?: boolean;
-  /** Also selects segments that cross the rectangle, on paths without enclosed anchors. */
-  segments?: boolean;
+  /** Also selects segments that cross this rectangle, on paths without enclosed anchors. */
+  segments?: Rect;
   /** Deselects what is already selected. */
   toggle?: boolean;
 }
 
-/**
- * Selects the anchors for which `inside` returns true, and other objects as a whole. `rect` is the bounding
- * box of the region.
- */
+type Inside = (point: Point) => boolean;
+
+/** Returns the paths with an anchor inside a loop, and the other objects that meet it. */
+export function nodesInLoop(editor: Editor, loop: readonly Point[], inside: Inside): Node[] {
+  return reachableInRect(editor, pointsBounds(loop), { intoCompound: true }).filter(node => {
+    const path = editablePath(node);
+    if (path && anchorsInside(path, inside).length) return true;
+    const bounds = node.type === 'path' ? null : sharedBounds(editor.doc, node, 'geometric');
+    if (!bounds) return false;
+    return (
+      loop.some(point => pointInRect(point, bounds)) ||
+      [rectCenter(bounds), ...rectCorners(bounds)].some(inside)
+    );
+  });
+}
+
+/** Selects the anchors of the nodes for which `inside` returns true, and other objects as a whole. */
 export function selectInRegion(
   editor: Editor,
-  inside: (point: Point) => boolean,
-  rect: Rect,
-  { add = false, segments = false, toggle = false }: RegionOptions,
+  nodes: readonly Node[],
+  inside: Inside,
+  { add = false, segments, toggle = false }: RegionOptions,
 ): void {
   if (!add) {
     editor.clearSelection();
     editor.segmentHits?.clear();
   }
   const whole: string[] = [];
-  for (const node of reachableInRect(editor, rect, { intoCompound: true })) {
+  for (const node of nodes) {
     const path = editablePath(node);
     const enclosed = path ? anchorsInside(path, inside) : [];
     if (!path || (path !== node && !enclosed.length)) {
@@ -41,7 +56,7 @@ export function selectInRegion(
     for (const index of enclosed) if (!toggle || !selected.delete(index)) selected.add(index);
     if (!enclosed.length) {
       if (!editor.selection.has(node.id)) selectPartly(editor, node.id, new Set());
-      if (segments && !toggle) selectSegments(editor, path, rect);
+      if (segments && !toggle) selectSegments(editor, path, segments);
     } else if (selected.size === path.anchors.length) whole.push(node.id);
     else if (selected.size) selectPartly(editor, node.id, selected);
     else deselect(editor, node.id);
@@ -50,14 +65,12 @@ export function selectInRegion(
   editor.select(whole, { add: true });
 }
 
-/** Deselects the anchors for which `inside` returns true. Paths without selected anchors are deselected. */
-export function deselectInRegion(editor: Editor, inside: (point: Point) => boolean, rect: Rect): void {
-  for (const node of reachableInRect(editor, rect, { intoCompound: true })) {
+/** Deselects what `selectInRegion` selects. Paths without selected anchors are deselected. */
+export function deselectInRegion(editor: Editor, nodes: readonly Node[], inside: Inside): void {
+  for (const node of nodes) {
     const path = editablePath(node);
-    if (!path) continue;
-    const enclosed = anchorsInside(path, inside);
-    if (!enclosed.length || !editor.selectedAnchors(node.id).size) continue;
-    const left = new Set(editor.selectedAnchors(node.id));
+    const enclosed = path ? anchorsInside(path, inside) : [];
+    const left = new Set(enclosed.length ? editor.selectedAnchors(node.id) : []);
     for (const index of enclosed) left.delete(index);
     if (left.size) selectPartly(editor, node.id, left);
     else deselect(editor, node.id);
@@ -65,7 +78,7 @@ export function deselectInRegion(editor: Editor, inside: (point: Point) => boole
   editor.emit('selection');
 }
 
-function anchorsInside({ anchors }: PathNode, inside: (point: Point) => boolean): number[] {
+function anchorsInside({ anchors }: PathNode, inside: Inside): number[] {
   return anchors.flatMap((anchor, i) => (inside(anchor) ? i : []));
 }
 
