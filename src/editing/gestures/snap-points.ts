@@ -1,7 +1,8 @@
 import { countWhile } from '../../base/count-while';
 import { sameItems } from '../../base/equal';
+import { withBleed } from '../../core/bounds/bleed';
 import { boundsVersion, sharedBounds } from '../../core/bounds/node-bounds';
-import { rectsIntersect } from '../../core/bounds/rects';
+import { rectCorners, rectsIntersect } from '../../core/bounds/rects';
 import type { Document } from '../../core/document/document';
 import { leftOut } from '../../core/document/edited-in-place';
 import type { Guide, Node } from '../../core/document/node';
@@ -76,7 +77,11 @@ function gather(editor: Editor, exclude: ReadonlySet<string>, visible: Rect): Sn
   const { doc, viewOptions } = editor;
   const points: SnapPoint[] = [];
   const absent = leftOut(doc);
-  for (const artboard of doc.artboards) addBoxPoints(points, artboard, 'artboard');
+  for (const artboard of doc.artboards) {
+    addBoxPoints(points, artboard, 'artboard');
+    const bleed = withBleed(doc.root, artboard);
+    if (bleed) for (const corner of rectCorners(bleed)) points.push({ ...corner, kind: 'artboard' });
+  }
   const collect = (id: string): void => {
     const node = doc.get(id);
     if (points.length > MAX_SNAP_POINTS || !node || node.hidden || absent.has(id) || exclude.has(id)) return;

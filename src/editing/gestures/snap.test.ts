@@ -99,6 +99,15 @@ test('a box aligns its closest edge or middle, and says with what', () => {
   expect(snapMove(editor, box, -203, 30, context()).dx).toBe(-203);
 });
 
+test('the corners of the bleed attract points and boxes', () => {
+  const { doc } = editor;
+  doc.transact('Bleed', () => doc.updateRoot({ bleed: { top: 9, right: 9, bottom: 9, left: 9 } }));
+  const [{ x, y }] = doc.artboards;
+  expect(snapPoint(editor, x - 8, y - 11, context())).toMatchObject({ x: x - 9, y: y - 9 });
+  const box = { x: 300, y: 200, w: 50, h: 50 };
+  expect(snapMove(editor, box, x - 311, y - 207, context())).toMatchObject({ dx: x - 309, dy: y - 209 });
+});
+
 test('the tolerance is one of the screen', () => {
   editor.view.set({ zoom: 10, panX: -900, panY: -900 });
   expect(snapPoint(editor, 100.3, 100.3, context()).x).toBe(100);
