@@ -119,7 +119,14 @@ export class FileService {
       this.app.notify(`Permission to save "${name}" was not granted.`, { error: true });
       return false;
     }
-    const encoded = await this.encode(editor);
+    let encoded: EncodedDocument;
+    try {
+      encoded = await this.encode(editor);
+    } catch (error) {
+      console.error('Save failed', error);
+      await this.refuse(`"${editor.name}" could not be saved. ${errorMessageOf(error)}`, 'Could Not Save');
+      return false;
+    }
     try {
       const file = await this.write(editor.name, encoded, target);
       if (file === 'saveAs') return this.saveAs(editor, { copy });

@@ -51,8 +51,10 @@ describe('saving', () => {
   it('says that a document is too large for a file, and leaves it unsaved', async () => {
     editor.doc.assets.set('photo', { data: `data:image/png;base64,${'x'.repeat(128 * 2 ** 20)}` });
     editor.doc.transact('Place', () => editor.insertDrawn(createImage('photo', 10, 10)));
-    expect(await save()).toBeFalsy();
-    expect([app.toastHost.textContent, editor.doc.dirty]).toEqual(['Document exceeds 128 MiB', true]);
+    const saved = save();
+    await vi.waitFor(() => expect(topDialog()?.textContent).toContain('Document exceeds 128 MiB'));
+    await pressInDialog('OK');
+    expect([await saved, editor.doc.dirty]).toEqual([false, true]);
   });
 
   it('asks before it replaces another file', async () => {
