@@ -5,7 +5,7 @@ import { createCompound, createGroup, createPath, createText } from '../../core/
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import { pointInPolygon } from '../../core/geometry/point-in-polygon';
-import { lineAnchors } from '../../core/geometry/shapes';
+import { ellipseAnchors, lineAnchors } from '../../core/geometry/shapes';
 import { appearanceKind } from '../../core/live/appearance-kind';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { textEngine } from '../../core/text/text-engine';
@@ -141,6 +141,31 @@ describe('a click', () => {
     const doc = drawing(rectPath('name', 0, top - 30, 50, 20), number);
     expect(hit(doc, 25, top + 20)).toBe('number');
     expect(hit(doc, 25, top - 20)).toBe('name');
+  });
+
+  test('tells texts on one circle apart by their letters, else hits the path of the upper one', async () => {
+    await textEngine();
+    const onCircle = (id: string, start: number) =>
+      createText('Seal', 0, 0, {
+        id,
+        kind: 'path',
+        pathAnchors: ellipseAnchors(0, 0, 200, 200),
+        pathClosed: true,
+        pathOptions: { start },
+      });
+    const at = (along: number): [number, number] => [
+      100 - 101 * Math.cos(along / 100),
+      100 - 101 * Math.sin(along / 100),
+    ];
+    const texts = [onCircle('lower', 300), onCircle('upper', 620)];
+    const word = createText('word', at(150)[0], at(150)[1] + 2, { id: 'word' });
+    const clicks = (doc: Document, options?: HitOptions) =>
+      [310, 625, 10, 500, 155].map(along => hit(doc, ...at(along), options));
+    const isText = { filter: (node: Node) => node.type === 'text' };
+    const seen = drawing(word, ...texts);
+    expect(clicks(seen)).toEqual(['lower', 'upper', 'upper', 'upper', 'word']);
+    const covered = drawing(word, texts[0], rectPath('paper', -50, -50, 300, 300), texts[1]);
+    expect(clicks(covered, isText)).toEqual(Array(5).fill('upper'));
   });
 
   test('sees what has changed since the last one', () => {

@@ -25,17 +25,48 @@ export interface HitOptions {
   skip?: ReadonlySet<string> | null;
   /** Ignores strokes. */
   fillOnly?: boolean;
+  /** Tests only the letters of texts, not their frames and paths. */
+  letters?: boolean;
 }
 
 /**
  * Returns the topmost visible, unlocked node at a document point: a leaf, a compound path or a clipping path.
+ * Letters come before the path of a text above them.
  */
 export function hitTestDocument(
   doc: DocumentView,
   x: number,
   y: number,
   tolerance: number,
-  wanted: HitOptions = {},
+  options: HitOptions = {},
+): Node | null {
+  const hit = topmostAt(doc, x, y, tolerance, options);
+  return hit && (lettersOnPath(doc, hit, x, y, tolerance, options) ?? hit);
+}
+
+/** Returns the text whose letters are seen at a point on the path of a text, which itself isn't seen. */
+export function lettersOnPath(
+  doc: DocumentView,
+  text: Node,
+  x: number,
+  y: number,
+  tolerance: number,
+  options: HitOptions = {},
+): Node | null {
+  if (text.type !== 'text' || text.kind !== 'path') return null;
+  // Other artwork beneath the text may cover letters, whether or not it passes the filter.
+  let isBeneath = false;
+  const filter = (node: Node) => (isBeneath ||= node === text) || passes(node, options);
+  const hit = topmostAt(doc, x, y, tolerance, { ...options, letters: true, filter });
+  return hit?.type === 'text' && passes(hit, options) ? hit : null;
+}
+
+function topmostAt(
+  doc: DocumentView,
+  x: number,
+  y: number,
+  tolerance: number,
+  wanted: HitOptions,
 ): Node | null {
   const layers = doc.root.children;
   const absent = leftOut(doc);
@@ -94,18 +125,18 @@ export function hitTestNode(
   x: number,
   y: number,
   tolerance: number,
-  options: Pick<HitOptions, 'outline' | 'fillOnly'> = {},
+  options: Pick<HitOptions, 'outline' | 'fillOnly' | 'letters'> = {},
 ): boolean {
-  const { outline = false, fillOnly = false } = options;
+  const { outline = false, fillOnly = false, letters = false } = options;
   const drawn = node.type === 'path' || node.type === 'compound';
   const live = (!outline || !(drawn || node.type === 'text')) && !!liveGeneratorOf(node);
   let bounds = sharedBounds(doc, node, 'painted');
   if (live && drawn) bounds = unionRect(bounds, sharedBounds(doc, node, 'geometric'));
   if (!bounds || !inRect(bounds, x, y, tolerance)) return false;
-  if (live && hitLiveItems(doc, node, x, y, tolerance, { outline, fillOnly })) return true;
+  if (live && hitLiveItems(doc, node, x, y, tolerance, { outline, fillOnly, letters })) return true;
   if (drawn) return !(live && fillOnly) && hitPathNode(doc, node, x, y, tolerance, outline || live, fillOnly);
   if (live) return false;
-  if (node.type === 'text' || node.type === 'image') return hitPlaced(node, x, y, tolerance);
+  if (node.type === 'text' || node.type === 'image') return hitPlaced(node, x, y, tolerance, letters);
   return false;
 }
 
@@ -252,13 +283,20 @@ function hitGenerated(
 }
 
 /** Tests a text or image in its own coordinate system. */
-function hitPlaced(node: TextNode | ImageNode, x: number, y: number, tolerance: number): boolean {
+function hitPlaced(
+  node: TextNode | ImageNode,
+  x: number,
+  y: number,
+  tolerance: number,
+  letters: boolean,
+): boolean {
   const { transform } = node;
   const at: Point = applyMatrix(invertMatrix(transform), x, y);
   const reach = tolerance / Math.max(1e-6, Math.hypot(transform[0], transform[1]));
   if (node.type === 'text') {
     const engine = now(textEngine);
-    return !!engine?.hitTestText(engine.layoutText(node), at.x, at.y, reach);
+    const hits = letters ? engine?.hitLetters : engine?.hitTestText;
+    return !!hits?.(engine!.layoutText(node), at.x, at.y, reach);
   }
   return inRect({ x: 0, y: 0, w: node.width, h: node.height }, at.x, at.y, reach);
 }

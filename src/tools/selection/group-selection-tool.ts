@@ -35,7 +35,7 @@ export class GroupSelectionTool extends GestureTool {
         const found = reachableInRect(editor, rect).map(({ id }) => id);
         editor.select(found, { toggle: event.shift });
       };
-      this.drag = marqueeGesture(editor, event, select, -1);
+      this.drag = marqueeGesture(editor, event, select, 0);
       return;
     }
     const current = this.nextObject(editor, leaf);

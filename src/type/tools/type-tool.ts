@@ -8,10 +8,10 @@ import { shownText } from '../../core/live/shown-copies';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
 import { reachOf } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
-import { hitTestDocument } from '../../editing/gestures/hit-test';
+import { hitTestDocument, lettersOnPath } from '../../editing/gestures/hit-test';
 import { placeAbove } from '../../editing/gestures/placement';
 import { loadStyleFace } from '../../engines/type/fonts/load-fonts';
-import { hitTestText } from '../../engines/type/layout/caret';
+import { hitLetters, hitTestText } from '../../engines/type/layout/caret';
 import { layoutText } from '../../engines/type/layout/layout';
 import { selectedEditablePaths } from '../../tools/drawing/anchor-editing';
 import { ensureTypeDefaults, selectedTextNodes } from '../attributes/type-targets';
@@ -283,16 +283,21 @@ export class TypeTool extends GestureTool {
     return true;
   }
 
-  /** Whether the pointer is on a frame of the edited story. */
+  /** Whether the pointer is on a frame of the edited story, and not on the letters of another text. */
   insideEdited(event: ToolEvent): boolean {
     const { session } = this;
     if (!session || session.editor !== this.editor) return false;
-    const tolerance = hitTolerance(session.editor, reachOf(event, 6));
-    return storyFrames(session.doc, session.node).some(frame => {
-      const { transform } = shownText(session.doc, frame);
+    const { doc, editor } = session;
+    const tolerance = hitTolerance(editor, reachOf(event, 6));
+    const filter = ({ id, type }: Node) => type === 'text' && editor.inIsolation(id);
+    return storyFrames(doc, session.node).some(frame => {
+      const { transform } = shownText(doc, frame);
       const { x, y } = applyMatrix(invertMatrix(transform), event.x, event.y);
       const scale = Math.max(1e-6, Math.hypot(transform[0], transform[1]));
-      return hitTestText(layoutText(frame), x, y, tolerance / scale);
+      const layout = layoutText(frame);
+      if (hitLetters(layout, x, y, tolerance / scale)) return true;
+      if (!hitTestText(layout, x, y, tolerance / scale)) return false;
+      return !lettersOnPath(doc, frame, event.x, event.y, tolerance / 2, { filter });
     });
   }
 

@@ -169,6 +169,37 @@ describe('in text', () => {
     expect(range()).toMatch(/three$/);
   });
 
+  test('a click on the letters of another one on the same circle continues there', () => {
+    const { doc } = hand.editor;
+    const pathAnchors = ellipseAnchors(300, 200, 200, 200);
+    doc.transact('Seal', () => {
+      for (const [text, start] of [
+        ['one', 0],
+        ['two', 314],
+      ] as const)
+        doc.insert(
+          createText(text, 0, 0, { kind: 'path', pathAnchors, pathClosed: true, pathOptions: { start } }),
+          'layer',
+        );
+    });
+    const clicks = [
+      [300, 290],
+      [500, 310],
+      [400, 200],
+      [300, 290],
+      [400, 200],
+    ] as const;
+    const texts = clicks.map(place => {
+      hand.click(place);
+      return edited().text;
+    });
+    expect(texts).toEqual(['one', 'two', 'two', 'one', 'one']);
+    hand.editor.isolation = edited().id;
+    hand.click([300, 290]);
+    hand.click([500, 310]);
+    expect([edited().text, hand.editor.textEdit!.caret]).toEqual(['one', 3]);
+  });
+
   test('a press beside it that becomes a zoom with two fingers leaves it open', () => {
     hand.click([52, 247]);
     hand.press([300, 400], { pointerType: 'touch' });

@@ -167,13 +167,32 @@ export function selectionRects(layout: TextLayout, start: number, end: number): 
 
 /**
  * Whether a point in the node's own coordinates hits the text: its bounding box, or for type on a path the
- * path or a glyph.
+ * path or the letters.
  */
 export function hitTestText(layout: TextLayout, x: number, y: number, tolerance: number): boolean {
-  const { bounds, chars, path } = layout;
+  const { bounds, path } = layout;
   if (outside(x, bounds.x, bounds.x + bounds.w) > tolerance) return false;
   if (outside(y, bounds.y, bounds.y + bounds.h) > tolerance) return false;
-  if (!path || path.project(x, y).d <= tolerance + 1) return true;
+  return !path || path.project(x, y).d <= tolerance + 1 || hitLetters(layout, x, y, tolerance);
+}
+
+/** Whether a point in the node's own coordinates is on a letter or between two letters of a line. */
+export function hitLetters(layout: TextLayout, x: number, y: number, tolerance: number): boolean {
+  const { lines, chars, path } = layout;
+  const place = path?.project(x, y);
+  // Beyond the ends of a path and around its corners, there is no line.
+  const isBeside = !place || place.d <= Math.abs(place.v) + tolerance;
+  const isOnLine = lines.some(line => {
+    const { u, v } = place ?? (line.fromLocal ?? layout.fromLocal)(x, y);
+    if (!isBeside || outside(v, line.y - line.asc, line.y + line.desc) > tolerance) return false;
+    const start = line.xs[0];
+    const width = line.xs[(line.visibleEnd ?? line.contentEnd) - line.start] - start;
+    if (!path?.closed) return width > 0 && outside(u, start, start + width) <= tolerance;
+    // The line may continue across the start of the path.
+    const along = (((u - start) % path.length) + path.length) % path.length;
+    return width > 0 && (along <= width + tolerance || path.length - along <= tolerance);
+  });
+  if (isOnLine || !path) return isOnLine;
   return placedGlyphs(layout).some(({ i, m, w }) => {
     const p = applyMatrix(invertMatrix(m), x, y);
     return outside(p.x, 0, w) <= tolerance && outside(p.y, -chars.asc[i], chars.desc[i]) <= tolerance;

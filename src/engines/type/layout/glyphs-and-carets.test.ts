@@ -3,6 +3,7 @@ import { createText } from '../../../core/document/create-node';
 import type { TextNode } from '../../../core/document/node';
 import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../../core/document/node-defaults';
 import type { CharAttrs, ParaAttrs, PathOptions } from '../../../core/document/text-types';
+import { makeAnchor } from '../../../core/geometry/curves';
 import { ellipseAnchors, lineAnchors } from '../../../core/geometry/shapes';
 import { caretGeometry, charIndexAtPoint, hitTestText, selectionRects } from './caret';
 import { decorationRects } from './decorations';
@@ -136,6 +137,14 @@ describe('type on a path', () => {
       hitTestText(layout, 3, 57, 0),
       hitTestText(layout, 50, 57, 0),
     ]).toEqual([true, true, false]);
+    const corner = [
+      [50, 50],
+      [0, 50],
+      [0, 100],
+      [100, 100],
+    ].map(([x, y]) => makeAnchor(x, y));
+    const bent = layoutText(text('a', { kind: 'path', pathAnchors: corner }));
+    expect([hitTestText(bent, 47, 55, 0), hitTestText(bent, 80, 55, 0)]).toEqual([true, false]);
   });
 
   it('without a path it is point text', () => {
