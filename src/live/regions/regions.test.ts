@@ -269,21 +269,40 @@ test('gaps that were closed stay closed, however the group is stretched', () => 
   expect(after(scaleMatrix(0.1))).toBeLessThan(3);
 });
 
-test('borders between painted faces have a line beneath them, unless one is drawn above', () => {
+test('borders between painted faces have a line beneath them, unless a wide one is drawn above', () => {
   const seams = () => {
     const { items, extra } = generateLive(doc, group());
     const first = extra.get(items[0].children![0]);
     return first?.name === 'Seams' ? first.children!.map(seam => extra.get(seam) as PathNode) : [];
   };
   expect(seams()).toEqual([]);
+  change(() => doc.updateAll(new Map(['a', 'b'].map(source => [source, { strokeWidth: 0.25 }]))));
+  expect(seams()).toHaveLength(2);
   change(() => doc.updateAll(new Map(['a', 'b'].map(source => [source, { stroke: null }]))));
-  // Both end where the painted area does, and go around a corner.
-  expect(seams().map(({ anchors }) => anchors.length)).toEqual([3, 3]);
-  expect(seams().every(({ anchors }) => anchors.every(({ x, y }) => x + y !== 150))).toBe(true);
+  // One goes around the middle face, clipped to the outline of all three, which could touch itself.
+  expect(seams()).toMatchObject([{ anchors: Array(4).fill({}) }, { fillRule: 'evenodd' }]);
+  expect(seams()[0].strokeWidth).toBe(1.5);
+  // Large drawings are seen from farther away.
+  change(() => transformNodes(doc, [id], scaleMatrix(20)));
+  expect(seams()[0].strokeWidth).toBe(12);
+  doc.undo();
   const [fills] = doc.children(change(() => expandLiveNode(doc, id))!.id);
   const pieces = doc.children(fills.id) as PathNode[];
   expect(pieces.map(({ type, closed }) => [type, closed])).toEqual(Array(3).fill(['path', true]));
   doc.undo();
   change(() => setFacePaint(doc, id, [face(75, 75)], { ...RED, opacity: 0.5 }));
   expect(seams()).toEqual([]);
+});
+
+test('lines keep their records while others move, also above a seam', () => {
+  const line = { fill: RED, stroke: BLACK, strokeWidth: 0.25 };
+  doc = drawing(
+    rectPath('around', 0, 0, 100, 100, line),
+    rectPath('still', 10, 10, 20, 20, line),
+    rectPath('moved', 60, 60, 20, 20, line),
+  );
+  id = change(() => makePaintRegions(new Editor(doc, new Preferences(null)), ['around', 'still', 'moved']))!;
+  const before = lines();
+  change(() => transformNodes(doc, ['moved'], translateMatrix(5, 0)));
+  expect(lines().map(each => before.includes(each))).toEqual([true, true, false]);
 });
