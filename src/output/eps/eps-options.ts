@@ -16,7 +16,7 @@ export function epsOptions(app: App, values: FormatOptions, kit: FormKit): Optio
       { value: 'rgb', label: 'RGB' },
       { value: 'cmyk', label: 'CMYK' },
     ],
-    // Follows the document's color mode, not the last choice: RGB would drop spot plates, and CMYK would
+    // Follows the document's color mode, not the last choice: RGB would drop process inks, and CMYK would
     // change screen colors.
     app.editor?.doc.root.colorMode === 'CMYK' ? 'cmyk' : 'rgb',
   );

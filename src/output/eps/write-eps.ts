@@ -31,7 +31,13 @@ const PREVIEW_SIDE = 512;
 /** The share of the progress bar for writing the PDF page. The rest is its conversion to EPS. */
 const PDF_SHARE = 0.7;
 
-const IN_INKS = normalizePdfPreset({ colorConversion: 'convert', profileInclusion: 'none' });
+/** Returns the colors of the file. Spot inks keep their plates in both modes. */
+const colorsIn = (colorMode: 'rgb' | 'cmyk') =>
+  normalizePdfPreset({
+    colorConversion: 'convert',
+    destination: `${colorMode}:document`,
+    profileInclusion: 'none',
+  });
 
 /** Exports a region of a document as an EPS file, with an optional preview image. */
 export async function exportEps(
@@ -66,7 +72,7 @@ export async function writeEps(
   const title = options.title || editor.doc.name;
   const still = artwork.doc === editor.doc ? editor : new Editor(artwork.doc, editor.prefs, null);
   const { bytes, warnings } = await exportPdf(app, still, {
-    ...(isCmyk && pdfInkOptions(app, artwork.doc, IN_INKS)),
+    ...pdfInkOptions(app, artwork.doc, colorsIn(isCmyk ? 'cmyk' : 'rgb')),
     ...(isOld && { plates: (view, press) => plateViews(app, view, press, false) }),
     rects: [rect],
     ids: artwork.ids ?? undefined,
