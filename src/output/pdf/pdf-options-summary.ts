@@ -12,7 +12,7 @@ import { cutOffTexts } from '../cut-off-texts';
 import { missingFontsWarning } from '../missing-fonts-warning';
 import { settingsGroup, settingsSummary, settingsWarnings } from '../settings/settings-form';
 import { lettersWithoutOutlines } from './letters-without-outlines';
-import { mixesSpotInks } from './mixed-artwork';
+import { litSpotInks, mixesSpotInks } from './mixed-artwork';
 import { pdfBleed } from './pdf-job';
 import { pdfIntentProfile, pdfOutputProfile } from './pdf-output-colors';
 import type { PdfPreset } from './pdf-preset';
@@ -73,6 +73,7 @@ function documentContext(app: App, doc: DocumentView, preset: PdfPreset): PdfWar
     hasRgb: doc.root.colorMode !== 'CMYK' || hasImage,
     hasSpots: spotInks(doc).length > 0,
     mixesSpots: mixesSpotInks(doc, isInked),
+    litSpots: litSpotInks(doc),
     isInked,
     mixesBlack,
     mixesLight: isInked && paperMatters(doc),

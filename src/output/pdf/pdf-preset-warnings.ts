@@ -5,6 +5,8 @@ export interface PdfWarningContext {
   hasSpots: boolean;
   /** Whether effects or meshes mix spot inks with other colors. */
   mixesSpots: boolean;
+  /** The names of spot inks on 3D objects whose lighting changes their colors. */
+  litSpots: readonly string[];
   /** Whether artwork uses blend modes that work on light and must be converted to inks. */
   mixesLight: boolean;
   /** Whether the file uses CMYK. In CMYK files, images of transparent artwork keep spot inks. */
@@ -26,6 +28,7 @@ export interface PdfWarningContext {
 const UNKNOWN_DOCUMENT: PdfWarningContext = {
   hasSpots: false,
   mixesSpots: false,
+  litSpots: [],
   mixesLight: false,
   isInked: false,
   mixesBlack: false,
@@ -38,7 +41,7 @@ const UNKNOWN_DOCUMENT: PdfWarningContext = {
 /** Returns warnings about unexpected results of a preset. */
 export function pdfPresetWarnings(preset: PdfPreset, facts: Partial<PdfWarningContext> = {}): string[] {
   const context = { ...UNKNOWN_DOCUMENT, ...facts };
-  const { hasSpots, mixesSpots, mixesLight, isInked } = context;
+  const { hasSpots, mixesSpots, litSpots, mixesLight, isInked } = context;
   const { compat, standard, requireOpen, restrict, spotsToProcess, flatten } = preset;
   const warnings: [boolean, string][] = [
     [
@@ -64,6 +67,10 @@ export function pdfPresetWarnings(preset: PdfPreset, facts: Partial<PdfWarningCo
     [
       mixesSpots && !spotsToProcess && !flatten,
       `Spot colors in gradient meshes${isInked ? '' : ' and in artwork with effects such as blurs'} are converted to process colors.`,
+    ],
+    [
+      litSpots.length > 0 && !spotsToProcess,
+      `Spot colors on shaded 3D objects are converted to process colors: ${litSpots.join(', ')}.`,
     ],
     [
       mixesLight && !flatten,
