@@ -71,8 +71,10 @@ test('a polyline has one width: that of its beginning', () => {
 test('what a drawing hides stays hidden, and dimensions come once', () => {
   const result = converted({
     TABLES: '0 LAYER\n2 off\n62 -1',
-    BLOCKS: '0 BLOCK\n2 B\n0 LINE\n8 off\n11 5\n0 LINE\n8 0\n11 6\n0 LINE\n60 1\n11 7\n0 ENDBLK',
-    ENTITIES: '0 DIMENSION\n2 B\n70 160\n71 5\n0 ATTRIB\n1 price\n70 1\n0 ATTRIB\n1 name',
+    BLOCKS:
+      '0 BLOCK\n2 B\n0 LINE\n8 off\n11 5\n0 LINE\n8 0\n11 6\n0 LINE\n60 1\n11 7\n0 POINT\n8 DEFPOINTS\n0 ENDBLK',
+    ENTITIES:
+      '0 POINT\n8 Defpoints\n0 DIMENSION\n2 B\n70 160\n71 5\n0 ATTRIB\n1 price\n70 1\n0 ATTRIB\n1 name',
   });
   expect(ofType<PathNode>(result, 'path').map(({ hidden }) => hidden)).toEqual([true, false]);
   expect(ofType<TextNode>(result, 'text').map(({ text }) => text)).toEqual(['name']);

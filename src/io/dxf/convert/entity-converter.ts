@@ -224,6 +224,8 @@ export class DxfEntityConverter {
   }
 
   private point(entity: DxfRecord, matrix: Matrix, context: DxfContext): void {
+    // The measured points of dimensions lie on this layer and belong to no drawing.
+    if (this.layerNameOf(entity, context).toUpperCase() === 'DEFPOINTS') return;
     const radius = USUAL_WIDTH / (matrixScaleFactor(matrix) || 1);
     const [x, y] = [dxfNumber(entity, 10), dxfNumber(entity, 20)];
     const { start, segments } = ellipticalArcCubics(x, y, radius, radius, 0, 0, 2 * Math.PI);
