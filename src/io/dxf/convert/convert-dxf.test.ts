@@ -46,6 +46,10 @@ test('outlines of each kind', () => {
     ['0 CIRCLE\n10 5\n40 2\n210 0\n220 0\n230 -1', '-7,0 -5,-2 -3,0 -5,2'],
     ['0 LINE\n10 5\n11 6\n230 -1', '5,0 6,0'],
     ['0 ELLIPSE\n10 5\n11 2\n40 0.5\n41 0\n42 1.5707963\n230 -1', '7,0 6.414,0.707 5,1'],
+    // Ends of full turns, rounded up.
+    ['0 ELLIPSE\n11 2\n40 0.5\n42 6.2832', '2,0 0,-1 -2,0 0,1', { closed: true }],
+    // A short arc of a large circle, which ends at 0°.
+    ['0 ARC\n40 1000000\n50 359.9999\n51 0', '1000000,1.745 1000000,0', { closed: false }],
     ['0 POINT\n10 5', '5.5,0 5,-0.5 4.5,0 5,0.5', { stroke: null }],
   ];
   for (const [entity, outline, more = {}] of cases) {

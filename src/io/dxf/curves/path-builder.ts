@@ -79,9 +79,14 @@ export function ellipticalArcCubics(
   return { start: first, segments };
 }
 
-/** Adds full turns to an end angle until it is greater than the start. */
+/**
+ * Adds full turns to an end angle until it is greater than the start. Files may round the end of a full turn to a
+ * few digits.
+ */
 export function raisedEnd(start: number, end: number): number {
   if (!Number.isFinite(start) || !Number.isFinite(end)) return start + FULL_TURN;
+  const turns = (end - start) / FULL_TURN;
+  if (turns > 0.5 && Math.abs(turns - Math.round(turns)) < 1e-5) return start + FULL_TURN;
   const sweep = (end - start) % FULL_TURN;
   return start + (sweep > 1e-12 ? sweep : sweep + FULL_TURN);
 }
