@@ -70,6 +70,20 @@ describe('files of the user', () => {
     expect(await readdir(join(folder, 'Documents/Tessary'))).toEqual(['Plan (1).tessary', 'Plan.tessary']);
   });
 
+  it('are found by names in another Unicode form, and keep their own', async () => {
+    const [place, name] = ['Büro', 'Grüße.png'.normalize('NFD')];
+    await mkdir(join(folder, 'Documents', place));
+    await writeFile(join(folder, 'Documents', place, name), 'old');
+    const path = `/ann/Documents/${place.normalize('NFD')}/Grüße.png`;
+    expect(await (await call('read', { path })).text()).toBe('old');
+    await call('write', { path }, 'new');
+    expect((await call('write', { path, isNew: '' }, 'other')).status).toBe(409);
+    expect(await readdir(join(folder, 'Documents', place))).toEqual([name]);
+    await call('rename', { path, name: 'Ä.png' });
+    await call('delete', { path: path.replace('Grüße', 'A\u0308') });
+    expect(await readdir(join(folder, 'Documents', place))).toEqual([]);
+  });
+
   it('keep their rights', async () => {
     const path = '/ann/Documents/private';
     await call('write', { path }, 'one');

@@ -138,14 +138,15 @@ export class UserFiles {
     if (full === this.limit || !isEntryName(newName))
       throw new HostError(400, 'invalid_name', 'Invalid rename');
     await this.stat(full);
-    const target = `${dirname(full)}/${newName}`;
-    const [from, to] = [await this.entry(full), await this.entry(target)];
+    const from = await this.entry(full);
+    const to = await this.allowed(join(dirname(from), newName));
     const siblings = await readdir(dirname(from)).catch(whenMissing);
-    const isTaken = (name: string) => name !== basename(from) && name.toLowerCase() === newName.toLowerCase();
+    const plain = (name: string) => name.normalize().toLowerCase();
+    const isTaken = (name: string) => name !== basename(from) && plain(name) === plain(newName);
     if (siblings.some(isTaken))
       throw new HostError(409, 'conflict', 'There is already an item of this name.');
     await rename(from, to).catch(whenMissing);
-    return this.stat(target);
+    return this.stat(`${dirname(full)}/${newName}`);
   }
 
   async delete(path: string, recursive: boolean): Promise<void> {
@@ -178,7 +179,11 @@ export class UserFiles {
       if (real) {
         if (real !== this.folder && !real.startsWith(this.folder + sep))
           throw new HostError(403, 'forbidden', 'Outside application storage');
-        return this.allowed(join(real, rest));
+        const [name, ...inner] = rest.split(sep);
+        const own = await nameIn(real, name);
+        if (own === name) return this.allowed(join(real, rest));
+        [existing, rest] = [join(real, own, ...inner), ''];
+        continue;
       }
       // The disk may be disconnected. Its files aren't gone then, and no new ones may be written in their
       // place.
@@ -195,7 +200,8 @@ export class UserFiles {
 
   /** The path of the entry itself. Links aren't followed. */
   private async entry(full: string): Promise<string> {
-    return this.allowed(join(await this.place(dirname(full)), basename(full)));
+    const folder = await this.place(dirname(full));
+    return this.allowed(join(folder, await nameIn(folder, basename(full))));
   }
 
   /** Returns the path unless it is in the closed folder. Compares inodes, since some disks ignore case. */
@@ -222,6 +228,16 @@ export class UserFiles {
       }
     }
   }
+}
+
+/**
+ * Returns the name that an entry has in a folder, which may be in another Unicode form, such as a letter and an
+ * accent instead of "ü". Tries the two usual forms, since reading large folders takes long.
+ */
+async function nameIn(folder: string, name: string): Promise<string> {
+  for (const form of new Set([name, name.normalize('NFC'), name.normalize('NFD')]))
+    if (await lstat(join(folder, form)).catch(() => null)) return form;
+  return name;
 }
 
 const isUnfinished = (name: string) => UNFINISHED.test(name);
