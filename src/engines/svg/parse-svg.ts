@@ -65,7 +65,8 @@ export function hrefId(href: string): string {
   return hash < 0 ? '' : percentDecoded(href.slice(hash + 1));
 }
 
-function percentDecoded(text: string): string {
+/** Decodes an address; returns it as it is if it isn't a valid one. */
+export function percentDecoded(text: string): string {
   try {
     return decodeURIComponent(text);
   } catch {

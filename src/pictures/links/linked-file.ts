@@ -4,6 +4,7 @@ import { createImage } from '../../core/document/create-node';
 import { newId } from '../../core/document/ids';
 import type { Asset } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
+import { percentDecoded } from '../../engines/svg/parse-svg';
 import { baseName, fileBaseName, joinPath, parentPath } from '../../files/format/file-names';
 import { isNotFoundError } from '../../files/store/storage-errors';
 import type { ImageNodeData } from '../../io/import-types';
@@ -53,11 +54,15 @@ export async function atLinkedPath<T>(
   path: string,
   look: (place: string) => Promise<T>,
 ): Promise<T> {
-  const place = path.replaceAll('\\', '/');
-  const near = beside && !place.startsWith('/') ? joinPath(parentPath(beside), place) : place;
-  const places = [near, place].flatMap(each => [each, each.normalize('NFC'), each.normalize('NFD')]);
+  // Some programs write paths as addresses, with "%C3%BC" for "ü".
+  const places = [path, percentDecoded(path)].flatMap(each => {
+    const place = each.replaceAll('\\', '/');
+    const near = beside && !place.startsWith('/') ? joinPath(parentPath(beside), place) : place;
+    return [near, place];
+  });
+  const forms = places.flatMap(each => [each, each.normalize('NFC'), each.normalize('NFD')]);
   let missing: unknown;
-  for (const each of new Set(places)) {
+  for (const each of new Set(forms)) {
     try {
       return await look(each);
     } catch (error) {
@@ -111,12 +116,7 @@ async function pictureElsewhere(address: string): Promise<ImageNodeData> {
 /** Returns the file name in an address; empty for data URLs. */
 function nameOfAddress(address: string): string {
   if (!/^https?:/i.test(address)) return '';
-  const name = baseName(address.replace(/[?#].*$/s, ''));
-  try {
-    return decodeURIComponent(name);
-  } catch {
-    return name;
-  }
+  return percentDecoded(baseName(address.replace(/[?#].*$/s, '')));
 }
 
 const shortened = (path: string) => (path.length > 80 ? `${path.slice(0, 80)}…` : path);

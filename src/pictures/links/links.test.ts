@@ -5,6 +5,7 @@ import type { Asset, ImageNode } from '../../core/document/node';
 import type { Matrix } from '../../core/geometry/types';
 import { type FoundLinks, linkStatus, listLinks } from './image-links';
 import { linkFacts } from './link-facts';
+import { atLinkedPath } from './linked-file';
 import { type LinkPlacement, placedInstead } from './placement';
 
 const picture = (width: number, height: number) => ({
@@ -126,4 +127,14 @@ describe('the pictures of a document', () => {
     expect(facts('gone')).toContain('Status: Missing image data');
     expect(facts('far')).toContain('Status: Linked, not in the document');
   });
+});
+
+test('a path that is written as an address leads to its file', async () => {
+  const look = async (place: string) => {
+    if (place !== '/ann/50% off/Grüße 100%.png') throw Object.assign(new Error(), { code: 'not_found' });
+    return place;
+  };
+  const source = { cirrane: null, beside: '/ann/50% off/Plan.tessary' };
+  for (const path of ['Gr%C3%BC%C3%9Fe%20100%25.png', 'Grüße 100%.png'])
+    expect(await atLinkedPath(source, path, look)).toBe('/ann/50% off/Grüße 100%.png');
 });
