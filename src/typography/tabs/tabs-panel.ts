@@ -8,6 +8,7 @@ import { iconButton } from '../../shell/ui/small-controls';
 import { TAB_ALIGNMENTS } from './tab-alignments';
 import { TabEditing } from './tab-editing';
 import { TabRuler } from './tab-ruler';
+import '../panels/type-panels.css';
 import './tabs-panel.css';
 
 declare module '../../core/document/preferences' {
@@ -58,7 +59,7 @@ export class TabsPanel extends Panel {
   private readonly decimal = textField('Align On', 1, '.', text => this.editing.setDecimal(text));
   private readonly note = buildElement('p.panel-note', { role: 'status' });
   private readonly body = buildElement(
-    'div.tabs-body',
+    'div.type-controls',
     buildElement('div.tabs-bar', this.alignment.el, this.snaps, this.onCanvas),
     buildElement('div.tabs-track', this.ruler.el),
     buildElement('div.tabs-fields', this.position.el, this.leader.el, this.decimal.el),
