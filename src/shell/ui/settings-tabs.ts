@@ -40,6 +40,7 @@ export function settingsTabs(label: string, pages: readonly SettingsPage[]): Set
       tab.ariaSelected = String(i === index);
       panels[i].hidden = i !== index;
     }
+    tabs[index].scrollIntoView({ block: 'nearest', inline: 'nearest' });
   };
   const list = buildElement(
     'div.settings-tab-list',
