@@ -42,6 +42,15 @@ test('outlines of each kind', () => {
     ['0 ARC\n40 2\n50 270\n51 360', '0,2 1.414,1.414 2,0', { closed: false }],
     ['0 SOLID\n11 1\n12 0\n22 1\n13 1\n23 1', '0,0 1,0 1,-1 0,-1', { stroke: null }],
     ['0 LWPOLYLINE\n70 1\n10 0\n20 0\n10 1\n20 0\n10 1\n20 1\n10 0\n20 0', '0,0 1,0 1,-1', { closed: true }],
+    // What ends where it began is closed, except for lines there and back.
+    [
+      '0 LWPOLYLINE\n10 0\n20 0\n10 1\n20 0\n10 1\n20 1\n10 0\n20 0.0000005',
+      '0,0 1,0 1,-1',
+      { closed: true },
+    ],
+    ['0 LWPOLYLINE\n10 0\n20 0\n10 1\n20 0\n10 0\n20 0', '0,0 1,0 0,0', { closed: false }],
+    ['0 ARC\n40 2\n51 360', '2,0 0,-2 -2,0 0,2', { closed: true }],
+    ['0 SPLINE\n10 0\n20 0\n10 3\n20 3\n10 -3\n20 3\n10 0\n20 0', '0,0 0,0', { closed: true }],
     // Seen from behind: circles lie in their own plane, lines and ellipses in the drawing's.
     ['0 CIRCLE\n10 5\n40 2\n210 0\n220 0\n230 -1', '-7,0 -5,-2 -3,0 -5,2'],
     ['0 LINE\n10 5\n11 6\n230 -1', '5,0 6,0'],

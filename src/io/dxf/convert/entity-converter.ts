@@ -13,7 +13,7 @@ import { type DxfDrawing, type DxfLayer, headerNumber } from '../read/parse-dxf'
 import { type DxfRecord, dxfName, dxfNumber } from '../read/records';
 import { HatchConverter } from './hatches';
 import { MESH, POLYFACE, polyfaceEdges } from './meshes';
-import { anchorsOf } from './path-nodes';
+import { outlineOf } from './path-nodes';
 import { polylineOf } from './polylines';
 import { DXF_SHAPES, isStoredOnly } from './shapes';
 import { mtextNodeOf, textNodeOf } from './text-nodes';
@@ -247,9 +247,10 @@ export class DxfEntityConverter {
   ): void {
     const outlines = paths.flatMap(path => {
       if (!path) return [];
-      const anchors = anchorsOf(path, matrix);
+      const outline = outlineOf(path, matrix);
+      const { anchors } = outline;
       if (anchors.length === 1 && !look.filled) anchors.push({ ...anchors[0] });
-      return anchors.length > 1 ? [{ anchors, closed: path.closed }] : [];
+      return anchors.length > 1 ? [outline] : [];
     });
     if (!outlines.length) return;
     const style = look.filled

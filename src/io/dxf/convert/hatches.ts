@@ -24,7 +24,7 @@ import { clipLineToPolygons, type HatchSegment, hatchSegments } from '../hatch/s
 import { drawnFrames, hatchTile } from '../hatch/tile';
 import { type DxfRecord, dxfNumber } from '../read/records';
 import type { DxfContext, DxfEntityConverter } from './entity-converter';
-import { anchorsOf } from './path-nodes';
+import { outlineOf } from './path-nodes';
 
 const FILLED_SOLID =
   'Some hatch patterns could not be repeated as pattern fills and were imported as solid fills.';
@@ -131,7 +131,7 @@ export class HatchConverter {
   ): HatchSegment[] | null {
     const flatness = FLATNESS / (matrixScaleFactor(matrix) || 1);
     const polygons = paths
-      .map(path => flattenSubpath(anchorsOf(path, IDENTITY_MATRIX as Matrix), true, flatness))
+      .map(path => flattenSubpath(outlineOf(path, IDENTITY_MATRIX as Matrix).anchors, true, flatness))
       .map(points => points.map(({ x, y }): DxfPoint => [x, y]))
       .filter(({ length }) => length > 2);
     const corners = polygons.flat();

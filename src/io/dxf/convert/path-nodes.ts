@@ -1,12 +1,21 @@
-import { makeAnchor } from '../../../core/geometry/curves';
-import type { Anchor, Matrix } from '../../../core/geometry/types';
+import {
+  enclosesArea,
+  hasInHandle,
+  hasOutHandle,
+  makeAnchor,
+  subpathBounds,
+} from '../../../core/geometry/curves';
+import type { Anchor, Matrix, Subpath } from '../../../core/geometry/types';
 import type { DxfPathBuilder } from '../curves/path-builder';
 
-/** Maximum distance between the ends of a closed outline that are merged, in document points. */
+/** Maximum distance between the ends of an outline that count as one point, as a share of its size. */
 const SAME = 1e-6;
 
-/** Returns the anchors of an outline in document points; empty if a coordinate is infinite. */
-export function anchorsOf({ items, closed }: DxfPathBuilder, matrix: Matrix): Anchor[] {
+/**
+ * Returns an outline in document points, without anchors if a coordinate is infinite. One that ends where it
+ * began is closed: many programs repeat the first point instead of saying so.
+ */
+export function outlineOf({ items, closed }: DxfPathBuilder, matrix: Matrix): Subpath {
   const [a, b, c, d, e, f] = matrix;
   const anchors: Anchor[] = [];
   for (const { c1, c2, p } of items) {
@@ -18,15 +27,20 @@ export function anchorsOf({ items, closed }: DxfPathBuilder, matrix: Matrix): An
       anchors.push(makeAnchor(x, y, a * c2[0] + c * c2[1] + e, b * c2[0] + d * c2[1] + f));
     } else anchors.push(makeAnchor(x, y));
   }
-  if (!anchors.every(isFinitePlace)) return [];
-  const first = anchors[0];
-  const isRepeated = ({ x, y }: Anchor) => Math.hypot(x - first.x, y - first.y) <= SAME;
-  while (closed && anchors.length > 1 && isRepeated(anchors[anchors.length - 1])) {
-    const { x, y, ix, iy } = anchors.pop()!;
+  if (!anchors.every(isFinitePlace)) return { anchors: [], closed };
+  const { w, h } = subpathBounds(anchors, false)!;
+  const [{ x, y }] = anchors;
+  const isRepeated = (end: Anchor) => Math.hypot(end.x - x, end.y - y) <= SAME * Math.max(w, h);
+  const loop = [...anchors];
+  // A single curve that ends where it began needs both anchors.
+  const fewest = hasOutHandle(loop[0]) ? 2 : 1;
+  while (loop.length > fewest && isRepeated(loop[loop.length - 1])) {
+    const end = loop.pop()!;
     // The last segment now ends at the first anchor.
-    if (ix !== x || iy !== y) Object.assign(first, { ix, iy });
+    if (hasInHandle(end)) loop[0] = { ...loop[0], ix: end.ix, iy: end.iy };
   }
-  return anchors;
+  const isLoop = closed || (isRepeated(anchors[anchors.length - 1]) && enclosesArea(loop));
+  return { anchors: isLoop ? loop : anchors, closed: isLoop };
 }
 
 const isFinitePlace = ({ x, y, ix, iy, ox, oy }: Anchor) => Number.isFinite(x + y + ix + iy + ox + oy);

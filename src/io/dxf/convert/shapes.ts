@@ -70,9 +70,8 @@ function ellipse(entity: DxfRecord): DxfPathBuilder {
   const to = raisedEnd(from, dxfNumber(entity, 42, FULL_TURN));
   const rotation = Math.atan2(axisY, axisX);
   const minor = radius * dxfNumber(entity, 40, 1) * side;
-  const isWhole = Math.abs(to - from - FULL_TURN) < 1e-6;
   const { start, segments } = ellipticalArcCubics(x, y, radius, minor, rotation, from, to);
-  return new DxfPathBuilder(...start).add(segments).close(isWhole);
+  return new DxfPathBuilder(...start).add(segments);
 }
 
 function spline(entity: DxfRecord): DxfPathBuilder | null {

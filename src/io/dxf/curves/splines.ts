@@ -50,12 +50,7 @@ export function splinePath({
     if (isRational || p > 3) addFitted(path, bezier);
     else addBezier(path, bezier as unknown as DxfPoint[]);
   }
-  return path?.close(closed || endsMeet(path)) ?? null;
-}
-
-function endsMeet({ items }: DxfPathBuilder): boolean {
-  const [[x0, y0], [x1, y1]] = [items[0].p, items[items.length - 1].p];
-  return items.length > 2 && Math.hypot(x1 - x0, y1 - y0) < 1e-9;
+  return path?.close(closed) ?? null;
 }
 
 /** Returns evenly spaced knots for a curve from the first to the last control point. */
