@@ -1,4 +1,4 @@
-import { makeAnchor } from '../../../core/geometry/curves';
+import { hasOutHandle, makeAnchor } from '../../../core/geometry/curves';
 import { applyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Subpath } from '../../../core/geometry/types';
 
@@ -82,8 +82,10 @@ export function closeSubpath(subpath: Subpath): void {
   const { anchors } = subpath;
   const [first] = anchors;
   const last = anchors[anchors.length - 1];
+  // A single curve that ends where it began needs both anchors.
+  const fewest = hasOutHandle(first) ? 2 : 1;
   if (
-    anchors.length > 1 &&
+    anchors.length > fewest &&
     Math.abs(first.x - last.x) < SAME_POINT &&
     Math.abs(first.y - last.y) < SAME_POINT
   ) {

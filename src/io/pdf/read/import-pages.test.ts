@@ -84,9 +84,12 @@ describe('paths', () => {
 
   test('are closed where they are only filled, also without being told so', async () => {
     const shape = '10 10 m 20 10 l 20 20 l 10 10 l';
-    const { nodes } = await drawn(`${shape} f ${shape} B`);
-    expect(nodes).toMatchObject([{ closed: true }, { closed: false }]);
-    expect(nodes.map(node => points(node)!.length)).toEqual([3, 4]);
+    const drop = '10 10 m 40 60 -20 60 10 10 c';
+    const { nodes } = await drawn(`${shape} f ${shape} B ${drop} f 1 J ${drop} h S`);
+    expect(nodes).toMatchObject([{ closed: true }, { closed: false }, { closed: true }, { closed: true }]);
+    expect(nodes.map(node => points(node)!.length)).toEqual([3, 4, 2, 2]);
+    // Round caps don't make a dot of it.
+    expect(points(nodes[3])).toEqual(points(nodes[2]));
   });
 
   test('keep their holes, inks and how they mix with others', async () => {

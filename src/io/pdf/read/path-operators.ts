@@ -1,3 +1,4 @@
+import { hasOutHandle } from '../../../core/geometry/curves';
 import type { Subpath } from '../../../core/geometry/types';
 import { closeSubpath } from './current-path';
 import { emitMeshes, fillMeshes } from './draw-shadings';
@@ -104,7 +105,7 @@ export function paintPath(
 /** Gives a line without length a tiny one, so that its caps show. */
 function stretchDot(subpath: Subpath): void {
   const [first, ...others] = subpath.anchors;
-  if (others.some(({ x, y }) => x !== first.x || y !== first.y)) return;
+  if (hasOutHandle(first) || others.some(({ x, y }) => x !== first.x || y !== first.y)) return;
   const x = first.x + DOT;
   subpath.anchors = [first, { ...first, x, ix: x, ox: x }];
   if (subpath.closed) closeSubpath(subpath);
