@@ -4,6 +4,7 @@ import { loadEngineFromDisk } from '../../../../test/fixtures/geometry-engine';
 import { createCompound } from '../../../core/document/create-node';
 import '../../../core/live/core-live-kinds';
 import { normalizeEffect } from '../../../core/live/effect-types';
+import type { Ring } from '../rings';
 import { type ThreeDEffect, threeDKindDefaults } from '../threed-effect';
 import type { ThreeDKind } from '../threed-presets';
 import { collectSolids, type Solid } from './collect-solids';
@@ -41,6 +42,14 @@ const measure = ([{ parts }]: Solid[]) => {
   return { volume: Math.round(volume), area: Math.round(area) };
 };
 
+const areasOf = (outline: Ring, holes: readonly Ring[] = []) => {
+  const points = [...outline, ...holes.flat()];
+  return earClipTriangulate(outline, holes).map(corners => {
+    const [[ax, ay], [bx, by], [cx, cy]] = corners.map(i => points[i]);
+    return ((bx - ax) * (cy - ay) - (by - ay) * (cx - ax)) / 2;
+  });
+};
+
 test('outlines with holes become triangles of the same area', () => {
   const outer = [
     [0, 0],
@@ -56,13 +65,14 @@ test('outlines with holes become triangles of the same area', () => {
       [x + 2, y],
     ] as const;
   const holes = [hole(1, 1), hole(5, 1.5), hole(1, 6), hole(6, 6)];
-  const points = [...outer, ...holes.flat()];
-  const areas = earClipTriangulate(outer, holes).map(corners => {
-    const [[ax, ay], [bx, by], [cx, cy]] = corners.map(i => points[i]);
-    return ((bx - ax) * (cy - ay) - (by - ay) * (cx - ax)) / 2;
-  });
+  const areas = areasOf(outer, holes);
   expect(areas.every(area => area > 0)).toBe(true);
   expect(areas.reduce((a, b) => a + b)).toBeCloseTo(84);
+});
+
+test('nothing outside an outline that touches itself is filled', () => {
+  const bow = [0, 5, 10, 10, 5, 0].map((x, i) => [x, [0, 5, 0, 10, 5, 10][i]] as const);
+  expect(areasOf(bow).filter(Boolean)).toEqual([25, 25]);
 });
 
 test('solids have the size, the hole and the color of the drawing', () => {

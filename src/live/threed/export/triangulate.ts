@@ -90,8 +90,14 @@ function clipEars(points: readonly Point2[], loop: number[]): Triangle[] {
       return corners.some(corner => corner[0] === x && corner[1] === y) || !isInTriangle(corners, [x, y]);
     });
   };
+  // Where an outline touches itself, cut ears can leave a line that leads there and back.
+  const isLine = (i: number): boolean => {
+    const [a, , c] = cornersAt(i).map(k => points[k]);
+    return a[0] === c[0] && a[1] === c[1];
+  };
   while (rest.length > 2) {
-    let ear = rest.findIndex((_, i) => isEar(i));
+    let ear = rest.findIndex((_, i) => isLine(i));
+    if (ear < 0) ear = rest.findIndex((_, i) => isEar(i));
     // Rounding errors can leave no ear. Cutting off the widest corner does the least harm.
     if (ear < 0) ear = rest.reduce((most, _, i) => (areaAt(i) > areaAt(most) ? i : most), 0);
     // Triangles without an area are kept, too: they join the neighbors at points on a straight edge.
