@@ -5,19 +5,28 @@ import { type Point2, type Polygon, type Polyline, polygonArea2D, type Ring, rin
 import type { ThreeDEffect } from './threed-effect';
 import type { MeshQuality } from './threed-presets';
 
+export interface InflatedQuality {
+  quality: MeshQuality;
+  /** Size of the smallest triangles. */
+  smallestCell: number;
+}
+
 /**
- * Builds an inflated solid from triangles of at least `smallestCell` in size. Solids with a depth get a side
- * wall.
+ * Builds an inflated solid. Each of its shapes gets the triangles of the quality at which they are smallest.
+ * Solids with a depth get a side wall.
  */
 export function inflateMesh(
   polylines: readonly Polyline[],
   effect: ThreeDEffect,
-  quality: MeshQuality,
-  smallestCell: number,
+  qualities: readonly InflatedQuality[],
 ): Mesh {
   const builder = new MeshBuilder();
-  for (const polygon of polygonsOf(polylines))
-    addCushion(builder, polygon, effect, Math.max(smallestCell, extentOf(polygon, quality).cell));
+  for (const polygon of polygonsOf(polylines)) {
+    const cells = qualities.map(({ quality, smallestCell }) =>
+      Math.max(smallestCell, extentOf(polygon, quality).cell),
+    );
+    addCushion(builder, polygon, effect, Math.min(...cells));
+  }
   return { verts: builder.verts, faces: builder.faces, closed: builder.faces.length > 0 };
 }
 

@@ -4,13 +4,13 @@ import { subpathsBounds } from '../../core/geometry/curves';
 import type { Rect, Subpath } from '../../core/geometry/types';
 import { extrudeMesh } from './extrude-mesh';
 import { centroidOf } from './face-order';
-import { type InflatedExtent, inflatedExtents, inflateMesh } from './inflate-mesh';
+import { type InflatedExtent, type InflatedQuality, inflatedExtents, inflateMesh } from './inflate-mesh';
 import { type Mesh, smoothCornerNormals } from './mesh';
 import { revolveMesh } from './revolve-mesh';
 import { type Point2, type Polyline, polylinesOfSubpaths } from './rings';
 import { lengthVec3, normalizeVec3, polygonNormal, type Vec3 } from './space';
 import type { ThreeDEffect } from './threed-effect';
-import { MESH_QUALITY } from './threed-presets';
+import { MESH_QUALITY, type MeshDetail, type MeshQuality } from './threed-presets';
 
 /** An area with a single paint, or lines without a width. */
 export interface SourceItem {
@@ -57,8 +57,8 @@ export function buildThreeDModel(
   const tolerance = meshTolerance(bounds, effect, draft);
   if (!draft && countFaces(items, effect, tolerance, draft) > MOST_FACES)
     return buildThreeDModel(items, effect, true);
-  const smallestCell = effect.kind === 'inflate' ? smallestCellOf(items, effect, tolerance, draft) : 0;
-  const entries = items.map(item => solidOf(item, effect, origin, { tolerance, draft, smallestCell }));
+  const inflated = effect.kind === 'inflate' ? inflatedQualities(items, effect, tolerance, draft) : [];
+  const entries = items.map(item => solidOf(item, effect, origin, { tolerance, draft, inflated }));
   return { entries, origin, radius: Math.max(0.001, ...entries.map(({ radius }) => radius)) };
 }
 
@@ -108,9 +108,29 @@ function countCorners(item: SourceItem, tolerance: number): number {
  * movement of the pointer creates new ones.
  */
 const MOST_INFLATED = 60_000;
+/** The same at low detail, for small shapes that would be flat beside large ones at a finer detail. */
+const MOST_INFLATED_AT_LOW = 40_000;
 const MOST_INFLATED_IN_DRAFTS = 15_000;
 
 const extents = new WeakMap<SourceItem, Map<string, InflatedExtent[]>>();
+
+/**
+ * Returns the chosen quality and the lowest one, which keeps small shapes round where large ones use up the
+ * triangles of the chosen one.
+ */
+function inflatedQualities(
+  items: readonly SourceItem[],
+  { detail }: ThreeDEffect,
+  tolerance: number,
+  draft: boolean,
+): InflatedQuality[] {
+  const qualityOf = (each: MeshDetail, most: number): InflatedQuality => {
+    const quality = MESH_QUALITY[each];
+    return { quality, smallestCell: smallestCellOf(items, quality, tolerance, most) };
+  };
+  if (draft) return [qualityOf('low', MOST_INFLATED_IN_DRAFTS)];
+  return [qualityOf(detail, MOST_INFLATED), qualityOf('low', MOST_INFLATED_AT_LOW)];
+}
 
 /**
  * Returns how small triangles may be for all inflated items together to stay below the maximum. Thinner shapes
@@ -118,11 +138,10 @@ const extents = new WeakMap<SourceItem, Map<string, InflatedExtent[]>>();
  */
 function smallestCellOf(
   items: readonly SourceItem[],
-  { detail }: ThreeDEffect,
+  quality: MeshQuality,
   tolerance: number,
-  draft: boolean,
+  most: number,
 ): number {
-  const quality = MESH_QUALITY[draft ? 'low' : detail];
   const all = items.flatMap(item =>
     getOrMake(
       getOrMake(extents, item, () => new Map()),
@@ -135,7 +154,6 @@ function smallestCellOf(
       const size = Math.max(cell, smallest);
       return sum + (2.3 * area) / size ** 2 + length / size;
     }, 0);
-  const most = draft ? MOST_INFLATED_IN_DRAFTS : MOST_INFLATED;
   let smallest = 0;
   while (countTriangles(smallest) > most) smallest = Math.max(0.01, 1.25 * smallest);
   return smallest;
@@ -163,23 +181,24 @@ const MOST_KEPT = 2;
 interface Precision {
   tolerance: number;
   draft: boolean;
-  /** Size of the smallest triangles of inflated solids. */
-  smallestCell: number;
+  /** The qualities of inflated solids. */
+  inflated: readonly InflatedQuality[];
 }
 
 function solidOf(
   item: SourceItem,
   effect: ThreeDEffect,
   origin: Point2,
-  { tolerance, draft, smallestCell }: Precision,
+  { tolerance, draft, inflated }: Precision,
 ): SolidEntry {
-  const key = [threeDGeometryKey(effect), draft, tolerance, smallestCell, ...origin].join('|');
+  const cells = inflated.map(({ smallestCell }) => smallestCell);
+  const key = [threeDGeometryKey(effect), draft, tolerance, ...cells, ...origin].join('|');
   const known = getOrMake(solids, item, () => new Map());
   let entry = known.get(key);
   known.delete(key);
   if (!entry) {
     const lines = polylinesOfSubpaths(item.subpaths, tolerance, item.isArea);
-    const mesh = buildMesh(lines, effect, origin, draft, smallestCell);
+    const mesh = buildMesh(lines, effect, origin, draft, inflated);
     const normals = mesh.faces.map(({ rings }) =>
       normalizeVec3(polygonNormal(rings[0].map(i => mesh.verts[i]))),
     );
@@ -218,17 +237,15 @@ function buildMesh(
   effect: ThreeDEffect,
   [ox, oy]: Point2,
   draft: boolean,
-  smallestCell = 0,
+  inflated: readonly InflatedQuality[] = [],
 ): Mesh {
-  const quality = MESH_QUALITY[draft ? 'low' : effect.detail];
   const placed = (place: (x: number) => number): Polyline[] =>
     lines.map(({ points, closed }) => ({ closed, points: points.map(([x, y]) => [place(x - ox), y - oy]) }));
   if (effect.kind === 'inflate')
     return inflateMesh(
       placed(x => x),
       effect,
-      quality,
-      smallestCell,
+      inflated,
     );
   if (effect.kind !== 'revolve')
     return extrudeMesh(
@@ -240,7 +257,7 @@ function buildMesh(
   const isMirrored = axis === 'right';
   const mesh = revolveMesh(
     placed(x => Math.max(0, isMirrored ? -x : x) + offset),
-    { angle, cap, segments: quality.segments },
+    { angle, cap, segments: MESH_QUALITY[draft ? 'low' : effect.detail].segments },
   );
   return isMirrored ? mirrored(mesh) : mesh;
 }

@@ -296,7 +296,7 @@ test('an outline that crosses itself everywhere is inflated without ever finer p
   expect(count).toBeLessThan(100_000);
 });
 
-test('the shapes of an inflated trace share a limited number of faces, and its seams have none', () => {
+test('inflated shapes share a limited number of faces, small ones stay round, and seams have none', () => {
   const discs = Array.from({ length: 80 }, (_, i) =>
     createPath(ellipseAnchors(30 * (i % 10), 30 * Math.floor(i / 10), 30, 30), true, { stroke: null }),
   );
@@ -309,6 +309,11 @@ test('the shapes of an inflated trace share a limited number of faces, and its s
   const count = entries.reduce((sum, { mesh }) => sum + mesh.faces.length, 0);
   expect(count).toBeGreaterThan(8000);
   expect(count).toBeLessThan(16_000);
+  const dot = { ...items[0], subpaths: [{ anchors: ellipseAnchors(0, 0, 1, 1), closed: true }] };
+  for (const detail of ['low', 'high'] as const) {
+    const solids = buildThreeDModel([...items.slice(20), dot], effectOf('inflate', { detail }))!.entries;
+    expect(solids.at(-1)!.mesh.faces.length).toBeGreaterThan(100);
+  }
 });
 
 test('undo steps do not keep the faces of earlier rotations', () => {
