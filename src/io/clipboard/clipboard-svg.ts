@@ -2,6 +2,7 @@ import { timeSlices } from '../../base/time-slices';
 import { wholeBounds } from '../../core/bounds/node-bounds';
 import type { DocumentView, NodeVisitor } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
+import { artworkSettled } from '../../core/live/settled-artwork';
 import { VirtualDocument } from '../../core/live/virtual-document';
 import { CLIPBOARD_MARKER, type ClipboardData } from '../../editing/operations/clipboard-hooks';
 import { withCommonPictures } from '../common-pictures';
@@ -46,6 +47,7 @@ async function writeItems(full: DocumentView, data: ClipboardData): Promise<stri
   const nodes = items.flatMap(item => item.nodes);
   const view = hasLargePictures(data) ? await withSmallerPictures(full, nodes) : full;
   const ids = items.map(({ root }) => root);
+  await artworkSettled(view, ids);
   const rect = wholeBounds(view, ids);
   if (!rect) return null;
   const comment = `${CLIPBOARD_MARKER}${stamp}`;

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { drawLine, openApp } from '../../../test/fixtures/open-app';
+import { slowEffect } from '../../../test/fixtures/slow-effect';
 import { createGroup, createText } from '../../core/document/create-node';
 import type { Editor } from '../../core/editor/editor';
 import { registerLiveKind } from '../../core/live/live-kinds';
@@ -84,12 +85,15 @@ test('what is cut reaches other programs with all that it generates', async () =
   registerLiveKind('twice', { generate: (_, { children }) => ({ items: [children![0], children![0]] }) });
   const id = drawLine(editor);
   editor.doc.transact('Repeat', () => {
+    editor.doc.update(id, { effects: [slowEffect(50, 20)] });
     const group = editor.insertDrawn(createGroup([], { live: { kind: 'twice' } }));
     editor.doc.move(id, group);
     editor.select([group]);
   });
   await app.commands.run('edit.cut');
-  expect((await system['text/plain']?.text())?.match(/<path/g)).toHaveLength(2);
+  const svg = await system['text/plain']?.text();
+  expect(svg?.match(/<path/g)).toHaveLength(2);
+  expect(svg).toMatch(/ width="5\d" height="2\d"/);
 });
 
 test('whatever was copied last is what is pasted', async () => {
