@@ -3,6 +3,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import { asDrawn } from '../../core/document/edited-in-place';
 import { shownLayers } from '../../core/editor/export-region';
 import type { Rect } from '../../core/geometry/types';
+import { artworkSettled } from '../../core/live/settled-artwork';
 import { PROCESS_INK_NAMES, PROCESS_INKS } from '../../engines/color/icc/press-models';
 import { profileBytes } from '../../engines/color/profiles/profile-registry';
 import type { InkPicture } from '../../io/exporters';
@@ -27,6 +28,8 @@ export async function inkPixels(
   if (!transform) return null;
   await transform.prepare();
   const artwork = { doc, ids: ids ?? shownLayers(doc) };
+  // Plates are made from the artwork as it is at that moment.
+  await artworkSettled(doc, artwork.ids, { areas: [rect] });
   const pixelsOf = async (view: DocumentView) => {
     const canvas = await renderRegion(view, rect, {
       scale,

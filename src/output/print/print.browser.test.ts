@@ -3,6 +3,7 @@ import { page } from 'vitest/browser';
 import { disc, solid, words } from '../../../test/documents/parts';
 import { drawing, type NestedNodes, rectPath } from '../../../test/fixtures/drawing';
 import { openApp, pressInDialog } from '../../../test/fixtures/open-app';
+import { slowEffect } from '../../../test/fixtures/slow-effect';
 import { unlikePixels } from '../../../test/fixtures/unlike-pixels';
 import { bytesToBase64 } from '../../base/bytes';
 import { plug } from '../../base/plug';
@@ -383,6 +384,21 @@ test('a group whose members overprint casts its shadow on plates without their i
     [255, 0, 0, 255],
     [255, 0, 0, 0],
   ]);
+});
+
+test('the first plate has slow effects, too', async () => {
+  const cyan = { ...solid('#808080'), cmyk: { c: 100, m: 0, y: 0, k: 0 } } as Paint;
+  const design = () => drawing(rectPath('a', 0, 0, 9, 9, { fill: cyan, effects: [slowEffect(600, 400)] }));
+  const { inks } = (await inkPixels(app, design(), { x: 0, y: 0, w: 60, h: 30 }, { scale: 1 }))!;
+  expect(inks[4 * 50]).toBe(255);
+  const [doc, settings] = [design(), normalizePrintSettings({ mode: 'separations' })];
+  const { root } = await buildPrintRoot(app, doc, printPageList(doc, settings), settings);
+  const plate = new Image();
+  plate.src = root.querySelector('image')!.getAttribute('href')!;
+  await plate.decode();
+  const context = document.createElement('canvas').getContext('2d')!;
+  context.drawImage(plate, 0, 0);
+  expect(context.getImageData(200, 100, 1, 1).data[0]).toBeLessThan(50);
 });
 
 test('patterns overprint as their objects do, and knock out otherwise', async () => {

@@ -1,7 +1,7 @@
 import type { DocumentView } from '../../core/document/document-view';
 import { shownLayers } from '../../core/editor/export-region';
 import type { Rect } from '../../core/geometry/types';
-import { artworkDrawable } from '../../core/live/settled-artwork';
+import { artworkDrawable, artworkSettled } from '../../core/live/settled-artwork';
 import { paperMatters } from '../../core/render/paper-matters';
 import type { PrintSettings } from '../../io/print/print-settings';
 import { bakeForSvg, svgDocument } from '../../io/svg/writer/svg-document';
@@ -113,6 +113,9 @@ export class PrintedArtwork {
     plate: PrintPlate,
     pixels: number,
   ): Promise<SVGElement | null> {
+    const { doc, ids } = this.allInks();
+    // Plates are made from the artwork as it is at that moment.
+    await artworkSettled(doc, ids, { areas: [rect] });
     const canvas = await this.composite(plateView(this.app, this.doc, this.settings, plate), rect, pixels);
     const blob = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/png'));
     if (!blob) return null;
