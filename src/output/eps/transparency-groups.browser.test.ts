@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { box } from '../../../test/documents/parts';
 import { drawing } from '../../../test/fixtures/drawing';
+import { slowEffect } from '../../../test/fixtures/slow-effect';
 import { flattenTransparencyGroups, transparencyGroups } from './transparency-groups';
 
 const at = (id: string, x: number, extra = {}) => ({ ...box(x, 0, 20, 20), id, ...extra });
@@ -35,4 +36,11 @@ test('the drawing stays as it is', async () => {
   expect(doc.revision).toBe(revision);
   const plain = drawing(at('below', 0));
   expect((await flattenTransparencyGroups(plain, null, options)).doc).toBe(plain);
+});
+
+test('what slow effects reach is flattened with them', async () => {
+  const doc = drawing(at('below', 0), at('glass', 30, { opacity: 0.5, effects: [slowEffect(50, 20)] }));
+  const options = vi.fn(async () => ({ balance: 75, mix: () => null }));
+  await flattenTransparencyGroups(doc, null, options);
+  expect(options).toHaveBeenCalledWith(expect.anything(), ['below', 'glass']);
 });

@@ -6,7 +6,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import { asDrawn } from '../../core/document/edited-in-place';
 import { printedLayers, withoutUnprinted } from '../../core/editor/export-region';
 import type { Rect } from '../../core/geometry/types';
-import { isWithin } from '../../core/live/settled-artwork';
+import { artworkSettled, isWithin } from '../../core/live/settled-artwork';
 import { artworkComplete } from '../../effects/raster/render-artwork';
 import { type CoverOptions, coverTransparency } from '../flatten/cover-transparency';
 import { blendsAsWhole, hasTransparency } from '../flatten/has-transparency';
@@ -86,6 +86,7 @@ export async function flattenTransparencyGroups(
   optionsFor: (doc: DocumentView, ids: readonly string[]) => Promise<CoverOptions>,
   areas?: readonly Rect[],
 ): Promise<FlattenedArtwork> {
+  await artworkSettled(original, ids ?? undefined, { areas });
   const groups = transparencyGroups(original, ids, areas);
   if (!groups.length) return { doc: original, ids };
   const doc = Document.fromJSON(original.toJSON());
