@@ -34,6 +34,9 @@ export interface Person {
   crash(): Promise<void>;
 }
 
+/** Milliseconds after which a second click at the same place no longer makes a double click. */
+const NO_DOUBLE_CLICK = 500;
+
 const DESK = { viewport: { width: 1440, height: 900 } };
 const PHONE = { viewport: { width: 390, height: 844 }, deviceScaleFactor: 2, hasTouch: true, isMobile: true };
 
@@ -103,6 +106,9 @@ async function personAt(page: Page, server: BrowserServer): Promise<Person> {
     if (!box) throw new Error('There is no canvas');
     return [box.x + x, box.y + y];
   };
+  // A person sees what a press has done before the next one, however fast the machine is.
+  const lookUp = () => page.evaluate(() => new Promise(requestAnimationFrame));
+  let lastClick = '';
   const shows = (name: string) =>
     page.waitForFunction(title => document.title === title, `${name} - Tessary`);
 
@@ -133,12 +139,17 @@ async function personAt(page: Page, server: BrowserServer): Promise<Person> {
       await page.mouse.move(...(await onCanvas((x0 + x1) / 2, (y0 + y1) / 2)), { steps: 4 });
       await page.mouse.move(...(await onCanvas(x1, y1)), { steps: 4 });
       await page.mouse.up();
+      await lookUp();
     },
     async click(x, y, clickCount = 1) {
+      if (lastClick === `${x},${y}`) await page.waitForTimeout(NO_DOUBLE_CLICK);
+      lastClick = `${x},${y}`;
       await page.mouse.click(...(await onCanvas(x, y)), { clickCount });
+      await lookUp();
     },
     async press(...keys) {
       for (const key of keys) await page.keyboard.press(key);
+      await lookUp();
     },
     answer: button =>
       page.getByRole('dialog').last().getByRole('button', { name: button, exact: true }).click(),
