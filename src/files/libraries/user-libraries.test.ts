@@ -15,7 +15,10 @@ it('keeps libraries by their names until they are deleted', async () => {
   };
   const prefs = new Preferences(storage as unknown as Storage);
   const answers = { name: ' Brand ', sure: true };
-  const dialogs = { form: vi.fn(async () => ({ name: answers.name })), confirm: async () => answers.sure };
+  const dialogs = {
+    form: vi.fn(async () => ({ name: answers.name })),
+    confirm: vi.fn(async (_: { message: string }) => answers.sure),
+  };
   const notify = vi.fn();
   const app = { prefs, dialogs, notify } as unknown as App;
   const save = (...items: unknown[]) =>
@@ -31,7 +34,13 @@ it('keeps libraries by their names until they are deleted', async () => {
   const [brand] = listUserLibraries(app, 'symbols');
   Object.assign(answers, { name: 'Brand', sure: false });
   expect(await save(3)).toBeNull();
-  answers.sure = true;
+  answers.name = 'Other';
+  expect(await save(3)).toBeNull();
+  expect(dialogs.confirm.mock.calls.map(([{ message }]) => message)).toEqual([
+    'Replace the library "Brand"?',
+    'Replace the library "Other"? It has 2 items, the new one only 1.',
+  ]);
+  Object.assign(answers, { name: 'Brand', sure: true });
   await save(4);
   expect(names()).toEqual(['Other', 'Brand']);
   expect(listUserLibraries(app, 'symbols')[1]).toEqual({ ...brand, items: [4] });

@@ -65,8 +65,12 @@ export async function saveUserLibrary(
   });
   const name = answer?.name.trim();
   if (!name) return null;
-  if (listUserLibraries(app, kind).some(library => library.name === name)) {
-    const message = `Replace the library "${name}"?`;
+  const replaced = listUserLibraries(app, kind).find(library => library.name === name);
+  if (replaced) {
+    let message = `Replace the library "${name}"?`;
+    // Only what is selected in the panel is saved, which may be just the item that was used last.
+    if (items.length < replaced.items.length)
+      message += ` It has ${replaced.items.length} items, the new one only ${items.length}.`;
     if ((await app.dialogs.confirm({ title, message, okLabel: 'Replace' })) !== true) return null;
   }
   const count = pluralCount(items.length, 'item');
