@@ -39,6 +39,12 @@ test('patterns have the smallest tile that repeats them', () => {
   }
 });
 
+test('a line from corner to corner of its tile leaves no dots at the other two', () => {
+  // Rounded as in files.
+  const line = { ...family(45, 1), offset: [-2.2450640303, 2.2450640303] as const };
+  expect(hatchTile([line])!.segments).toHaveLength(1);
+});
+
 test('a family is drawn as fully to either side, in any unit', () => {
   for (const scale of [1e-5, 1, 1e5]) {
     const drawn = (spacing: number) => {

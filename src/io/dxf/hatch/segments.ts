@@ -67,7 +67,8 @@ export function clipLineToRect(
     from = Math.max(from, Math.min(a, b));
     to = Math.min(to, Math.max(a, b));
   }
-  return to > from ? [from, to] : null;
+  // Rounded, a line that only touches a corner would be a dot there.
+  return to - from > HATCH_EPSILON * (w + h) ? [from, to] : null;
 }
 
 /** Returns the parts of a line inside polygons. Overlapping polygons cut holes into each other. */
