@@ -95,6 +95,23 @@ test('what a drawing hides stays hidden, and dimensions come once', () => {
   expect(undrawn.warnings).toEqual(['Unsupported entities were skipped: DIMENSION.']);
 });
 
+test('a block on a hidden layer is shown as one, and only enlarges the page by what other layers show', () => {
+  const lines = '0 LINE\n8 on\n11 4\n0 LINE\n11 5\n0 LINE\n8 off\n11 6\n0 LINE\n8 other\n11 7';
+  const [direct, nested] = ['0 INSERT\n2 B\n8 off', '0 INSERT\n2 A'].map(insert =>
+    converted({
+      TABLES: '0 LAYER\n2 off\n62 -1\n0 LAYER\n2 other\n62 -1',
+      BLOCKS: `0 BLOCK\n2 B\n${lines}\n0 ENDBLK\n0 BLOCK\n2 A\n0 INSERT\n2 B\n8 off\n0 ENDBLK`,
+      ENTITIES: insert,
+    }),
+  );
+  const hidden = (type: Node['type']) =>
+    [direct, nested].map(all => ofType(all, type).map(node => node.hidden));
+  const ofLines = [false, false, false, true];
+  expect(hidden('path')).toEqual([ofLines, ofLines]);
+  expect(hidden('group')).toEqual([[false], [false, true]]);
+  expect(direct.bounds).toMatchObject({ w: 4 });
+});
+
 test('arrays of blocks, and blocks that insert themselves without end', () => {
   const array = converted({
     BLOCKS: '0 BLOCK\n2 B\n0 LINE\n11 1\n0 ENDBLK',

@@ -49,6 +49,12 @@ export function* convertDxfInSteps(
   layers.sort((a, b) => (order.get(a.key) ?? -1) - (order.get(b.key) ?? -1));
   const heights = new Map([...converter.layers.values()].map(layer => [layer.target, heightOf(layer)]));
   layers.sort((a, b) => heights.get(a)! - heights.get(b)!);
+  const bounds = yield* boundsOf(
+    converter.out.view,
+    layers.flatMap(({ ids }) => ids),
+  );
+  // Only after measuring, since hidden dimensions and blocks must not enlarge the page.
+  for (const node of nodes.values()) if (converter.hiddenWithGroup.has(node.id)) node.hidden = false;
   const skipped = [...converter.skipped].slice(0, MOST_TYPES_NAMED).join(', ');
   return {
     layers,
@@ -56,10 +62,7 @@ export function* convertDxfInSteps(
     unitPt: size,
     patterns: converter.hatches.patterns,
     warnings: [...converter.warnings, ...(skipped ? [`Unsupported entities were skipped: ${skipped}.`] : [])],
-    bounds: yield* boundsOf(
-      converter.out.view,
-      layers.flatMap(({ ids }) => ids),
-    ),
+    bounds,
   };
 }
 

@@ -28,6 +28,8 @@ export interface DxfContext {
   blockColor?: string;
   /** For objects on layer "0" of a block, which take on the block's layer. */
   layer?: string;
+  /** The layer of the group. */
+  groupLayer?: string;
 }
 
 export interface OutlineLook {
@@ -85,6 +87,8 @@ export class DxfEntityConverter {
   readonly families: readonly string[];
   readonly hatches = new HatchConverter(this);
   readonly skipped = new Set<string>();
+  /** The ids of objects on the same hidden layer as their group, which is enough to hide them. */
+  readonly hiddenWithGroup = new Set<string>();
   private count = 0;
   private work = 0;
   readonly layers = new Map<string, UsedLayer>();
@@ -188,7 +192,8 @@ export class DxfEntityConverter {
     const [x, y, sx, sy] = [number(10, 0), number(20, 0), number(41, 1), number(42, 1)];
     const [columns, rows] = [70, 71].map(code => Math.max(1, Math.floor(number(code, 1))));
     const ids: string[] = [];
-    const inner: DxfContext = { ...this.within(entity, context), group: ids };
+    const within = this.within(entity, context);
+    const inner: DxfContext = { ...within, group: ids, groupLayer: within.layer };
     for (let i = 0; i < rows * columns && this.spend(VISIT); i++) {
       const [dx, dy] = [(i % columns) * number(44, 0), Math.floor(i / columns) * number(45, 0)];
       const place = [
@@ -276,6 +281,8 @@ export class DxfEntityConverter {
     this.count++;
     if (context.group) {
       context.group.push(this.out.add(layer.hidden ? { ...node, hidden: true } : node));
+      if (layer.hidden && this.layerNameOf(entity, context) === context.groupLayer)
+        this.hiddenWithGroup.add(node.id);
       return;
     }
     used.hasAreas ||= this.isArea(node);
