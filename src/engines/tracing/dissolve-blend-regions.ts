@@ -35,9 +35,10 @@ export function dissolveBlendRegions(
   const borders = regionAdjacency(part, parts.count, width);
   const sides = borders.map((table, n) => {
     if (!(parts.label[n] & 1) || owners[n].label < 0) return [];
-    const others = table.filter(
-      other => owners[other.region] !== owners[n] && owners[other.region].label >= 0,
-    );
+    const others = table.filter(({ region: other }) => {
+      const beside = owners[other];
+      return beside !== owners[n] && beside.label >= 0 && !isFleckOf(beside, owners[n]);
+    });
     // Leaves out regions that are only touched by the end of a line.
     others.sort((a, b) => b.edges - a.edges);
     return others.flatMap(other => (other.edges * 8 >= others[0].edges ? owners[other.region] : []));
@@ -73,7 +74,8 @@ function growInto(
   const steps = new Uint16Array(region.length);
   let least = 0;
   const reach = (pixel: number, from: number) => {
-    if (!isFringe[pixel] || region[pixel] === region[from]) return;
+    // A region takes back its own bands only where it reaches them through those of others.
+    if (!isFringe[pixel] || (region[pixel] === region[from] && !steps[from])) return;
     const { label, r, g, b } = regions[region[from]];
     if (label < 0) return;
     const difference = Math.hypot(data[4 * pixel] - r, data[4 * pixel + 1] - g, data[4 * pixel + 2] - b);
@@ -104,6 +106,9 @@ const colorAt = ({ data }: RasterImage, i: number): Rgb8 => ({
   g: data[4 * i + 1],
   b: data[4 * i + 2],
 });
+
+/** Returns whether a region is only a fleck in a much larger one that looks like it, as grainy images have. */
+const isFleckOf = (fleck: Region, region: Region) => fleck.area * 4 <= region.area && isLike(fleck, region);
 
 const isLike = (a: Rgb8, b: Rgb8) => colorDistance(oklabOf(a), oklabOf(b)) <= 0.045;
 

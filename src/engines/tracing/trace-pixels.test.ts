@@ -1,6 +1,9 @@
 import { describe, expect, test } from 'vitest';
 import { seededRandom } from '../../base/random';
 import type { RasterImage } from '../../base/raster-image';
+import { dissolveBlendRegions } from './dissolve-blend-regions';
+import { labelComponents } from './merge-regions';
+import { measureRegions, type Region } from './region-map';
 import type { TraceOptions } from './trace-options';
 import { tracePixels } from './trace-pixels';
 
@@ -328,6 +331,29 @@ test('a colour has no spurs along soft edges of two others that look like it', (
     );
     expect(Math.min(...corners.flat())).toBeGreaterThan(84);
   }
+});
+
+test.each([
+  ['a fleck', 0, [20, 21, 26, 23]],
+  ['a large fleck between thick ends', 6, [11, 21, 35, 23]],
+])('a dark line with a soft edge and %s is complete', (_, thickEnds, fleckBox) => {
+  const [ground, line, fleck, edge, fill] = ['#faf6ee', '#311408', '#281209', '#461a09', '#c65517'];
+  const colorAt: Paint = (x, y) => {
+    if (y < 20) return ground;
+    if (inBox(x, y, fleckBox)) return fleck;
+    if (y < 24 || (y < 26 && (x < thickEnds || x >= 46 - thickEnds))) return line;
+    return y < 26 ? edge : fill;
+  };
+  const image = picture(46, 60, colorAt);
+  const labels = Int32Array.from({ length: 46 * 60 }, (_, i) =>
+    [ground, line, fleck, edge, fill].indexOf(colorAt(i % 46, Math.floor(i / 46))),
+  );
+  const { comp, label } = labelComponents(labels, 46, 60);
+  const regions = Array.from(label, own => ({ label: own }) as Region);
+  measureRegions(comp, regions, image);
+  dissolveBlendRegions(comp, regions, image, 1);
+  const found = new Set(comp.subarray(20 * 46, 24 * 46).map(n => regions[n].label));
+  expect([...found]).toEqual([1]);
 });
 
 describe('lines', () => {
