@@ -37,7 +37,14 @@ export function lazyTool(
       // biome-ignore lint/correctness/noConstructorReturn: once the module is here nothing needs to stand in for it
       if (late.value) return new late.value(app) as LazyTool;
       late().then(
-        RealTool => this.handOver(new RealTool(app)),
+        RealTool => {
+          const real = new RealTool(app);
+          this.handOver(real);
+          // A later feature may have registered another class in the meantime.
+          const latest = app.toolClasses.get(this.id);
+          if (latest && latest !== this.constructor && app.tools.get(this.id) === real)
+            app.registerTool(latest);
+        },
         () => this.giveUp(),
       );
     }
@@ -59,9 +66,13 @@ class AwaitedTool extends Tool {
     this.held = [];
   }
 
+  override isBehind(): boolean {
+    return !this.real && this.held.length > 0;
+  }
+
   /** The first stroke is drawn before another tool takes over. */
   override postpone(next: () => void): boolean {
-    if (!this.claimsKey()) return false;
+    if (!this.isBehind()) return false;
     this.later(next);
     return true;
   }
@@ -88,7 +99,7 @@ class AwaitedTool extends Tool {
 
   /** Keys that follow a recorded press belong to what the press starts, for example a text. */
   override claimsKey(): boolean {
-    return !this.real && this.held.length > 0;
+    return this.isBehind();
   }
 
   override onKeyDown(event: KeyboardEvent): boolean {
@@ -130,8 +141,12 @@ class AwaitedTool extends Tool {
     real.activate();
     // Panels may show settings that only the real tool has.
     if (app.tool === real) app.dock.update();
+    // The key that holds a temporary tool was pressed after the recorded ones.
+    const temporary = app.input?.tempTool;
+    if (temporary && temporary !== real) app.input.tempTool = null;
     // A replayed key may switch tools. The remaining events then go to the new tool.
     for (const run of this.held.splice(0)) run((!app.input?.tempTool && app.tool) || real);
+    if (temporary) app.input.tempTool = temporary;
     if (lastHover && !app.input?.active) real.onHover(lastHover);
     this.overlay();
   }

@@ -105,6 +105,8 @@ export class Tool {
   cancel(): void {}
   /** Finishes pending work before the tool or document changes. */
   commit(): void {}
+  /** Returns true while the tool still has to do what was drawn with it. It can't be replaced then. */
+  isBehind?(): boolean;
   /** Calls `next`, which chooses another tool, once this one can finish. Returns false if it can now. */
   postpone?(next: () => void): boolean;
   openOptions?(): unknown;

@@ -197,7 +197,7 @@ export class App extends Emitter<AppEvents> {
     const { id } = tool;
     const made = this.tools.get(id);
     this.toolClasses.set(id, tool);
-    if (!made) return;
+    if (!made || made.isBehind?.()) return;
     this.tools.delete(id);
     this.input.afterPress(() => {
       if (this.toolId !== id) return;

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openApp } from '../../../test/fixtures/open-app';
+import { IS_MAC } from '../../base/platform';
 import { overlayPainters } from '../../core/render/canvas-hooks';
 import { lazyTool } from '../../editing/gestures/lazy-tool';
 import { Tool } from '../../editing/gestures/tool';
@@ -137,6 +138,25 @@ test('a stroke is drawn before another tool is chosen, but not in another docume
   expect([calls, app.toolId]).toEqual([['activate', 'down', 'up', 'deactivate'], 'selection']);
 });
 
+test.each([
+  { meanwhile: 'nothing', drawn: ['activate', 'down', 'up', 'deactivate'] },
+  { meanwhile: 'another document', drawn: ['activate', 'deactivate'] },
+])('a tool that a later feature replaces first draws its stroke, then gives way: $meanwhile', async row => {
+  app.setTool('ink');
+  point('pointerdown');
+  class QuillTool extends InkTool {
+    static override readonly id = 'ink';
+    override onPointerDown = () => void calls.push('quill');
+  }
+  app.registerTool(QuillTool);
+  point('pointerup');
+  if (row.meanwhile === 'another document') app.newDocument();
+  arrive();
+  await vi.waitFor(() => expect(app.tool instanceof QuillTool).toBe(true));
+  for (const type of ['pointerdown', 'pointerup']) point(type, 450);
+  expect(calls).toEqual([...row.drawn, 'activate', 'quill', 'up']);
+});
+
 test('what is written after a press is written once the tool has come', async () => {
   class NoteTool extends Tool {
     override onPointerUp(): void {
@@ -154,6 +174,21 @@ test('what is written after a press is written once the tool has come', async ()
     document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
   arrive();
   await vi.waitFor(() => expect(calls).toEqual(['h', 'hi']));
+});
+
+test('keys that wait for a tool reach it although Mod holds another one when it comes', async () => {
+  const press = (key: string) =>
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+  const selecting = vi.spyOn(app.getTool('selection')!, 'onKeyDown').mockReturnValue(true);
+  app.setTool('ink');
+  press('Enter');
+  press('s');
+  press(IS_MAC ? 'Meta' : 'Control');
+  arrive();
+  await here();
+  expect(calls).toEqual(['activate', 'Enter', 's']);
+  expect(selecting).not.toHaveBeenCalled();
+  expect(app.input.currentTool()!.id).toBe('selection');
 });
 
 test('a key that the tool takes from a command waits for it', async () => {
