@@ -153,6 +153,7 @@ class AwaitedTool extends Tool {
 
   protected giveUp(): void {
     const { app } = this;
+    if (app.tool === this) this.activate();
     // The next instance loads the module again.
     if (app.tools.get(this.id) === this) app.tools.delete(this.id);
     app.notify(`The ${this.label} could not be loaded. ${MISSING_PART_ADVICE}`, { error: true });
@@ -175,5 +176,6 @@ class AwaitedTool extends Tool {
       return;
     }
     this.held.push(run);
+    if (this.app.tool === this) this.setCursor('progress');
   }
 }

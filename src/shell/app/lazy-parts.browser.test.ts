@@ -96,6 +96,7 @@ test('a tool shows its names at once and does what was drawn before it came, in 
   point('pointerdown');
   point('pointermove');
   expect(calls).toEqual([]);
+  expect(app.canvasHost.style.cursor).toBe('progress');
   arrive();
   await here();
   point('pointerup');
@@ -202,8 +203,10 @@ test('a key that the tool takes from a command waits for it', async () => {
 
 test('a tool that could not be fetched says so and is fetched again', async () => {
   app.setTool('ink');
+  point('pointerdown');
   fail();
   await vi.waitFor(() => expect(app.toastHost.textContent).toContain('The Ink Tool could not be loaded.'));
+  expect(app.canvasHost.style.cursor).toBe('crosshair');
   expect(app.getTool('ink')).not.toBeInstanceOf(InkTool);
 });
 
