@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { once } from 'node:events';
 import {
   chmod,
   mkdir,
@@ -11,10 +12,12 @@ import {
   symlink,
   writeFile,
 } from 'node:fs/promises';
-import { request as httpRequest, type Server } from 'node:http';
+import { request as httpRequest, type IncomingMessage, type Server } from 'node:http';
 import { type AddressInfo, connect as connectTo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { buffer } from 'node:stream/consumers';
+import { gunzipSync } from 'node:zlib';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { type Entered, enterHost } from '../test/fixtures/enter-host';
@@ -335,6 +338,28 @@ describe('the page', () => {
     const policy = page.headers.get('content-security-policy')!;
     const hash = createHash('sha256').update('start()').digest('base64');
     expect(policy).toContain(`script-src 'self' blob: 'wasm-unsafe-eval' 'sha256-${hash}';`);
+  });
+
+  it('comes compressed to other machines that can read this, except for what is compressed already', async () => {
+    const script = 'start();'.repeat(1000);
+    for (const name of ['a.js', 'a.woff2']) await writeFile(join(root, 'page', name), script);
+    const options = { page: join(root, 'page'), folder: join(root, 'far'), username: 'ann', port: 0 };
+    const far = await startHost({ ...options, address: 'https://draw.example.org' });
+    const { port } = far.server.address() as AddressInfo;
+    const sent = async (name: string, accepted: string) => {
+      const headers = { host: 'draw.example.org', 'accept-encoding': accepted };
+      const asked = httpRequest({ port, path: `/${name}`, headers }).end();
+      const [answer] = (await once(asked, 'response')) as [IncomingMessage];
+      const bytes = await buffer(answer);
+      const encoding = answer.headers['content-encoding'];
+      expect(String(encoding ? gunzipSync(bytes) : bytes)).toBe(script);
+      return [encoding, bytes.length < 1000];
+    };
+    expect(await sent('a.js', 'gzip, br')).toEqual(['gzip', true]);
+    expect(await sent('a.js', 'identity')).toEqual([undefined, false]);
+    expect(await sent('a.woff2', 'gzip, br')).toEqual([undefined, false]);
+    far.server.close();
+    expect((await fetch(`${address}a.js`)).headers.get('content-encoding')).toBe(null);
   });
 
   it('may state a policy of its own', async () => {

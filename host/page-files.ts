@@ -3,6 +3,8 @@ import { readFileSync } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import type { ServerResponse } from 'node:http';
 import { extname, join, normalize, sep } from 'node:path';
+import { promisify } from 'node:util';
+import { gzip } from 'node:zlib';
 import { contentPolicy } from './content-policy';
 import { HostError } from './host-error';
 
@@ -19,6 +21,9 @@ const TYPES: Record<string, string> = {
   '.ttf': 'font/ttf',
   '.txt': 'text/plain; charset=utf-8',
 };
+
+/** Files that are compressed already. */
+const COMPRESSED = new Set(['.png', '.woff2', '.woff']);
 
 /** Marks the page as served by a host that stores files, and names its build. */
 const signOf = (page: string) => `<meta name="tessary-host" content="${buildOf(page)}" />`;
@@ -57,23 +62,30 @@ export async function servePage(folder: string, path: string, response: ServerRe
   }
   // Built files have a content hash in their names.
   const lasts = file.startsWith(join(folder, 'assets')) ? 'max-age=31536000, immutable' : 'no-cache';
-  const bytes = await bytesOf(file, stats.mtimeMs);
+  const { host = '', 'accept-encoding': accepted = '' } = response.req.headers;
+  // For browsers on this machine, compressing takes longer than it saves. Others use the name of a proxy.
+  const isFar = !host.startsWith('127.0.0.1');
+  const packs = isFar && !COMPRESSED.has(extname(file)) && /\bgzip\b/.test(accepted);
+  const bytes = await bytesOf(file, stats.mtimeMs, packs);
+  if (packs) response.setHeader('Content-Encoding', 'gzip');
+  response.setHeader('Vary', 'Accept-Encoding');
   response.writeHead(200, { 'Content-Type': type, 'Content-Length': bytes.length, 'Cache-Control': lasts });
   response.end(bytes);
 }
 
 /**
- * Caches requested files, a few megabytes in all. Reading them for every stranger would slow down everybody
- * else.
+ * Caches requested files, a few megabytes in all. Reading and compressing them for every stranger would slow
+ * down everybody else.
  */
 const kept = new Map<string, { changed: number; bytes: Promise<Buffer> }>();
 
-function bytesOf(file: string, changed: number): Promise<Buffer> {
-  const known = kept.get(file);
+function bytesOf(file: string, changed: number, packs: boolean): Promise<Buffer> {
+  const key = `${packs} ${file}`;
+  const known = kept.get(key);
   if (known?.changed === changed) return known.bytes;
-  const bytes = readFile(file);
-  kept.set(file, { changed, bytes });
-  bytes.catch(() => kept.delete(file));
+  const bytes = packs ? readFile(file).then(promisify(gzip)) : readFile(file);
+  kept.set(key, { changed, bytes });
+  bytes.catch(() => kept.delete(key));
   return bytes;
 }
 
