@@ -136,6 +136,10 @@ test('the keys paste what the browser hands over', async () => {
   await copy();
   press();
   await expect.poll(objects).toEqual(['Keyed in', 'path', 'path']);
+  // The program's own copy is there when the next key is pressed, which may be Undo.
+  handOver(await system['text/plain'].text());
+  expect(objects()).toEqual(['Keyed in', 'path', 'path', 'path']);
+  editor.doc.undo();
   // The event only names drawings. They may come with a picture of them.
   const type = 'image/svg+xml';
   const drawing = new Blob(['<svg xmlns="http://www.w3.org/2000/svg"><rect width="9" height="9"/></svg>'], {

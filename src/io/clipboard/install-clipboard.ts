@@ -1,5 +1,5 @@
 import { loadOnce } from '../../base/load-once';
-import { clipboardStore } from '../../editing/operations/clipboard-hooks';
+import { clipboardStore, isNewestCopy } from '../../editing/operations/clipboard-hooks';
 import type { App } from '../../shell/app/app';
 import { isEditable } from '../../shell/ui/is-editable';
 import { topDialog } from '../../shell/ui/top-dialog';
@@ -80,8 +80,18 @@ function ignoreMiddleButton(app: App): void {
 
 const foreign = loadOnce(() => import('./paste-foreign'));
 
-async function paste(app: App, system: SystemClipboard): Promise<boolean> {
-  return (await foreign()).pasteNewest(app, system);
+/**
+ * Pastes the latest copy. Returns whether there was anything to paste. The program's own copy needs no
+ * further module, so that it is there when the next key is pressed.
+ */
+async function paste(app: App, copied: SystemClipboard): Promise<boolean> {
+  const { html, files } = copied;
+  // Some systems add the name of a copied file as text.
+  const text = files.some(({ name }) => name === copied.text.trim()) ? '' : copied.text;
+  if (!isNewestCopy(text) && !isNewestCopy(html))
+    return (await foreign()).pasteForeign(app, { text, html, files });
+  await app.commands.run('edit.paste', { isOwn: true });
+  return true;
 }
 
 function isNewestHere(): boolean {

@@ -1,6 +1,6 @@
 import { localBounds } from '../../core/bounds/node-bounds';
 import type { TextNode } from '../../core/document/node';
-import { clipboardStore, isNewestCopy } from '../../editing/operations/clipboard-hooks';
+import { clipboardStore } from '../../editing/operations/clipboard-hooks';
 import { type PasteOptions, pasteClipboard } from '../../editing/operations/paste-clipboard';
 import { cleanText } from '../../engines/type/layout/characters';
 import type { App } from '../../shell/app/app';
@@ -29,16 +29,12 @@ const STEP = 10;
 const MOST_CHARACTERS = 20_000;
 
 /**
- * Pastes the latest copy into the active document: the program's own objects, or SVG, files or text from
- * elsewhere. Returns whether there was anything to paste.
+ * Pastes SVG, files or text from elsewhere into the active document, or else an older copy of the program's
+ * own objects. Returns whether there was anything to paste.
  */
-export async function pasteNewest(app: App, copied: SystemClipboard): Promise<boolean> {
+export async function pasteForeign(app: App, { text, html, files }: SystemClipboard): Promise<boolean> {
   const { editor } = app;
   if (!editor) return false;
-  const { html, files } = copied;
-  // Some systems add the name of a copied file as text.
-  const text = files.some(({ name }) => name === copied.text.trim()) ? '' : copied.text;
-  if (isNewestCopy(text) || isNewestCopy(html)) return pasteOwn(app);
   // Office programs add an image of the copied text.
   const isText = !svgMarkup(text) && !!text.trim() && hasWords(html);
   if (isText) return pasteWords(app, text, { html });
@@ -54,12 +50,8 @@ export async function pasteNewest(app: App, copied: SystemClipboard): Promise<bo
   if (!markup && text.trim()) return pasteWords(app, text);
   // The user has canceled or seen an error, so don't paste an older copy instead.
   if (given.length) return true;
-  return clipboardStore.data ? pasteOwn(app) : false;
-}
-
-async function pasteOwn(app: App): Promise<boolean> {
-  await app.commands.run('edit.paste', { isOwn: true });
-  return true;
+  if (clipboardStore.data) await app.commands.run('edit.paste', { isOwn: true });
+  return !!clipboardStore.data;
 }
 
 /** Pastes words as point type. */
