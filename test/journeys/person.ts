@@ -194,6 +194,8 @@ async function personAt(page: Page, server: BrowserServer): Promise<Person> {
         await rm(left, { recursive: true, force: true });
     },
     async crash() {
+      // An earlier copy lacks the last strokes. Without it, all unsaved work is put aside again.
+      await rm(copies, { recursive: true, force: true });
       // The page goes into the background, which is when unsaved work is put aside, and is never seen again.
       await page.evaluate(() => {
         Object.defineProperty(document, 'visibilityState', { value: 'hidden' });
